@@ -1,0 +1,95 @@
+# How every folder of the house is built. A folder's own CMake file names only what it leans on.
+
+set(CMAKE_CXX_STANDARD 20)
+set(CMAKE_CXX_STANDARD_REQUIRED ON)
+set(CMAKE_CXX_EXTENSIONS OFF)
+set(CMAKE_POSITION_INDEPENDENT_CODE ON)
+set(CMAKE_CXX_VISIBILITY_PRESET hidden)
+set(CMAKE_VISIBILITY_INLINES_HIDDEN ON)
+
+# Programs and the libraries that they load by name lie in one folder.
+set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
+set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
+
+set(CMAKE_CXX_FLAGS_RELEASE "-O2 -g1")
+set(CMAKE_CXX_FLAGS_DEBUG "-O1 -g1 -fno-omit-frame-pointer")
+
+# -ffp-contract=off: the same land must grow on every machine, so no multiplication is fused with an addition.
+add_compile_options(-Wall -Wextra -Wpedantic -Wshadow=local -Werror -ffp-contract=off -ffile-prefix-map=${CMAKE_SOURCE_DIR}/=)
+include_directories(${CMAKE_SOURCE_DIR})
+
+set(SANITIZE "" CACHE STRING "Sanitizers to build with, as -fsanitize takes them")
+if(SANITIZE)
+    # Instrumented code makes g++ 12 see uninitialised values where there are none.
+    add_compile_options(-fsanitize=${SANITIZE} -fno-sanitize-recover=all -Wno-maybe-uninitialized)
+    add_link_options(-fsanitize=${SANITIZE})
+endif()
+
+# The compiler cache serves every build folder and every checkout alike.
+find_program(CCACHE ccache)
+if(CCACHE)
+    set(CMAKE_CXX_COMPILER_LAUNCHER
+        ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 ${CCACHE})
+endif()
+
+find_package(Threads REQUIRED)
+enable_testing()
+
+# house_library(NAME [SHARED] [USES library...]): the folder's sources as one library.
+function(house_library name)
+    cmake_parse_arguments(PARSE_ARGV 1 ARG "SHARED" "" "USES")
+    file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h)
+    set(kind STATIC)
+    if(ARG_SHARED)
+        set(kind SHARED)
+    endif()
+    add_library(${name} ${kind} ${sources})
+    set_target_properties(${name} PROPERTIES LINKER_LANGUAGE CXX)
+    target_link_libraries(${name} PUBLIC ${ARG_USES})
+endfunction()
+
+# house_program(NAME SOURCES file... [USES library...])
+function(house_program name)
+    cmake_parse_arguments(PARSE_ARGV 1 ARG "" "" "SOURCES;USES")
+    add_executable(${name} ${ARG_SOURCES})
+    target_link_libraries(${name} PRIVATE ${ARG_USES})
+endfunction()
+
+# house_version(TARGET NAME=VALUE...): texts, without semicolons, that a program or shared library tells of itself;
+# platform::ReadVersionText reads them out of the file.
+function(house_version target)
+    set(texts "")
+    foreach(text IN LISTS ARGN)
+        string(APPEND texts "\n    R\"text(${text})text\" \"\\0\"")
+    endforeach()
+    set(source ${CMAKE_CURRENT_BINARY_DIR}/${target}_version.cpp)
+    file(CONFIGURE OUTPUT ${source} @ONLY CONTENT
+"[[gnu::section(\"version_texts\"), gnu::used, gnu::retain]] static const char Texts[] =${texts};\n")
+    target_sources(${target} PRIVATE ${source})
+endfunction()
+
+# house_test(NAME [THREADED] [USES library...]): the folder's sources as one test program, NAME_tests. A threaded one
+# runs under the thread sanitizer too.
+function(house_test name)
+    cmake_parse_arguments(PARSE_ARGV 1 ARG "THREADED" "" "USES")
+    find_package(GTest REQUIRED)
+    file(GLOB sources CONFIGURE_DEPENDS *.cpp)
+    if(NOT sources)
+        return()
+    endif()
+    add_executable(${name}_tests ${sources})
+    target_link_libraries(${name}_tests PRIVATE ${ARG_USES} GTest::gmock GTest::gtest_main)
+    add_test(NAME ${name} COMMAND ${name}_tests --gtest_brief=1 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+    set_tests_properties(${name} PROPERTIES TIMEOUT 600)
+    if(ARG_THREADED)
+        set_tests_properties(${name} PROPERTIES LABELS threaded)
+        set_property(GLOBAL APPEND PROPERTY threaded_tests ${name}_tests)
+    endif()
+endfunction()
+
+# house_bench(NAME [USES library...]): NAME.cpp as the program that `bench/run NAME` starts.
+function(house_bench name)
+    cmake_parse_arguments(PARSE_ARGV 1 ARG "" "" "USES")
+    add_executable(bench_${name} EXCLUDE_FROM_ALL ${name}.cpp)
+    target_link_libraries(bench_${name} PRIVATE ${ARG_USES})
+endfunction()
