@@ -1,0 +1,50 @@
+#include "platform/Memory.h"
+
+#include <linux/membarrier.h>
+#include <sys/mman.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#ifdef __SANITIZE_ADDRESS__
+#include <sanitizer/asan_interface.h>
+#include <sanitizer/lsan_interface.h>
+#endif
+
+namespace platform {
+
+void* ReserveMemory(size_t size) {
+    void* start = mmap(nullptr, size, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    return start == MAP_FAILED ? nullptr : start;
+}
+
+void ReleaseMemory(void* start, size_t size) {
+    munmap(start, size);
+}
+
+bool CommitMemory(void* start, size_t size) {
+#ifdef __SANITIZE_ADDRESS__
+    // What only our own blocks point to has not leaked.
+    __lsan_register_root_region(start, size);
+#endif
+    return mprotect(start, size, PROT_READ | PROT_WRITE) == 0;
+}
+
+void DiscardMemory(void* start, size_t size) {
+    madvise(start, size, MADV_DONTNEED);
+}
+
+bool FenceAllThreads() {
+    static const bool registered = syscall(SYS_membarrier, MEMBARRIER_CMD_REGISTER_PRIVATE_EXPEDITED, 0, 0) == 0;
+    return registered && syscall(SYS_membarrier, MEMBARRIER_CMD_PRIVATE_EXPEDITED, 0, 0) == 0;
+}
+
+#ifdef __SANITIZE_ADDRESS__
+void AllowMemory(void* start, size_t size) {
+    __asan_unpoison_memory_region(start, size);
+}
+void ForbidMemory(void* start, size_t size) {
+    __asan_poison_memory_region(start, size);
+}
+#endif
+
+}  // namespace platform

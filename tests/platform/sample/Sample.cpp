@@ -1,0 +1,3 @@
+extern "C" [[gnu::visibility("default")]] int SampleAnswer() {
+    return 42;
+}
