@@ -1,0 +1,6 @@
+#include "core/DeferredCallQueue.h"
+
+DeferredCallQueue& DeferredCalls() {
+    static DeferredCallQueue queue;
+    return queue;
+}

@@ -1,0 +1,357 @@
+#pragma once
+
+// The client's one chained hash table. Its order shows in packed bytes, so it is fixed:
+//
+//  - A node lies in bucket key % BucketCount(); tables are walked bucket by bucket, and a bucket lists its newest node
+//  first.
+//  - A table never grows by itself. An owner whose table grows calls GrowIfCrowded after each insert.
+//
+// Nodes live in a pool of the table's own.
+//
+// A packed table names its bucket count, and four bytes from outside can name fifty million. So that memory and time
+// follow the entries, neighbouring buckets may share one chain, 2^shift of them, in which nodes stand in the order of
+// their buckets. With shift 0, which is every table but such a one, a chain is a bucket.
+
+#include <cstdint>
+#include <memory>
+#include <type_traits>
+#include <utility>
+
+#include "core/FixedPool.h"
+#include "core/HashPrimeTable.h"
+#include "core/PString.h"
+#include "core/PackObj.h"
+
+template <class Key, class Value>
+struct HashNode {
+    HashNode* next = nullptr;
+    Key key{};
+    Value value{};
+};
+
+inline uint32_t HashOf(uint32_t key) {
+    return key;
+}
+inline uint64_t HashOf(uint64_t key) {
+    return key;
+}
+template <class Unit>
+uint32_t HashOf(const BasicPString<Unit>& key) {
+    return key.Hash();
+}
+
+template <class Key, class Value>
+class HashTableIterator;
+
+template <class Key, class Value>
+class HashTable {
+public:
+    using Node = HashNode<Key, Value>;
+    using Iterator = HashTableIterator<Key, Value>;
+
+    explicit HashTable(uint32_t requestedSize = 0) { Allocate(HashPrimeTable::Next(requestedSize), UINT32_MAX); }
+    HashTable(const HashTable&) = delete;
+    HashTable& operator=(const HashTable&) = delete;
+    ~HashTable() { Clear(); }
+
+    uint32_t Count() const { return entryCount; }
+    uint32_t BucketCount() const { return bucketCount; }
+    bool IsEmpty() const { return entryCount == 0; }
+
+    Value* Find(const Key& key) const {
+        Node* node = FindNode(key);
+        return node ? &node->value : nullptr;
+    }
+    Node* FindNode(const Key& key) const { return FindIn(BucketOf(key), key); }
+    bool Contains(const Key& key) const { return FindNode(key) != nullptr; }
+    bool Lookup(const Key& key, Value& out) const {
+        const Node* node = FindNode(key);
+        if (node) out = node->value;
+        return node != nullptr;
+    }
+    // In tables that may hold a key several times: the first node with this key whose value's mask lies wholly in
+    // `flags`.
+    Node* FindMasked(const Key& key, uint32_t flags) const requires requires(Value value) { value.mask; }
+    {
+        for (Node* node = chains[ChainOf(BucketOf(key))]; node; node = node->next) {
+            if (node->key == key && (node->value.mask & ~flags) == 0) return node;
+        }
+        return nullptr;
+    }
+
+    // False when the key is there already.
+    bool Insert(const Key& key, Value value) {
+        const uint32_t bucket = BucketOf(key);
+        if (FindIn(bucket, key)) return false;
+        Link(bucket, MakeNode(key, std::move(value)));
+        return true;
+    }
+    // Whatever else has the key; answers the new number of entries.
+    uint32_t InsertNamed(const Key& key, Value value) {
+        Link(BucketOf(key), MakeNode(key, std::move(value)));
+        return entryCount;
+    }
+    // Replaces the value of a key that is there.
+    void Set(const Key& key, Value value) {
+        const uint32_t bucket = BucketOf(key);
+        if (Node* node = FindIn(bucket, key)) {
+            node->value = std::move(value);
+        } else {
+            Link(bucket, MakeNode(key, std::move(value)));
+        }
+    }
+
+    bool Erase(const Key& key) {
+        Node* const node = Unlink(key);
+        if (node) FreeNode(node);
+        return node != nullptr;
+    }
+    bool Take(const Key& key, Value& out) {
+        Node* const node = Unlink(key);
+        if (!node) return false;
+        out = std::move(node->value);
+        FreeNode(node);
+        return true;
+    }
+
+    // The bucket count stays.
+    void Clear() {
+        while (entryCount)
+            FreeNode(PopFirst());
+    }
+
+    void Resize(uint32_t newCount) {
+        if (newCount != bucketCount) Rebuild(newCount);
+    }
+    void GrowToNextPrime() {
+        const uint32_t index = HashPrimeTable::IndexOf(bucketCount) + 1;
+        Resize(HashPrimeTable::Primes[std::min(index, HashPrimeTable::Count - 1)]);
+    }
+    // The rule of owners whose table grows, after each insert: more than two entries a bucket are too many.
+    void GrowIfCrowded() {
+        if (bucketCount < entryCount >> 1) GrowToNextPrime();
+    }
+
+    Iterator Begin() {
+        while (firstUsed < chainCount && !chains[firstUsed])
+            firstUsed++;
+        return firstUsed < chainCount ? Iterator(this, firstUsed, chains[firstUsed]) : EndIterator();
+    }
+    Iterator EndIterator() const { return Iterator(this, chainCount, nullptr); }
+    Iterator begin() { return Begin(); }
+    Iterator end() const { return EndIterator(); }
+    Iterator begin() const { return const_cast<HashTable*>(this)->Begin(); }  // moves nothing but the hint
+
+protected:
+    uint32_t BucketOf(const Key& key) const {
+        const auto hash = HashOf(key);
+        if constexpr (sizeof(hash) == 4) {
+            // The remainder by two multiplications instead of a division: exact for 32-bit numbers.
+            const uint64_t fraction = reciprocal * hash;
+            return static_cast<uint32_t>(static_cast<DoubleWord>(fraction) * bucketCount >> 64);
+        } else {
+            return static_cast<uint32_t>(hash % bucketCount);
+        }
+    }
+
+    Node* MakeNode(const Key& key, Value&& value) { return new (pool.Allocate()) Node{nullptr, key, std::move(value)}; }
+    Node* MakeNode() { return new (pool.Allocate()) Node{}; }
+    void FreeNode(Node* node) {
+        node->~Node();
+        pool.Free(node);
+    }
+
+    // Links a node just behind another of the same bucket: unpacking rebuilds chains in the order in which they were
+    // packed.
+    void LinkBehind(Node* previous, Node* node) {
+        node->next = std::exchange(previous->next, node);
+        entryCount++;
+    }
+
+    // Rebuilds an empty table with memory for only so many entries.
+    void Reshape(uint32_t newCount, uint32_t expectedEntries) {
+        Clear();
+        Allocate(newCount, expectedEntries);
+    }
+
+    void Link(uint32_t bucket, Node* node) {
+        if (shift && entryCount > 2 * chainCount) Rebuild(bucketCount);
+        const uint32_t chain = ChainOf(bucket);
+        Node** link = &chains[chain];
+        if (shift) {
+            while (*link && BucketOf((*link)->key) < bucket)
+                link = &(*link)->next;
+        }
+        node->next = std::exchange(*link, node);
+        firstUsed = std::min(firstUsed, chain);
+        entryCount++;
+    }
+
+private:
+    friend Iterator;
+    __extension__ using DoubleWord = unsigned __int128;
+
+    uint32_t ChainOf(uint32_t bucket) const { return bucket >> shift; }
+
+    void Allocate(uint32_t newCount, uint32_t expectedEntries) {
+        constexpr uint32_t AlwaysAffordable = 4096;
+        shift = 0;
+        while (newCount >> shift > AlwaysAffordable && newCount >> shift > uint64_t{expectedEntries} * 4)
+            shift++;
+        bucketCount = newCount;
+        reciprocal = UINT64_MAX / newCount + 1;
+        chainCount = ((newCount - 1) >> shift) + 1;
+        chains = std::make_unique<Node*[]>(chainCount);
+        firstUsed = chainCount;
+        entryCount = 0;
+    }
+
+    Node* FindIn(uint32_t bucket, const Key& key) const {
+        Node* node = chains[ChainOf(bucket)];
+        while (node && !(node->key == key))
+            node = node->next;
+        return node;
+    }
+
+    Node* Unlink(const Key& key) {
+        Node** link = &chains[ChainOf(BucketOf(key))];
+        while (*link && !((*link)->key == key))
+            link = &(*link)->next;
+        Node* const node = *link;
+        if (!node) return nullptr;
+        *link = node->next;
+        entryCount--;
+        return node;
+    }
+
+    Node* PopFirst() {
+        while (!chains[firstUsed])
+            firstUsed++;
+        Node* node = chains[firstUsed];
+        chains[firstUsed] = std::exchange(node->next, nullptr);
+        entryCount--;
+        return node;
+    }
+
+    // Nodes go over a stack, so that those which stay together keep their order.
+    void Rebuild(uint32_t newCount) {
+        const uint32_t entries = entryCount;
+        Node* stack = nullptr;
+        while (entryCount) {
+            Node* node = PopFirst();
+            node->next = stack;
+            stack = node;
+        }
+        Allocate(newCount, entries);
+        while (stack) {
+            Node* const node = std::exchange(stack, stack->next);
+            Link(BucketOf(node->key), node);
+        }
+    }
+
+    FixedPool pool{sizeof(Node), 1024, 8};
+    std::unique_ptr<Node*[]> chains;
+    uint64_t reciprocal;
+    uint32_t chainCount;
+    uint32_t firstUsed;  // no chain before it is in use
+    uint32_t bucketCount;
+    uint32_t entryCount;
+    uint32_t shift;
+};
+
+template <class Value>
+using HashTable64 = HashTable<uint64_t, Value>;
+
+// A place in a table; also what range-for walks with. Inserting meanwhile may or may not show the new node; the node
+// that the iterator stands on must stay.
+template <class Key, class Value>
+class HashTableIterator {
+public:
+    using Table = HashTable<Key, Value>;
+    using Node = HashNode<Key, Value>;
+
+    HashTableIterator(const Table* ofTable, uint32_t atChain, Node* atNode)
+        : table(ofTable), chain(atChain), node(atNode) {}
+
+    Node* Get() const { return node; }
+    Node& operator*() const { return *node; }
+    Node* operator->() const { return node; }
+    bool operator==(const HashTableIterator& other) const { return node == other.node; }
+    HashTableIterator& operator++() { return Advance(), *this; }
+
+    void Advance() {
+        node = node->next;
+        while (!node && ++chain < table->chainCount)
+            node = table->chains[chain];
+    }
+
+private:
+    const Table* table;
+    uint32_t chain;
+    Node* node;
+};
+
+// A table that goes to bytes and back with its bucket count and the order of its chains.
+//
+// The header word holds the number of entries in its low 24 bits and the place of the bucket count among the primes in
+// the high 8; then key and value of each entry follow in iteration order.
+template <class Key, class Value>
+class PackableHashTable : public HashTable<Key, Value>, public PackObj {
+public:
+    using Base = HashTable<Key, Value>;
+    using Node = typename Base::Node;
+    using Base::Base;
+
+    bool Serialize(PackCursor& cursor) override {
+        constexpr uint32_t MostEntries = 0xFFFFFF;
+        if (this->Count() > MostEntries) return false;
+        uint32_t header = this->Count() | HashPrimeTable::IndexOf(this->BucketCount()) << 24;
+        if (!cursor.IsUnPacking()) {
+            PackUInt32(cursor, header);
+            for (Node& node : *this) {
+                if (!SerializeNode(cursor, node)) return false;
+            }
+            return true;
+        }
+
+        this->Clear();
+        if (!PackUInt32(cursor, header)) return false;
+        const uint32_t entries = header & MostEntries;
+        const uint32_t prime = std::min(header >> 24, HashPrimeTable::Count - 1);
+        constexpr uint32_t SmallestEntry = 4;  // a key at the least
+        if (int64_t{entries} * SmallestEntry > cursor.Remaining()) return false;
+        this->Reshape(HashPrimeTable::Primes[prime], entries);
+
+        Node* previous = nullptr;
+        for (uint32_t i = 0; i < entries; i++) {
+            Node* const node = this->MakeNode();
+            if (!SerializeNode(cursor, *node)) {
+                this->FreeNode(node);
+                return false;
+            }
+            const uint32_t bucket = this->BucketOf(node->key);
+            if (previous && this->BucketOf(previous->key) == bucket) {
+                this->LinkBehind(previous, node);
+            } else {
+                this->Link(bucket, node);
+            }
+            previous = node;
+        }
+        return true;
+    }
+
+private:
+    static bool SerializeNode(PackCursor& cursor, Node& node) {
+        return SerializeField(cursor, node.key) && SerializeField(cursor, node.value);
+    }
+    template <class Field>
+    static bool SerializeField(PackCursor& cursor, Field& field) {
+        if constexpr (std::is_base_of_v<PackObj, Field>) {
+            return PackObject(cursor, field);
+        } else if constexpr (std::is_same_v<Field, PString>) {
+            return PackString(cursor, field);
+        } else {
+            return PackRaw(cursor, field);
+        }
+    }
+};
