@@ -35,9 +35,10 @@ endif()
 find_package(Threads REQUIRED)
 enable_testing()
 
-# house_library(NAME [SHARED] [USES library...]): the folder's sources as one library.
+# house_library(NAME [SHARED] [REGISTERS] [USES library...]): the folder's sources as one library. One that REGISTERS has
+# objects that join some list before the program begins; nothing names them, so programs take the library whole.
 function(house_library name)
-    cmake_parse_arguments(PARSE_ARGV 1 ARG "SHARED" "" "USES")
+    cmake_parse_arguments(PARSE_ARGV 1 ARG "SHARED;REGISTERS" "" "USES")
     file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h)
     set(kind STATIC)
     if(ARG_SHARED)
@@ -46,6 +47,11 @@ function(house_library name)
     add_library(${name} ${kind} ${sources})
     set_target_properties(${name} PROPERTIES LINKER_LANGUAGE CXX)
     target_link_libraries(${name} PUBLIC ${ARG_USES})
+    if(ARG_REGISTERS)
+        target_link_options(
+            ${name} INTERFACE
+            "SHELL:-Wl,--push-state,--whole-archive $<TARGET_FILE:${name}> -Wl,--pop-state")
+    endif()
 endfunction()
 
 # house_program(NAME SOURCES file... [USES library...])

@@ -291,6 +291,19 @@ private:
     Node* node;
 };
 
+// How keys and values are packed. Other types bring their own beside their class.
+template <class Field>
+    requires std::is_arithmetic_v<Field>
+bool SerializeField(PackCursor& cursor, Field& field) {
+    return PackRaw(cursor, field);
+}
+inline bool SerializeField(PackCursor& cursor, PString& field) {
+    return PackString(cursor, field);
+}
+inline bool SerializeField(PackCursor& cursor, PackObj& field) {
+    return PackObject(cursor, field);
+}
+
 // A table that goes to bytes and back with its bucket count and the order of its chains.
 //
 // The header word holds the number of entries in its low 24 bits and the place of the bucket count among the primes in
@@ -343,15 +356,5 @@ public:
 private:
     static bool SerializeNode(PackCursor& cursor, Node& node) {
         return SerializeField(cursor, node.key) && SerializeField(cursor, node.value);
-    }
-    template <class Field>
-    static bool SerializeField(PackCursor& cursor, Field& field) {
-        if constexpr (std::is_base_of_v<PackObj, Field>) {
-            return PackObject(cursor, field);
-        } else if constexpr (std::is_same_v<Field, PString>) {
-            return PackString(cursor, field);
-        } else {
-            return PackRaw(cursor, field);
-        }
     }
 };

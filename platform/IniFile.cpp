@@ -180,8 +180,13 @@ int ReadIniInt(const std::string& path, std::string_view section, std::string_vi
 }
 
 bool WriteIniValue(const std::string& path, std::string_view section, std::string_view key, std::string_view value) {
+    return WriteIniValues(path, {{std::string(section), std::string(key), std::string(value)}});
+}
+
+bool WriteIniValues(const std::string& path, const std::vector<IniValue>& values) {
     return UpdateIniFile(path, CommonFile, [&](IniFile& file) {
-        file.Set(section, key, value);
+        for (const auto& [section, key, value] : values)
+            file.Set(section, key, value);
         return true;
     });
 }

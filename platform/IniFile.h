@@ -55,4 +55,10 @@ int ReadIniInt(const std::string& path, std::string_view section, std::string_vi
 [[nodiscard]] bool WriteIniValue(const std::string& path, std::string_view section, std::string_view key,
                                  std::string_view value);
 
+struct IniValue {
+    std::string section, key, value;
+};
+// All of them in one go, or none.
+[[nodiscard]] bool WriteIniValues(const std::string& path, const std::vector<IniValue>& values);
+
 }  // namespace platform

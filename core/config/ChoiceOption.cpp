@@ -1,0 +1,76 @@
+#include "core/config/ChoiceOption.h"
+
+#include "core/Services.h"
+#include "core/document/WholeNumber.h"
+
+void ChoiceOption::AddChoiceText(uint32_t id, const TextReference& text) {
+    if (Choice* choice = choices.Find(id)) {
+        choice->text = text;
+    } else {
+        choices.Insert(id, {text, {}});
+    }
+}
+
+bool ChoiceOption::GetChoiceInfo(uint32_t id, TextReference& text, uint32_t& enumValue) const {
+    const Choice* choice = choices.Find(id);
+    if (!choice || !choice->enumValue) return false;
+    text = choice->text;
+    enumValue = *choice->enumValue;
+    return true;
+}
+
+bool ChoiceOption::GetChoiceText(uint32_t id, TextReference& text) const {
+    const Choice* choice = choices.Find(id);
+    if (choice) text = choice->text;
+    return choice != nullptr;
+}
+
+void ChoiceOption::CopyChoiceTexts(HashTable<uint32_t, TextReference>& out) const {
+    out.Clear();
+    for (const auto& choice : choices)
+        out.Insert(choice.key, choice.value.text);
+}
+
+bool ChoiceOption::CopyFrom(const Option& other) {
+    if (!TypedOption::CopyFrom(other)) return false;
+    if (this == &other) return true;
+    enumGroup = Same(other).enumGroup;
+    choices.Clear();
+    for (const auto& choice : Same(other).choices)
+        choices.Insert(choice.key, choice.value);
+    return true;
+}
+
+uint32_t ChoiceOption::Compare(const Option& other) const {
+    const uint32_t differences = TypedOption::Compare(other);
+    return differences + (other.GetTypeId() == GetTypeId() && enumGroup != Same(other).enumGroup);
+}
+
+PString ChoiceOption::TextOf(const uint32_t& id) const {
+    const Choice* choice = choices.Find(id);
+    PString text;
+    const bool hasName = enumGroup && choice && choice->enumValue &&
+                         Services::Get().EnumValueToName(enumGroup, *choice->enumValue, text);
+    if (!hasName) text.Format("%d", id);
+    return text;
+}
+
+bool ChoiceOption::ReadText(const PString& text, uint32_t& id) const {
+    int32_t number;
+    if (ReadWholeNumber(text, number)) {
+        id = static_cast<uint32_t>(number);
+        return true;
+    }
+    uint32_t enumValue;
+    if (!enumGroup || !Services::Get().EnumNameToValue(enumGroup, text, enumValue)) return false;
+    id = FindChoiceByEnum(enumValue);
+    return true;
+}
+
+// The first in the table's order; the default when no choice stands for the value.
+uint32_t ChoiceOption::FindChoiceByEnum(uint32_t enumValue) const {
+    for (const auto& choice : choices) {
+        if (choice.value.enumValue == enumValue) return choice.key;
+    }
+    return GetDefault();
+}

@@ -1,0 +1,123 @@
+#include "core/config/Option.h"
+
+#include <algorithm>
+
+#include "core/Services.h"
+#include "core/config/Preferences.h"
+#include "platform/IniFile.h"
+
+namespace {
+
+// The enumerations whose names are the sections and entries of the preferences file.
+constexpr uint32_t GroupNames = 0x4000003D;
+constexpr uint32_t KeyNames = 0x4000003E;
+
+constexpr uint32_t OptionTexts = 0x40000008;
+
+}  // namespace
+
+Option::~Option() {
+    Link(source, nullptr);
+    Link(target, nullptr);
+}
+
+bool Option::CopyFrom(const Option& other) {
+    group = other.group;
+    key = other.key;
+    stringTableKey = other.stringTableKey;
+    nameToken = other.nameToken;
+    helpToken = other.helpToken;
+    return true;
+}
+
+uint32_t Option::Compare(const Option& other) const {
+    return (group != other.group) + (key != other.key) + (stringTableKey != other.stringTableKey) +
+           (nameToken != other.nameToken) + (helpToken != other.helpToken) + (GetTypeId() != other.GetTypeId());
+}
+
+void Option::SetText(uint32_t stringTable, uint32_t name, uint32_t help) {
+    stringTableKey = stringTable;
+    nameToken = name;
+    helpToken = help;
+}
+
+void Option::SetName(uint32_t name) {
+    SetText(OptionTexts, name, 0);
+}
+
+void Option::Place(uint32_t newGroup, uint32_t newKey, bool replaces) {
+    if (newKey == 0) return;
+    group = newGroup;
+    key = newKey;
+    Preferences* const preferences = Preferences::GetInstance();
+    if (!preferences) return;
+    if (replaces || !preferences->FindOption(key)) preferences->RegisterOption(*this);
+    preferences->LinkTarget(*this);
+    preferences->LinkSource(*this);
+}
+
+bool Option::CanLink(const Option* other) const {
+    return other && other != this && other->GetTypeId() == GetTypeId();
+}
+
+void Option::Link(Option*& link, Option* other) {
+    if (link) link->views.erase(std::find(link->views.begin(), link->views.end(), this));
+    link = other;
+    if (link) link->views.push_back(this);
+}
+
+bool Option::SetSource(Option* other) {
+    if (!CanLink(other)) return false;
+    Link(source, other);
+    return true;
+}
+
+bool Option::BindTarget(Option* other) {
+    if (!CanLink(other)) return false;
+    Link(target, other);
+    TakeValueOf(*other);
+    return true;
+}
+
+void Option::ReleaseViews() {
+    while (!views.empty()) {
+        Option& view = *views.back();
+        if (view.source == this) {
+            view.TakeValueOf(*this);
+            view.Link(view.source, nullptr);
+        } else {
+            view.Link(view.target, nullptr);
+        }
+    }
+}
+
+bool Option::FindIniNames(uint32_t group, uint32_t key, PString& section, PString& entry) {
+    const Services& services = Services::Get();
+    return group && key && services.EnumValueToName(GroupNames, group, section) &&
+           services.EnumValueToName(KeyNames, key, entry) && !section.IsEmpty() && !entry.IsEmpty();
+}
+
+bool Option::SaveToIni(const PString& path) const {
+    PString section, entry;
+    if (!GetIniNames(section, entry)) return false;
+    return IsCutShort() ||
+           platform::WriteIniValue(path.Text(), section.AsView(), entry.AsView(), GetValueText().AsView());
+}
+
+bool Option::LoadFromIni(const PString& path) {
+    constexpr uint32_t LongestText = 99;
+    if (group == 0 || key == 0) return false;
+    platform::IniFile file;
+    PString section, entry;
+    const bool isThere =
+        GetIniNames(section, entry) && file.Load(path.Text()) && file.Has(section.AsView(), entry.AsView());
+    const PString text = isThere ? PString(file.Get(section.AsView(), entry.AsView())) : PString();
+    if (isThere) {
+        SetValueFromText(text.Mid(0, LongestText - 1));
+    } else {
+        ResetToDefault();
+    }
+    MarkSaved();
+    cutText = text.Length() > LongestText ? GetValueText() : PString();
+    return true;
+}

@@ -1,0 +1,41 @@
+#include "core/config/PreferencesFile.h"
+
+#include "core/Paths.h"
+#include "core/config/Option.h"
+#include "core/document/WholeNumber.h"
+#include "platform/IniFile.h"
+
+bool PreferencesFile::Create(const PString& path) {
+    if (instance) return false;
+    auto created = std::make_unique<PreferencesFile>();
+    if (!created->SetPath(path)) return false;
+    instance = std::move(created);
+    return true;
+}
+
+bool PreferencesFile::SetPath(const PString& path) {
+    return FullPath(path, filePath);
+}
+
+bool PreferencesFile::GetString(uint32_t group, uint32_t key, PString& out) const {
+    return overrides.Lookup(Place(group, key), out) || ReadFromFile(group, key, out);
+}
+
+bool PreferencesFile::GetUInt(uint32_t group, uint32_t key, uint32_t& out) const {
+    PString text;
+    return GetString(group, key, text) && ReadWholeNumber(text, out);
+}
+
+void PreferencesFile::SetOverrideUInt(uint32_t group, uint32_t key, uint32_t value) {
+    PString text;
+    text.AppendUInt(value);
+    SetOverride(group, key, text);
+}
+
+bool PreferencesFile::ReadFromFile(uint32_t group, uint32_t key, PString& out) const {
+    PString section, entry;
+    if (!Option::FindIniNames(group, key, section, entry)) return false;
+    const PString text(platform::ReadIniValue(filePath.Text(), section.AsView(), entry.AsView()));
+    if (!text.IsEmpty()) out = text;
+    return !text.IsEmpty();
+}

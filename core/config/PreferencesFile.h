@@ -1,0 +1,38 @@
+#pragma once
+
+// The preferences file as those see it who read a value once, at start-up: by group and key, without an option. What
+// the command line says goes before what is in the file; it is never written there.
+
+#include <cstdint>
+#include <memory>
+
+#include "core/HashTable.h"
+#include "core/PString.h"
+
+class PreferencesFile {
+public:
+    // False when there is one already.
+    [[nodiscard]] static bool Create(const PString& path);
+    static PreferencesFile* GetInstance() { return instance.get(); }
+    static void Destroy() { instance.reset(); }
+
+    [[nodiscard]] bool SetPath(const PString& path);
+
+    // False for a missing entry, and for an empty one.
+    [[nodiscard]] bool GetString(uint32_t group, uint32_t key, PString& out) const;
+    // False also for a text that is no number.
+    [[nodiscard]] bool GetUInt(uint32_t group, uint32_t key, uint32_t& out) const;
+
+    void SetOverride(uint32_t group, uint32_t key, const PString& text) { overrides.Set(Place(group, key), text); }
+    void SetOverrideBool(uint32_t group, uint32_t key, bool flag) { SetOverride(group, key, flag ? "1" : "0"); }
+    void SetOverrideUInt(uint32_t group, uint32_t key, uint32_t value);
+
+private:
+    static uint64_t Place(uint32_t group, uint32_t key) { return uint64_t{group} << 32 | key; }
+    bool ReadFromFile(uint32_t group, uint32_t key, PString& out) const;
+
+    static inline std::unique_ptr<PreferencesFile> instance;
+
+    PString filePath;
+    HashTable64<PString> overrides{32};
+};
