@@ -41,6 +41,8 @@ Error FromErrno(int number) {
             return Error::DiskFull;
         case ENAMETOOLONG:
             return Error::InvalidName;
+        case ENOTEMPTY:
+            return Error::FolderNotEmpty;
         case EEXIST:
             return Error::AlreadyExists;
         case EILSEQ:

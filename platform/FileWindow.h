@@ -2,9 +2,9 @@
 
 // A file's contents in memory, for reading without a call into the system.
 //
-// Addresses are set aside for what the file may yet gain, so the window need not move when the file grows: new bytes are
-// there as soon as they are written. Bytes that the disk cannot give, or that another program has cut off, end a read and
-// not the program.
+// Addresses are set aside for what the file may yet gain, so the window need not move when the file grows: new bytes
+// are there as soon as they are written. Bytes that the disk cannot give, or that another program has cut off, end a
+// read and not the program.
 
 #include <cstddef>
 #include <cstdint>
@@ -31,8 +31,8 @@ public:
     void Close();
     std::span<std::byte> View() const { return view; }
 
-    // Runs `work`, which reads windows. False when a byte could not be had: `work` was then left where it stood, without
-    // unwinding, so it must own nothing.
+    // Runs `work`, which reads windows. False when a byte could not be had: `work` was then left where it stood,
+    // without unwinding, so it must own nothing.
     template <class Work>
     [[nodiscard]] static bool Guard(Work&& work) {
         return RunGuarded([](void* context) { (*static_cast<std::remove_reference_t<Work>*>(context))(); }, &work);

@@ -7,9 +7,11 @@
 #include <dlfcn.h>
 #include <elf.h>
 #include <fcntl.h>
+#include <fstream>
 #include <link.h>
 #include <pwd.h>
 #include <spawn.h>
+#include <sys/mman.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -44,9 +46,10 @@ int WaitForEnd(pid_t process) {
 // What the new program inherits: this one's environment and its three standard streams, and nothing else.
 class SpawnSettings {
 public:
-    explicit SpawnSettings(const std::string& folder) {
+    SpawnSettings(const std::string& folder, int input) {
         constexpr int FirstOwnDescriptor = 3;
         posix_spawn_file_actions_init(&actions);
+        if (input >= 0) posix_spawn_file_actions_adddup2(&actions, input, STDIN_FILENO);
         posix_spawn_file_actions_addclosefrom_np(&actions, FirstOwnDescriptor);
         if (!folder.empty()) posix_spawn_file_actions_addchdir_np(&actions, ResolvePath(folder).c_str());
         sigset_t none, pipe;
@@ -121,13 +124,15 @@ private:
 }  // namespace
 
 bool StartProgram(const std::string& path, const std::vector<std::string>& arguments, bool wait, int* exitCode,
-                  const std::string& folder) {
+                  const std::string& folder, std::string_view input) {
     const std::string program = FindProgram(path, folder);
     std::vector<char*> texts{const_cast<char*>(program.c_str())};
     for (const std::string& argument : arguments)
         texts.push_back(const_cast<char*>(argument.c_str()));
     texts.push_back(nullptr);
-    const SpawnSettings settings(folder);
+    const Descriptor inputFile(input.empty() ? -1 : memfd_create("input", MFD_CLOEXEC));
+    if (!input.empty() && pwrite(inputFile, input.data(), input.size(), 0) < 0) return FailWithErrno();
+    const SpawnSettings settings(folder, inputFile);
     pid_t process = 0;
     errno = posix_spawnp(&process, program.c_str(), &settings.actions, &settings.attributes, texts.data(), environ);
     if (errno != 0) return FailWithErrno();
@@ -141,6 +146,14 @@ bool StartProgram(const std::string& path, const std::vector<std::string>& argum
     const auto watch = [process] { return static_cast<uint32_t>(WaitForEnd(process)); };
     if (watcher.Create(watch)) static_cast<void>(watcher.Resume());
     return true;
+}
+
+std::vector<std::string> ProgramArguments() {
+    std::ifstream file("/proc/self/cmdline");
+    std::vector<std::string> arguments;
+    for (std::string argument; std::getline(file, argument, '\0');)
+        arguments.push_back(argument);
+    return arguments;
 }
 
 std::string CommandLineText(int count, const char* const* arguments) {

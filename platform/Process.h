@@ -11,9 +11,13 @@ namespace platform {
 
 // Starts a program without a shell, in `folder` or else in the current one. A bare name is looked for in `folder`,
 // beside this program and then where the system looks. `wait` answers only after the program has ended, its exit code
-// in `exitCode` where given: 128 and the signal's number when one ended it.
+// in `exitCode` where given: 128 and the signal's number when one ended it. `input`, when there is any, is what it
+// reads on its standard input.
 [[nodiscard]] bool StartProgram(const std::string& path, const std::vector<std::string>& arguments, bool wait,
-                                int* exitCode = nullptr, const std::string& folder = {});
+                                int* exitCode = nullptr, const std::string& folder = {}, std::string_view input = {});
+
+// What this program was started with, from its own name on.
+std::vector<std::string> ProgramArguments();
 
 // The program's arguments as one command line: an argument that holds a blank, or nothing, stands in double quotes.
 std::string CommandLineText(int count, const char* const* arguments);

@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "platform/Error.h"
+#include "platform/FaultStack.h"
 
 namespace platform {
 
@@ -50,6 +51,7 @@ struct WorkerThread::State {
 };
 
 void* WorkerThread::State::Run(void* argument) {
+    const FaultStack faultStack;
     const std::unique_ptr<std::shared_ptr<State>> owned(static_cast<std::shared_ptr<State>*>(argument));
     State& state = **owned;
     {

@@ -1,0 +1,19 @@
+#pragma once
+
+// Mail by the user's own mail system. Texts are UTF-8.
+
+#include <string>
+
+namespace platform {
+
+struct Mail {
+    std::string to;  // one address
+    std::string subject;
+    std::string body;
+};
+
+// Hands the mail to the machine's mail service or else to the user's mail program, which shows it first. True once one
+// of them has taken it; otherwise `error` says what was wrong.
+[[nodiscard]] bool SendMail(const Mail& mail, std::string& error);
+
+}  // namespace platform
