@@ -54,9 +54,12 @@ function(house_library name)
     endif()
 endfunction()
 
-# house_program(NAME SOURCES file... [USES library...])
+# house_program(NAME [SOURCES file...] [USES library...]): without a list, of all sources of the folder.
 function(house_program name)
     cmake_parse_arguments(PARSE_ARGV 1 ARG "" "" "SOURCES;USES")
+    if(NOT ARG_SOURCES)
+        file(GLOB ARG_SOURCES CONFIGURE_DEPENDS *.cpp)
+    endif()
     add_executable(${name} ${ARG_SOURCES})
     target_link_libraries(${name} PRIVATE ${ARG_USES})
 endfunction()

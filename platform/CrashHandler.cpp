@@ -6,6 +6,7 @@
 #include <csignal>
 #include <fcntl.h>
 #include <mutex>
+#include <sched.h>
 #include <sys/mman.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
@@ -33,6 +34,7 @@ struct Handling {
     std::string reporter;
     struct sigaction earlier[std::size(FaultSignals)] = {};
     FaultStack stack{};  // of the first thread; others have theirs from WorkerThread
+    alignas(16) char reporterStack[16 * 1024] = {};
 
     std::mutex mutex{};
     std::map<std::string, std::string> notes{};
@@ -84,19 +86,20 @@ void WriteMap() {
         Write(offset, buffer, static_cast<size_t>(size));
 }
 
-// The child shares this process's memory until it becomes the reporter, and touches none of it.
-void StartReporter() {
+// In a process that still shares this one's memory, while this one waits.
+int BecomeReporter(void*) {
+    const uint64_t noSignals = 0;
+    syscall(SYS_rt_sigprocmask, SIG_SETMASK, &noSignals, nullptr, sizeof(noSignals));
+    syscall(SYS_dup2, handling->record, STDIN_FILENO);
+    syscall(SYS_close_range, STDERR_FILENO + 1, ~0U, 0);
     char* const arguments[] = {handling->reporter.data(), nullptr};
-    const pid_t child = vfork();
-    if (child == 0) {
-        const uint64_t noSignals = 0;
-        syscall(SYS_rt_sigprocmask, SIG_SETMASK, &noSignals, nullptr, sizeof(noSignals));
-        syscall(SYS_dup2, handling->record, STDIN_FILENO);
-        syscall(SYS_close_range, STDERR_FILENO + 1, ~0U, 0);
-        syscall(SYS_execve, arguments[0], arguments, environ);
-        _exit(1);
-    }
-    if (child > 0 && syscall(SYS_wait4, child, nullptr, WNOHANG, nullptr) == 0) return;
+    return static_cast<int>(syscall(SYS_execve, arguments[0], arguments, environ));
+}
+
+void StartReporter() {
+    char* const stackEnd = std::end(handling->reporterStack);
+    const pid_t reporter = clone(BecomeReporter, stackEnd, CLONE_VM | CLONE_VFORK | SIGCHLD, nullptr);
+    if (reporter > 0 && syscall(SYS_wait4, reporter, nullptr, WNOHANG, nullptr) == 0) return;
     constexpr std::string_view Message =
         "The program has failed, and so has the start of the program that reports it.\n";
     syscall(SYS_write, STDERR_FILENO, Message.data(), Message.size());

@@ -74,15 +74,21 @@ Modules::~Modules() {
     dwfl_end(session);
 }
 
-std::vector<uint64_t> Modules::Unwind(const Registers& registers, const ReadWord& readWord) const {
+std::vector<uint64_t> Modules::Unwind(Registers registers, const ReadWord& readWord) const {
     static constexpr Dwfl_Thread_Callbacks Callbacks{Walk::NextThread,   nullptr, Walk::ReadMemory,
                                                      Walk::SetRegisters, nullptr, nullptr};
+    uint64_t& stackPointer = registers[7];
+    uint64_t& instruction = registers[16];
     Walk walk{registers, readWord};
+    // Somebody called where there is no function: the way back lies on top of the stack.
+    if (!dwfl_addrmodule(session, instruction)) {
+        walk.addresses.push_back(instruction);
+        if (!readWord(stackPointer, instruction)) return std::move(walk.addresses);
+        stackPointer += sizeof(uint64_t);
+    }
     if (dwfl_attach_state(session, nullptr, getpid(), &Callbacks, &walk)) {
         dwfl_getthread_frames(session, getpid(), Walk::TakeFrame, &walk);
     }
-    // The innermost is known even where nothing else is.
-    if (walk.addresses.empty()) walk.addresses.push_back(registers.back());
     return std::move(walk.addresses);
 }
 

@@ -27,7 +27,7 @@ public:
     ~Modules();
 
     // The addresses at which each function on a stack was left, from the innermost.
-    std::vector<uint64_t> Unwind(const Registers& registers, const ReadWord& readWord) const;
+    std::vector<uint64_t> Unwind(Registers registers, const ReadWord& readWord) const;
     // A line for each address, and one more where the source is known; cut after some 16 KB. All lie behind a call, but
     // the first one where it is that of a fault.
     std::string Describe(const std::vector<uint64_t>& stack, bool beginsWithFault) const;

@@ -1,5 +1,6 @@
 #include "platform/StackTrace.h"
 
+#include <algorithm>
 #include <execinfo.h>
 
 #include "platform/Modules.h"
@@ -8,10 +9,12 @@ namespace platform {
 
 std::vector<uint64_t> TakeStack(size_t skip) {
     void* addresses[MostStackFrames];
-    const auto count = static_cast<size_t>(backtrace(addresses, MostStackFrames));
+    void** const end = addresses + backtrace(addresses, MostStackFrames);
+    void** const caller = std::find(addresses, end, __builtin_return_address(0));
     std::vector<uint64_t> stack;
-    for (size_t i = skip + 1; i < count; i++)
-        stack.push_back(reinterpret_cast<uintptr_t>(addresses[i]));
+    for (void** each = caller; each < end; each++)
+        stack.push_back(reinterpret_cast<uintptr_t>(*each));
+    stack.erase(stack.begin(), stack.begin() + static_cast<ptrdiff_t>(std::min(skip, stack.size())));
     return stack;
 }
 

@@ -1,0 +1,91 @@
+#pragma once
+
+// Points, rectangles and regions in whole pixels. A rectangle holds its left and top edge, not its right and bottom
+// one.
+
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+#include <vector>
+
+namespace platform {
+
+struct Point {
+    int32_t x = 0;
+    int32_t y = 0;
+
+    constexpr bool operator==(const Point&) const = default;
+    constexpr Point operator+(Point other) const { return {x + other.x, y + other.y}; }
+    constexpr Point operator-(Point other) const { return {x - other.x, y - other.y}; }
+};
+
+struct Size {
+    int32_t width = 0;
+    int32_t height = 0;
+
+    constexpr bool operator==(const Size&) const = default;
+};
+
+struct Rect {
+    int32_t left = 0;
+    int32_t top = 0;
+    int32_t right = 0;
+    int32_t bottom = 0;
+
+    static constexpr Rect Of(Point corner, Size size) {
+        return {corner.x, corner.y, corner.x + size.width, corner.y + size.height};
+    }
+
+    constexpr bool operator==(const Rect&) const = default;
+    constexpr int32_t Width() const { return right - left; }
+    constexpr int32_t Height() const { return bottom - top; }
+    constexpr Point Corner() const { return {left, top}; }
+    constexpr Size Extent() const { return {Width(), Height()}; }
+    constexpr bool IsEmpty() const { return right <= left || bottom <= top; }
+    constexpr bool Contains(Point p) const { return p.x >= left && p.x < right && p.y >= top && p.y < bottom; }
+    constexpr Rect operator+(Point by) const { return {left + by.x, top + by.y, right + by.x, bottom + by.y}; }
+    constexpr Rect operator-(Point by) const { return {left - by.x, top - by.y, right - by.x, bottom - by.y}; }
+    constexpr Rect Inset(int32_t x, int32_t y) const { return {left + x, top + y, right - x, bottom - y}; }
+    constexpr Rect Inset(int32_t by) const { return Inset(by, by); }
+};
+
+// What both have in common; an empty rectangle when that is nothing.
+constexpr Rect Intersect(const Rect& a, const Rect& b) {
+    const Rect common{std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right),
+                      std::min(a.bottom, b.bottom)};
+    return common.IsEmpty() ? Rect{} : common;
+}
+
+// The smallest rectangle around both; an empty one counts for nothing.
+constexpr Rect Around(const Rect& a, const Rect& b) {
+    if (a.IsEmpty()) return b;
+    if (b.IsEmpty()) return a;
+    return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right), std::max(a.bottom, b.bottom)};
+}
+
+// A set of pixels, kept as rectangles of which no two overlap and none is empty.
+class Region {
+public:
+    Region() = default;
+    Region(const Rect& rect) { Add(rect); }
+
+    bool IsEmpty() const { return parts.empty(); }
+    const std::vector<Rect>& Parts() const { return parts; }
+    Rect Bounds() const;
+    bool Contains(Point point) const;
+    bool Touches(const Rect& rect) const;
+
+    void Add(const Rect& rect);
+    void Add(const Region& other);
+    void Subtract(const Rect& rect);
+    void Subtract(const Region& other);
+    void Clip(const Rect& rect);
+    void Clip(const Region& other);
+    void Move(Point by);
+    void Clear() { parts.clear(); }
+
+private:
+    std::vector<Rect> parts;
+};
+
+}  // namespace platform

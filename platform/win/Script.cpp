@@ -1,0 +1,382 @@
+#include "platform/win/Script.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <mutex>
+#include <utility>
+#include <vector>
+
+#include "platform/Clock.h"
+#include "platform/CodePage.h"
+#include "platform/File.h"
+#include "platform/Number.h"
+#include "platform/Text.h"
+#include "platform/win/Controls.h"
+#include "platform/win/KeyNames.h"
+#include "platform/win/Keys.h"
+#include "platform/win/Screen.h"
+#include "platform/win/ScriptPlayer.h"
+#include "platform/win/WindowThread.h"
+
+namespace platform {
+
+namespace {
+
+constexpr uint32_t Patience = 10000;  // milliseconds that a step may take
+
+struct Step;
+enum class Progress : uint8_t { Done, NotYet, Wrong };
+using Verb = Progress (*)(const Step& step, uint32_t begun);
+
+struct Word {
+    std::string text;
+    bool isQuoted = false;
+    bool IsNumber() const { return !isQuoted && !text.empty() && text.find_first_not_of("-0123456789") == text.npos; }
+    int32_t Number() const { return ParseInt32(text.c_str()); }
+    std::u16string Wide() const { return FromUtf8(text); }
+};
+
+struct Step {
+    Verb verb;
+    std::vector<Word> words;  // without the verb
+    std::string line;
+};
+
+// Finding
+
+Window FindControl(Window around, int32_t id) {
+    if (around.Id() == id && around.IsVisible()) return around;
+    for (const Window child : around.Children()) {
+        if (!(child.Style() & style::Visible)) continue;
+        if (const Window found = FindControl(child, id)) return found;
+    }
+    return {};
+}
+
+Window FindTarget(const Word& word) {
+    std::vector<Window> places = TopLevelWindows();
+    places.insert(places.begin(), ActiveWindow());
+    for (const Window place : places) {
+        if (!place.IsVisible()) continue;
+        if (word.IsNumber()) {
+            if (const Window found = FindControl(place, word.Number())) return found;
+        } else if (place.Text() == word.Wide()) {
+            return place;
+        }
+    }
+    return {};
+}
+
+// Acting as the user does
+
+void MoveMouse(Point point) {
+    InputEvent event;
+    event.kind = InputEvent::Kind::MouseMove;
+    event.motion = point - CursorPosition();
+    event.point = point;
+    SubmitInput(event);
+}
+
+void PressMouse(bool down) {
+    InputEvent event;
+    event.kind = InputEvent::Kind::MouseButton;
+    event.point = CursorPosition();
+    event.down = down;
+    SubmitInput(event);
+}
+
+void PressKey(uint32_t pressed, bool down) {
+    InputEvent event;
+    event.kind = InputEvent::Kind::Key;
+    event.key = pressed;
+    event.scanCode = key::ScanCode(pressed);
+    event.down = down;
+    SubmitInput(event);
+}
+
+void Strike(uint32_t pressed) {
+    PressKey(pressed, true);
+    PressKey(pressed, false);
+}
+
+void Type(std::u16string_view text) {
+    for (size_t i = 0; i < text.size(); ++i) {
+        const bool isPair = text[i] >= 0xD800 && text[i] <= 0xDBFF && i + 1 < text.size();
+        const char16_t capital = ToUpper(text[i]);
+        const bool hasKey = (capital >= u'A' && capital <= u'Z') || IsDigit(capital) || capital == u' ';
+        if (hasKey) PressKey(capital, true);
+        InputEvent event;
+        event.kind = InputEvent::Kind::Text;
+        event.text = text.substr(i, isPair ? 2 : 1);
+        SubmitInput(event);
+        if (hasKey) PressKey(capital, false);
+        if (isPair) ++i;
+    }
+}
+
+// Moves the mouse onto what a step names: a control, or a point of the active window.
+Progress PointAt(const Step& step) {
+    if (step.words.empty()) return Progress::Wrong;
+    if (step.words.size() == 2 && step.words[1].IsNumber()) {
+        MoveMouse(ActiveWindow().ToScreen({step.words[0].Number(), step.words[1].Number()}));
+        return Progress::Done;
+    }
+    const Window target = FindTarget(step.words[0]);
+    if (!target || !target.IsEnabled() || !target.TopLevel().IsEnabled()) return Progress::NotYet;
+    const Rect place = target.ScreenRect();
+    MoveMouse({(place.left + place.right) / 2, (place.top + place.bottom) / 2});
+    return Progress::Done;
+}
+
+Progress Wait(const Step& step, uint32_t) {
+    if (step.words.size() != 1) return Progress::Wrong;
+    return FindTarget(step.words[0]) ? Progress::Done : Progress::NotYet;
+}
+
+Progress Move(const Step& step, uint32_t) {
+    return PointAt(step);
+}
+
+template <int Clicks>
+Progress ClickTimes(const Step& step, uint32_t) {
+    const Progress progress = PointAt(step);
+    for (int i = 0; progress == Progress::Done && i < Clicks; ++i) {
+        PressMouse(true);
+        PressMouse(false);
+    }
+    return progress;
+}
+
+template <bool Down>
+Progress HoldMouse(const Step& step, uint32_t) {
+    const Progress progress = step.words.empty() ? Progress::Done : PointAt(step);
+    if (progress == Progress::Done) PressMouse(Down);
+    return progress;
+}
+
+Progress TypeText(const Step& step, uint32_t begun) {
+    if (step.words.empty() || step.words.size() > 2) return Progress::Wrong;
+    if (step.words.size() == 2) {
+        const Step target{nullptr, {step.words[0]}, {}};
+        const Progress progress = ClickTimes<1>(target, begun);
+        if (progress != Progress::Done) return progress;
+        PressKey(key::Control, true);
+        Strike('A');
+        PressKey(key::Control, false);
+    }
+    Type(step.words.back().Wide());
+    return Progress::Done;
+}
+
+Progress StrikeKeys(const Step& step, uint32_t) {
+    if (step.words.size() != 1) return Progress::Wrong;
+    std::vector<uint32_t> keys;
+    for (std::string_view rest = step.words[0].text; !rest.empty();) {
+        const size_t end = std::min(rest.find('+'), rest.size());
+        keys.push_back(key::FromName(rest.substr(0, end)));
+        if (keys.back() == 0) return Progress::Wrong;
+        rest.remove_prefix(std::min(end + 1, rest.size()));
+    }
+    for (const uint32_t pressed : keys)
+        PressKey(pressed, true);
+    for (auto pressed = keys.rbegin(); pressed != keys.rend(); ++pressed)
+        PressKey(*pressed, false);
+    return Progress::Done;
+}
+
+Progress TurnWheel(const Step& step, uint32_t) {
+    if (step.words.size() != 1 || !step.words[0].IsNumber()) return Progress::Wrong;
+    InputEvent event;
+    event.kind = InputEvent::Kind::MouseWheel;
+    event.point = CursorPosition();
+    event.wheel = step.words[0].Number() * 120;
+    SubmitInput(event);
+    return Progress::Done;
+}
+
+Progress PickItem(const Step& step, uint32_t begun) {
+    if (step.words.size() != 2) return Progress::Wrong;
+    const Window list = FindTarget(step.words[0]);
+    const std::u16string wanted = step.words[1].Wide();
+    const intptr_t item =
+        list.Send(combo_box::FindStringExact, static_cast<uintptr_t>(-1), reinterpret_cast<intptr_t>(wanted.c_str()));
+    if (!list || item < 0) return Progress::NotYet;
+    const Progress progress = ClickTimes<1>(Step{nullptr, {step.words[0]}, {}}, begun);
+    if (progress != Progress::Done) return progress;
+    Strike(key::Home);
+    for (intptr_t i = 0; i < item; ++i)
+        Strike(key::Down);
+    Strike(key::Return);
+    return Progress::Done;
+}
+
+Progress CloseWindow(const Step&, uint32_t) {
+    InputEvent event;
+    event.kind = InputEvent::Kind::Close;
+    event.window = ActiveWindow();
+    SubmitInput(event);
+    return Progress::Done;
+}
+
+Progress Pause(const Step& step, uint32_t begun) {
+    if (step.words.size() != 1 || !step.words[0].IsNumber()) return Progress::Wrong;
+    return Ticks() - begun >= static_cast<uint32_t>(step.words[0].Number()) ? Progress::Done : Progress::NotYet;
+}
+
+Progress Expect(const Step& step, uint32_t) {
+    if (step.words.size() != 2) return Progress::Wrong;
+    const Window target = FindTarget(step.words[0]);
+    if (!target) return Progress::NotYet;
+    const std::u16string text = target.Text();
+    if (text == step.words[1].Wide()) return Progress::Done;
+    std::fprintf(stderr, "%s: the text is \"%s\"\n", step.line.c_str(), ToUtf8(text).c_str());
+    std::_Exit(1);
+}
+
+Progress Shoot(const Step& step, uint32_t) {
+    return step.words.size() == 1 && SaveScreenPicture(step.words[0].text) ? Progress::Done : Progress::Wrong;
+}
+
+Progress Quit(const Step&, uint32_t) {
+    std::fflush(nullptr);
+    std::_Exit(0);
+}
+
+struct VerbName {
+    const char* name;
+    Verb verb;
+};
+constexpr VerbName Verbs[] = {{"wait", Wait},
+                              {"click", ClickTimes<1>},
+                              {"double", ClickTimes<2>},
+                              {"press", HoldMouse<true>},
+                              {"release", HoldMouse<false>},
+                              {"move", Move},
+                              {"type", TypeText},
+                              {"key", StrikeKeys},
+                              {"wheel", TurnWheel},
+                              {"pick", PickItem},
+                              {"close", CloseWindow},
+                              {"pause", Pause},
+                              {"expect", Expect},
+                              {"shot", Shoot},
+                              {"quit", Quit}};
+
+// Reading
+
+// Splits a text into steps at line ends and ";", and each into words. Quotes keep a word together; "\n" in them is a
+// line end.
+std::vector<std::vector<Word>> SplitSteps(std::string_view text) {
+    std::vector<std::vector<Word>> steps{{}};
+    bool inWord = false;
+    bool inQuotes = false;
+    for (size_t i = 0; i < text.size(); ++i) {
+        const char c = text[i];
+        std::vector<Word>& words = steps.back();
+        if (inQuotes) {
+            if (c == '"') {
+                inQuotes = false;
+            } else if (c == '\\' && i + 1 < text.size()) {
+                const char next = text[++i];
+                words.back().text += next == 'n' ? '\n' : next;
+            } else {
+                words.back().text += c;
+            }
+        } else if (c == '"') {
+            words.push_back({{}, true});
+            inQuotes = true;
+            inWord = false;
+        } else if (c == '\n' || c == ';') {
+            steps.emplace_back();
+            inWord = false;
+        } else if (c == '#') {
+            i = std::min(text.find('\n', i), text.size()) - 1;
+        } else if (IsSpace(c)) {
+            inWord = false;
+        } else {
+            if (!std::exchange(inWord, true)) words.emplace_back();
+            words.back().text += c;
+        }
+    }
+    std::erase_if(steps, [](const std::vector<Word>& words) { return words.empty(); });
+    return steps;
+}
+
+bool ReadScript(std::string_view text, std::vector<Step>& out) {
+    for (std::vector<Word>& words : SplitSteps(text)) {
+        Step step{nullptr, {}, {}};
+        for (const Word& word : words)
+            step.line += (step.line.empty() ? "" : " ") + word.text;
+        for (const VerbName& entry : Verbs) {
+            if (words[0].text == entry.name) step.verb = entry.verb;
+        }
+        if (!step.verb) {
+            std::fprintf(stderr, "%s: there is no such step\n", step.line.c_str());
+            return false;
+        }
+        step.words.assign(words.begin() + 1, words.end());
+        out.push_back(std::move(step));
+    }
+    return true;
+}
+
+struct Player {
+    std::mutex mutex;
+    std::vector<Step> steps;
+    size_t next = 0;
+    uint32_t begun = 0;  // the step that is next
+
+    Player() {
+        std::string path;
+        std::string text;
+        if (!ReadEnvironment("PLATFORM_SCRIPT", path)) return;
+        if (!ReadWholeFile(path, text) || !ReadScript(text, steps)) {
+            std::fprintf(stderr, "%s cannot be played\n", path.c_str());
+            std::_Exit(1);
+        }
+        begun = Ticks();
+    }
+};
+
+Player& ThePlayer() {
+    static Player* const player = new Player;
+    return *player;
+}
+
+}  // namespace
+
+bool StartScript(std::string_view text) {
+    std::vector<Step> steps;
+    if (!ReadScript(text, steps)) return false;
+    Player& player = ThePlayer();
+    const std::lock_guard lock(player.mutex);
+    player.steps = std::move(steps);
+    player.next = 0;
+    player.begun = Ticks();
+    return true;
+}
+
+bool IsScriptRunning() {
+    Player& player = ThePlayer();
+    const std::lock_guard lock(player.mutex);
+    return player.next < player.steps.size();
+}
+
+bool PlayScriptStep(WindowThread& thread) {
+    Player& player = ThePlayer();
+    const std::lock_guard lock(player.mutex);
+    if (player.next >= player.steps.size() || thread.topLevels.empty()) return false;
+    const Step& step = player.steps[player.next];
+    const Progress progress = step.verb(step, player.begun);
+    const bool isLate = progress == Progress::NotYet && Ticks() - player.begun > Patience;
+    if (progress == Progress::Wrong || isLate) {
+        std::fprintf(stderr, "%s: %s\n", step.line.c_str(), isLate ? "waited in vain" : "cannot be done");
+        std::_Exit(1);
+    }
+    if (progress == Progress::NotYet) return false;
+    ++player.next;
+    player.begun = Ticks();
+    return true;
+}
+
+}  // namespace platform

@@ -1,0 +1,29 @@
+#pragma once
+
+// Plays a user: a text of steps that run one by one while the program waits for messages.
+//
+//   wait 107                  until a window or control of that id can be seen; wait "Login" for a window of that title
+//   click 1019                the left button on a control; click 120 45 on a point of the active window
+//   double 1019, press 1019, release 1019, move 1019
+//   type 1008 "ann"           clicks a control and types; type "ann" types where the focus is
+//   key Alt+N                 presses and releases keys; names as in Keys.h, letters and digits
+//   wheel -2                  turns the wheel at the mouse
+//   pick 1010 "Ash"           selects an item of a drop-down list by keyboard
+//   close                     the close button of the active window
+//   pause 200                 that many milliseconds
+//   expect 1008 "ann"         the text of a control; a difference is told on the error output and ends the program with
+//   1 shot worlds.png           the screen as a picture quit                      ends the program with 0
+//
+// "#" begins a comment; ";" parts two steps on a line. Ids are looked for in the active window first. A step that
+// cannot be done within ten seconds ends the program with 1, so that no run hangs.
+
+#include <string>
+#include <string_view>
+
+namespace platform {
+
+// Takes the place of a running script. False, with a line on the error output, when a step is unknown.
+[[nodiscard]] bool StartScript(std::string_view text);
+bool IsScriptRunning();
+
+}  // namespace platform

@@ -1,0 +1,33 @@
+#pragma once
+
+// How windows and controls look: their colours, measures and recurring shapes.
+
+#include "platform/win/Display.h"
+#include "platform/win/Window.h"
+
+namespace platform::theme {
+
+// Lengths grow with the display's scale.
+int32_t Scaled(double length);
+double Radius();  // of corners
+
+constexpr Color Accent = Rgb(26, 95, 180);
+constexpr Color AccentDark = Rgb(18, 72, 140);
+constexpr Color Edge = Rgb(158, 160, 164);
+constexpr Color EdgeStrong = Rgb(110, 112, 117);
+constexpr Color EdgeWeak = Rgb(205, 207, 211);
+
+// Between two colours, `share` of 255 of the second.
+Color Mix(Color first, Color second, uint32_t share);
+
+// The frame of an edit field or list.
+void DrawField(Canvas& canvas, const Rect& rect, Color fill, bool focused, bool enabled);
+// Around a control that has the focus and no field's frame.
+void DrawFocus(Canvas& canvas, const Rect& rect);
+void DrawCheckMark(Canvas& canvas, const Rect& box, Color color);
+// An arrow head that points to a direction: 0 up, 1 right, 2 down, 3 left.
+void DrawArrow(Canvas& canvas, const Rect& box, int direction, Color color);
+
+constexpr int32_t FieldFrame = 2;  // pixels on each side at any scale
+
+}  // namespace platform::theme
