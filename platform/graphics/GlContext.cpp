@@ -1,0 +1,70 @@
+#include "platform/graphics/GlContext.h"
+
+#include <EGL/egl.h>
+#include <EGL/eglext.h>
+#include <SDL.h>
+#include <initializer_list>
+
+#include "platform/graphics/Gl.h"
+
+namespace platform {
+
+GlCalls gl;
+
+bool GlCalls::Find(void* (*find)(const char*)) {
+    bool hasAll = true;
+#define GL_FIND(name, type) hasAll &= (name = reinterpret_cast<PFNGL##type##PROC>(find("gl" #name))) != nullptr;
+    GL_CALLS(GL_FIND)
+#undef GL_FIND
+    return hasAll;
+}
+
+bool GlContext::Create(SDL_Window* shownIn) {
+    window = shownIn;
+    if (!window) return CreateHidden();
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 4);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 5);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
+    context = SDL_GL_CreateContext(window);
+    return context && gl.Find(SDL_GL_GetProcAddress);
+}
+
+bool GlContext::CreateHidden() {
+    // Without a display server first; the driver's own choice serves where that road is unknown.
+    for (const EGLenum kind : {EGL_PLATFORM_SURFACELESS_MESA, 0}) {
+        display = kind ? eglGetPlatformDisplay(kind, EGL_DEFAULT_DISPLAY, nullptr) : eglGetDisplay(EGL_DEFAULT_DISPLAY);
+        if (!display || !eglInitialize(display, nullptr, nullptr) || !eglBindAPI(EGL_OPENGL_API)) continue;
+        constexpr EGLint wanted[] = {
+            EGL_CONTEXT_MAJOR_VERSION,           4,       EGL_CONTEXT_MINOR_VERSION, 5, EGL_CONTEXT_OPENGL_PROFILE_MASK,
+            EGL_CONTEXT_OPENGL_CORE_PROFILE_BIT, EGL_NONE};
+        context = eglCreateContext(display, EGL_NO_CONFIG_KHR, EGL_NO_CONTEXT, wanted);
+        if (context && eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, context)) {
+            return gl.Find([](const char* name) { return reinterpret_cast<void*>(eglGetProcAddress(name)); });
+        }
+    }
+    return false;
+}
+
+GlContext::~GlContext() {
+    if (!context) return;
+    if (window) {
+        SDL_GL_DeleteContext(context);
+    } else {
+        eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
+        eglDestroyContext(display, context);
+    }
+}
+
+void GlContext::SetInterval(uint32_t frames) {
+    if (window) SDL_GL_SetSwapInterval(static_cast<int>(frames));
+}
+
+void GlContext::Size(int& width, int& height) const {
+    SDL_GL_GetDrawableSize(window, &width, &height);
+}
+
+void GlContext::Swap() {
+    SDL_GL_SwapWindow(window);
+}
+
+}  // namespace platform

@@ -1,0 +1,144 @@
+#include "platform/graphics/GlImage.h"
+
+#include <algorithm>
+
+#include "platform/graphics/MemoryImage.h"
+
+namespace platform {
+
+namespace {
+
+Rect WholeOf(const PixelView& view) {
+    return {0, 0, static_cast<int32_t>(view.width), static_cast<int32_t>(view.height)};
+}
+
+// Tells OpenGL how rows of our pixels lie in memory.
+void SetRowLength(GLenum name, const PixelLayout& layout, size_t pitch) {
+    gl.PixelStorei(name, static_cast<GLint>(pitch * 8 / layout.bits));
+}
+
+}  // namespace
+
+std::shared_ptr<GlImage> GlImage::Create(const ImageDescription& what, VideoMemory& memory) {
+    const PixelLayout& layout = *FindPixelLayout(what.code);
+    size_t bytes = 0;
+    for (uint32_t level = 0; level < what.levels; level++) {
+        bytes += PixelBytes(layout, what.LevelWidth(level), what.LevelHeight(level)) * what.Faces() * what.samples;
+    }
+    if (bytes > memory.Free()) return nullptr;
+
+    std::shared_ptr<GlImage> image(new GlImage(what, *FindGlFormat(what.code)));
+    const auto width = static_cast<GLsizei>(what.width), height = static_cast<GLsizei>(what.height);
+    GLuint name;
+    while (gl.GetError() != GL_NO_ERROR) {
+    }
+    gl.CreateTextures(image->Target(), 1, &name);
+    if (what.samples > 1) {
+        gl.TextureStorage2DMultisample(name, static_cast<GLsizei>(what.samples), image->format.stored, width, height,
+                                       GL_TRUE);
+    } else {
+        gl.TextureStorage2D(name, static_cast<GLsizei>(what.levels), image->format.stored, width, height);
+        gl.TextureParameteriv(name, GL_TEXTURE_SWIZZLE_RGBA, image->format.swizzle);
+    }
+    if (gl.GetError() != GL_NO_ERROR) {
+        gl.DeleteTextures(1, &name);
+        return nullptr;
+    }
+    image->Enter(memory, name, bytes);
+    return image;
+}
+
+GLenum GlImage::Target() const {
+    if (description.samples > 1) return GL_TEXTURE_2D_MULTISAMPLE;
+    return description.isCube ? GL_TEXTURE_CUBE_MAP : GL_TEXTURE_2D;
+}
+
+void GlImage::DeleteName() {
+    gl.DeleteTextures(1, &name);
+}
+
+void GlImage::Write(uint32_t level, uint32_t face, const Rect& rect, const PixelView& from) {
+    const PixelLayout& layout = *FindPixelLayout(description.code);
+    const GLint at = static_cast<GLint>(level), x = rect.left, y = rect.top, z = static_cast<GLint>(face);
+    if (!layout.IsCompressed()) {
+        SetRowLength(GL_UNPACK_ROW_LENGTH, layout, from.pitch);
+        if (description.isCube) {
+            gl.TextureSubImage3D(name, at, x, y, z, rect.Width(), rect.Height(), 1, format.order, format.type,
+                                 from.bits);
+        } else {
+            gl.TextureSubImage2D(name, at, x, y, rect.Width(), rect.Height(), format.order, format.type, from.bits);
+        }
+        return;
+    }
+    // Blocks go up row by row when the caller keeps room between their rows; that is rare, and only then.
+    const size_t row = PixelRowBytes(layout, from.width), rows = PixelRowCount(layout, from.height);
+    std::vector<std::byte> packed;
+    const std::byte* bits = from.bits;
+    if (from.pitch != row) {
+        for (size_t i = 0; i < rows; i++)
+            packed.insert(packed.end(), bits + i * from.pitch, bits + i * from.pitch + row);
+        bits = packed.data();
+    }
+    const auto size = static_cast<GLsizei>(row * rows);
+    if (description.isCube) {
+        gl.CompressedTextureSubImage3D(name, at, x, y, z, rect.Width(), rect.Height(), 1, format.stored, size, bits);
+    } else {
+        gl.CompressedTextureSubImage2D(name, at, x, y, rect.Width(), rect.Height(), format.stored, size, bits);
+    }
+}
+
+void GlImage::Read(uint32_t level, uint32_t face, const Rect& rect, const PixelView& to) const {
+    const PixelLayout& layout = *FindPixelLayout(description.code);
+    const GLint at = static_cast<GLint>(level), z = static_cast<GLint>(face);
+    const auto room = static_cast<GLsizei>(to.pitch * PixelRowCount(layout, static_cast<uint32_t>(rect.Height())));
+    if (layout.IsCompressed()) {
+        gl.GetCompressedTextureSubImage(name, at, rect.left, rect.top, z, rect.Width(), rect.Height(), 1, room,
+                                        to.bits);
+    } else {
+        SetRowLength(GL_PACK_ROW_LENGTH, layout, to.pitch);
+        gl.GetTextureSubImage(name, at, rect.left, rect.top, z, rect.Width(), rect.Height(), 1, format.order,
+                              format.type, room, to.bits);
+    }
+}
+
+std::vector<GlImage::OpenLock>::iterator GlImage::FindLock(uint32_t level, uint32_t face) {
+    return std::find_if(locks.begin(), locks.end(),
+                        [=](const OpenLock& lock) { return lock.level == level && lock.face == face; });
+}
+
+PixelView GlImage::View(OpenLock& lock) const {
+    const uint32_t width = description.LevelWidth(lock.level);
+    const PixelLayout& layout = *FindPixelLayout(description.code);
+    const size_t pitch = layout.IsCompressed() ? PixelRowBytes(layout, width) : MemoryPitch(layout, width);
+    return {description.code, width, description.LevelHeight(lock.level), pitch, lock.bits.data()};
+}
+
+GraphicsResult GlImage::Lock(uint32_t level, uint32_t face, const Rect* rect, uint32_t flags, LockedPixels& out) {
+    if (IsLost()) return GraphicsResult::DeviceLost;
+    const bool isLockable = description.samples == 1 && description.use != ImageDescription::Use::Depth;
+    if (!isLockable || level >= description.levels || face >= description.Faces() ||
+        FindLock(level, face) != locks.end()) {
+        return GraphicsResult::InvalidCall;
+    }
+    OpenLock lock{level, face, (flags & LockReadOnly) != 0, {}};
+    PixelView view = View(lock);
+    lock.bits.resize(view.pitch * PixelRowCount(*FindPixelLayout(view.code), view.height));
+    view.bits = lock.bits.data();
+    if (!PlaceRect(view, rect, out)) return GraphicsResult::InvalidCall;
+    if (!(flags & LockDiscard)) Read(level, face, WholeOf(view), view);
+    locks.push_back(std::move(lock));
+    return GraphicsResult::Ok;
+}
+
+GraphicsResult GlImage::Unlock(uint32_t level, uint32_t face) {
+    const auto lock = FindLock(level, face);
+    if (lock == locks.end()) return GraphicsResult::InvalidCall;
+    if (!lock->isReadOnly && !IsLost()) {
+        const PixelView view = View(*lock);
+        Write(level, face, WholeOf(view), view);
+    }
+    locks.erase(lock);
+    return IsLost() ? GraphicsResult::DeviceLost : GraphicsResult::Ok;
+}
+
+}  // namespace platform

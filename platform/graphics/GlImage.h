@@ -1,0 +1,46 @@
+#pragma once
+
+// A picture in video memory: one texture with all its levels and faces.
+
+#include <vector>
+
+#include "platform/graphics/GlFormat.h"
+#include "platform/graphics/GraphicsImage.h"
+#include "platform/graphics/VideoMemory.h"
+
+namespace platform {
+
+class GlImage final : public GraphicsImage, public VideoObject {
+public:
+    // Null when the memory has no room.
+    static std::shared_ptr<GlImage> Create(const ImageDescription& what, VideoMemory& memory);
+    ~GlImage() override { Leave(); }
+
+    bool IsLost() const override { return !IsAlive(); }
+    // A lock works on a copy, which is read back first unless it is to be discarded, and written back by the unlock
+    // unless it is only read.
+    GraphicsResult Lock(uint32_t level, uint32_t face, const Rect* rect, uint32_t flags, LockedPixels& out) override;
+    GraphicsResult Unlock(uint32_t level, uint32_t face) override;
+
+    GLenum Target() const;
+    // Pixels of this picture's own format. `from` begins at the rectangle's corner.
+    void Write(uint32_t level, uint32_t face, const Rect& rect, const PixelView& from);
+    void Read(uint32_t level, uint32_t face, const Rect& rect, const PixelView& to) const;
+
+private:
+    struct OpenLock {
+        uint32_t level, face;
+        bool isReadOnly;
+        std::vector<std::byte> bits;
+    };
+
+    GlImage(const ImageDescription& what, const GlFormat& glFormat) : GraphicsImage(what), format(glFormat) {}
+    void DeleteName() override;
+    std::vector<OpenLock>::iterator FindLock(uint32_t level, uint32_t face);
+    PixelView View(OpenLock& lock) const;
+
+    const GlFormat& format;
+    std::vector<OpenLock> locks;
+};
+
+}  // namespace platform

@@ -1,0 +1,56 @@
+#include "platform/graphics/MemoryImage.h"
+
+namespace platform {
+
+size_t MemoryPitch(const PixelLayout& layout, uint32_t width) {
+    return (PixelRowBytes(layout, width) + 3) & ~size_t{3};
+}
+
+bool PlaceRect(const PixelView& whole, const Rect* rect, LockedPixels& out) {
+    out = {whole.bits, whole.pitch};
+    if (!rect) return true;
+    const int32_t width = static_cast<int32_t>(whole.width), height = static_cast<int32_t>(whole.height);
+    if (*rect == Rect{0, 0, width, height}) return true;
+    const PixelLayout* layout = FindPixelLayout(whole.code);
+    if (rect->IsEmpty() || rect->left < 0 || rect->top < 0 || rect->right > width || rect->bottom > height ||
+        layout->IsCompressed()) {
+        return false;
+    }
+    out.bits += static_cast<size_t>(rect->top) * whole.pitch + static_cast<size_t>(rect->left) * layout->bits / 8;
+    return true;
+}
+
+MemoryImage::MemoryImage(const ImageDescription& what)
+    : GraphicsImage(what), parts(size_t{what.levels} * what.Faces()) {
+    const PixelLayout& layout = *FindPixelLayout(what.code);
+    for (size_t i = 0; i < parts.size(); i++) {
+        const auto level = static_cast<uint32_t>(i % what.levels);
+        parts[i].bits.resize(MemoryPitch(layout, what.LevelWidth(level)) *
+                             PixelRowCount(layout, what.LevelHeight(level)));
+    }
+}
+
+PixelView MemoryImage::View(uint32_t level, uint32_t face) const {
+    const uint32_t width = description.LevelWidth(level);
+    return {description.code, width, description.LevelHeight(level),
+            MemoryPitch(*FindPixelLayout(description.code), width),
+            parts[face * description.levels + level].bits.data()};
+}
+
+GraphicsResult MemoryImage::Lock(uint32_t level, uint32_t face, const Rect* rect, uint32_t, LockedPixels& out) {
+    if (level >= description.levels || face >= description.Faces()) return GraphicsResult::InvalidCall;
+    Part& part = parts[face * description.levels + level];
+    if (part.isLocked || !PlaceRect(View(level, face), rect, out)) return GraphicsResult::InvalidCall;
+    part.isLocked = true;
+    return GraphicsResult::Ok;
+}
+
+GraphicsResult MemoryImage::Unlock(uint32_t level, uint32_t face) {
+    if (level >= description.levels || face >= description.Faces()) return GraphicsResult::InvalidCall;
+    Part& part = parts[face * description.levels + level];
+    if (!part.isLocked) return GraphicsResult::InvalidCall;
+    part.isLocked = false;
+    return GraphicsResult::Ok;
+}
+
+}  // namespace platform
