@@ -1,28 +1,25 @@
 #include "core/Uuid.h"
 
+#include <cctype>
+
 #include "platform/Format.h"
+#include "platform/Number.h"
 #include "platform/RandomBytes.h"
 
 namespace {
 
 // The order in which the bytes stand in the text; a dash follows the 4th, 6th, 8th and 10th.
 constexpr int TextOrder[16] = {3, 2, 1, 0, 5, 4, 7, 6, 8, 9, 10, 11, 12, 13, 14, 15};
-constexpr bool IsBeforeDash(int place) { return place == 3 || place == 5 || place == 7 || place == 9; }
-constexpr int GuidLength = 36;
-
-int HexDigit(char c) {
-    if (c >= '0' && c <= '9') return c - '0';
-    if (c >= 'a' && c <= 'f') return c - 'a' + 10;
-    if (c >= 'A' && c <= 'F') return c - 'A' + 10;
-    return -1;
+constexpr bool IsBeforeDash(int place) {
+    return place == 3 || place == 5 || place == 7 || place == 9;
 }
 
 bool ParseGuid(const char* text, std::array<uint8_t, 16>& guid) {
     for (int place = 0; place < 16; place++) {
-        const int high = HexDigit(*text);
-        const int low = high < 0 ? -1 : HexDigit(text[1]);
-        if (low < 0) return false;
-        guid[TextOrder[place]] = static_cast<uint8_t>(high << 4 | low);
+        if (!std::isxdigit(static_cast<uint8_t>(text[0])) || !std::isxdigit(static_cast<uint8_t>(text[1])))
+            return false;
+        const char digits[] = {text[0], text[1], '\0'};
+        guid[TextOrder[place]] = static_cast<uint8_t>(platform::ParseUInt32(digits, 16));
         text += 2;
         if (IsBeforeDash(place) && *text++ != '-') return false;
     }
@@ -51,7 +48,7 @@ PString Uuid::ToText() const {
 }
 
 bool Uuid::Parse(const PString& text) {
-    char name[GuidLength + 2];
+    char name[38];
     uint32_t readCount;
     std::array<uint8_t, 16> read;
     if (platform::Scan(text.Text(), "%37s : %lu", std::span<char>(name), &readCount) != 2 || !ParseGuid(name, read))

@@ -1,0 +1,54 @@
+#include "client/script/NameIdMap.h"
+
+#include <algorithm>
+
+const NameIdMap::Entry* NameIdMap::FindName(const wpstring& name) const {
+    const auto& bucket = byName[name.Hash() % byName.size()];
+    const auto found =
+        std::find_if(bucket.begin(), bucket.end(), [&](const Entry* each) { return each->name == name; });
+    return found == bucket.end() ? nullptr : *found;
+}
+
+const NameIdMap::Entry* NameIdMap::FindFirst(uint32_t first) const {
+    const auto& bucket = byFirst[first % byFirst.size()];
+    const auto found =
+        std::find_if(bucket.begin(), bucket.end(), [&](const Entry* each) { return each->pair.first == first; });
+    return found == bucket.end() ? nullptr : *found;
+}
+
+void NameIdMap::Insert(wpstring name, NameIdPair pair) {
+    entries.push_back(std::make_unique<Entry>(std::move(name), pair));
+    Entry* const entry = entries.back().get();
+    byName[entry->name.Hash() % byName.size()].push_back(entry);
+    byFirst[pair.first % byFirst.size()].push_back(entry);
+}
+
+void NameIdMap::Clear() {
+    for (Buckets* const buckets : {&byName, &byFirst}) {
+        for (auto& bucket : *buckets)
+            bucket.clear();
+    }
+    entries.clear();
+}
+
+bool NameIdMap::Serialize(PackCursor& cursor) {
+    constexpr uint32_t SmallestEntry = 12;
+    uint32_t count = Count();
+    if (!PackCount(cursor, count, SmallestEntry)) return false;
+    if (!cursor.IsUnPacking()) {
+        for (const auto& bucket : byName) {
+            for (Entry* const entry : bucket) {
+                PackWideString(cursor, entry->name);
+                PackObject(cursor, entry->pair);
+            }
+        }
+        return true;
+    }
+    while (count--) {
+        wpstring name;
+        NameIdPair pair;
+        if (!PackWideString(cursor, name) || !PackObject(cursor, pair)) return false;
+        Insert(std::move(name), pair);
+    }
+    return true;
+}

@@ -1,0 +1,118 @@
+#pragma once
+
+// The script machine: a program, the objects and contexts that run it, and what it was given to work with. It belongs
+// to the thread that made it.
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "client/script/GlueModule.h"
+#include "client/script/NativeResolver.h"
+#include "client/script/OrnContext.h"
+#include "client/script/OrnContextTable.h"
+#include "client/script/OrnObjectTable.h"
+#include "client/script/OrnProcess.h"
+#include "client/script/OrnProgram.h"
+#include "client/script/ScriptServices.h"
+
+class OrnInterpreter {
+public:
+    // All of them outlive the machine. The program is loaded afterwards.
+    OrnInterpreter(OrnProgram& program, NativeResolver& resolver, GlueModule& glue, ScriptServices& services);
+    OrnInterpreter(const OrnInterpreter&) = delete;
+    OrnInterpreter& operator=(const OrnInterpreter&) = delete;
+    ~OrnInterpreter();
+
+    OrnProgram& Program() const { return program; }
+    NativeResolver& Resolver() const { return resolver; }
+    GlueModule& Glue() const { return glue; }
+    ScriptServices& Services() const { return services; }
+    OrnObjectTable& Objects() { return objects; }
+    OrnContextTable& Processes() { return processes; }
+
+    // For processes, through which the collector finds what lies on the contexts' stacks.
+    OrnContext* TakeContext();
+    void GiveBack(OrnContext* context);
+
+    // Runs the first method of the object's class. False when it did not come to its end.
+    bool RunInitialiser(OrnHandle object);
+
+    // Null while no script runs.
+    OrnContext* RunningContext() const { return running; }
+    // The object of the process whose context runs now.
+    OrnHandle CurrentObjectHandle() const;
+    bool IsOwnThread() const;
+
+    // The one instance of a class, which may be stored. Null when there is no such class.
+    OrnHandle ClassInstanceHandle(const PString& name);
+    OrnHandle ClassInstanceHandleByIndex(int32_t classIndex);
+    // Null too unless the stored object is of this class, or of one that derives from it.
+    OrnHandle HandleForDataIdChecked(uint32_t dataId, int32_t classIndex);
+    // Null when there is no such class.
+    OrnHandle NewObjectOfClassName(const PString& name);
+    // Empty for what has no class.
+    PString ObjectClassName(OrnHandle object) { return program.ClassName(objects.GetObject(object)); }
+    // Whether the object is of this class, or of one that derives from it.
+    bool IsInstanceOf(OrnHandle object, int32_t classIndex) {
+        return program.IsA(objects.GetObject(object), classIndex);
+    }
+
+    // One run inside another. Scripts that call each other through native code, or whose objects' initialisers make
+    // objects, use up the native stack, so their depth has an end.
+    static constexpr uint32_t MostNestedRuns = 192;
+    class Running {
+    public:
+        explicit Running(OrnContext& context);
+        Running(const Running&) = delete;
+        Running& operator=(const Running&) = delete;
+        ~Running() {
+            machine.running = outer;
+            if (--machine.nestedRuns == 0) machine.isStopping = false;
+        }
+
+    private:
+        OrnInterpreter& machine;
+        OrnContext* const outer;
+    };
+
+    // Tells in one line why the running script is stopped, and where.
+    void ReportStop(const PString& reason);
+    // For what no script can go on after: stops all that run, one inside another.
+    void StopAll(const PString& reason);
+    bool IsStopping() const { return isStopping; }
+
+    // Every object that a process or a running script holds, for the collector of the machine's own table.
+    template <class Visit>
+    void ForEachRoot(const OrnObjectTable& table, Visit&& visit) const {
+        if (&table != &objects) return;
+        const auto visitStack = [&](OrnContext& context) {
+            for (const OrnSlot& slot : context.Stack()) {
+                if (slot.HoldsHandle()) visit(slot.Handle());
+            }
+        };
+        for (const OrnProcess* const process : processes) {
+            visit(process->Object());
+            for (const auto& node : process->Contexts())
+                visitStack(*node.value);
+        }
+        for (OrnContext* context = initialising; context; context = context->outer)
+            visitStack(*context);
+    }
+
+private:
+    OrnProgram& program;
+    NativeResolver& resolver;
+    GlueModule& glue;
+    ScriptServices& services;
+    OrnObjectTable objects;
+    OrnContextTable processes;
+
+    std::vector<std::unique_ptr<OrnContext>> contexts;
+    OrnContext* freeContexts = nullptr;
+    OrnContext* initialising = nullptr;  // runs the innermost initialiser
+    OrnContext* running = nullptr;
+    uint32_t nestedRuns = 0;
+    bool isStopping = false;  // all runs, until the outermost has ended
+    const uint32_t threadId;
+};

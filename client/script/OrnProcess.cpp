@@ -1,0 +1,60 @@
+#include "client/script/OrnProcess.h"
+
+#include "client/script/OrnInterpreter.h"
+#include "core/GameClock.h"
+
+OrnProcess::OrnProcess(OrnInterpreter& owner, OrnHandle ofObject)
+    : machine(owner), object(ofObject), createdAt(GameClock::GameTime()) {
+    machine.Processes().Register(*this);
+}
+
+OrnProcess::~OrnProcess() {
+    for (const auto& node : contexts)
+        machine.GiveBack(node.value);
+    machine.Processes().Unregister(*this);
+}
+
+std::unique_ptr<OrnProcess> OrnProcess::Create(OrnInterpreter& machine, int32_t classIndex, void* extra,
+                                               bool initialise) {
+    const OrnHandle object = machine.Objects().CreateScriptObject(classIndex, extra, initialise, true);
+    return object == NullHandle ? nullptr : std::make_unique<OrnProcess>(machine, object);
+}
+
+std::unique_ptr<OrnProcess> OrnProcess::CreateFromStored(OrnInterpreter& machine, uint32_t dataId, void* extra) {
+    std::vector<uint8_t> bytes;
+    if (!machine.Services().ReadClassData(dataId, bytes)) return nullptr;
+    PackCursor cursor = PackCursor::ToUnPack(bytes);
+    const OrnHandle object = machine.Objects().LoadGraph(cursor);
+    OrnObjectRecord* const record = machine.Objects().EntryObject(object);
+    if (!record || record->classIndex == OrnObjectRecord::NoClass) return nullptr;
+    record->native = extra;
+    return std::make_unique<OrnProcess>(machine, object);
+}
+
+std::unique_ptr<OrnProcess> OrnProcess::ForClassName(OrnInterpreter& machine, const PString& name) {
+    const OrnHandle object = machine.ClassInstanceHandle(name);
+    return object == NullHandle ? nullptr : std::make_unique<OrnProcess>(machine, object);
+}
+
+OrnContext* OrnProcess::AcquireContext() {
+    if (++lastId == 0) lastId = 1;
+    if (contexts.Contains(lastId)) return nullptr;
+    OrnContext* const context = machine.TakeContext();
+    context->Init(lastId, this);
+    contexts.Insert(lastId, context);
+    return context;
+}
+
+void OrnProcess::RemoveContext(OrnContext* context) {
+    contexts.Erase(context->id);
+    machine.GiveBack(context);
+}
+
+OrnContext* OrnProcess::FindContext(uint32_t id) const {
+    OrnContext** const found = contexts.Find(id);
+    return found ? *found : nullptr;
+}
+
+int32_t OrnProcess::ObjectClass() const {
+    return machine.Objects().GetObject(object);
+}

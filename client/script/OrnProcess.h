@@ -1,0 +1,51 @@
+#pragma once
+
+// The contexts in which native code calls one script object. The object lives at least as long as its process.
+
+#include <cstdint>
+#include <memory>
+
+#include "client/script/OrnValue.h"
+#include "core/HashTable.h"
+
+class OrnContext;
+class OrnInterpreter;
+
+class OrnProcess {
+public:
+    // Without an object the process owns contexts and nothing else.
+    OrnProcess(OrnInterpreter& machine, OrnHandle object);
+    OrnProcess(const OrnProcess&) = delete;
+    OrnProcess& operator=(const OrnProcess&) = delete;
+    ~OrnProcess();
+
+    // What makes a process answers null when its object cannot be made or found.
+
+    // For a new object of a class. `extra` is kept in the object's record.
+    static std::unique_ptr<OrnProcess> Create(OrnInterpreter& machine, int32_t classIndex, void* extra,
+                                              bool initialise);
+    // For the object that is stored under a data id; it gets an instance of its own.
+    static std::unique_ptr<OrnProcess> CreateFromStored(OrnInterpreter& machine, uint32_t dataId, void* extra);
+    // For the one instance of the class with this name.
+    static std::unique_ptr<OrnProcess> ForClassName(OrnInterpreter& machine, const PString& name);
+
+    // Null when the next serial id is still in use.
+    OrnContext* AcquireContext();
+    void RemoveContext(OrnContext* context);
+    OrnContext* FindContext(uint32_t id) const;
+
+    OrnHandle Object() const { return object; }
+    int32_t ObjectClass() const;
+    double CreatedAt() const { return createdAt; }
+    const HashTable<uint32_t, OrnContext*>& Contexts() const { return contexts; }
+    OrnInterpreter& Machine() const { return machine; }
+
+    int32_t index = -1;  // in the machine's table of processes
+
+private:
+    OrnInterpreter& machine;
+    HashTable<uint32_t, OrnContext*> contexts{16};  // by serial id
+    uint32_t lastId = 0;                            // from 1 on; 0 is never given out
+    OrnHandle object;
+    double createdAt;
+};

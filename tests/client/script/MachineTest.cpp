@@ -1,0 +1,312 @@
+// Calls and how they end: overrides, scripts that wait, and scripts that must be stopped.
+
+#include <gmock/gmock.h>
+
+#include "tests/client/script/Scripts.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+constexpr const char* Shapes = R"(
+class Shape
+    field area
+    method Sides                ; no shape in general has any
+Shape.new():
+    enter
+    push.imm 1
+    push.this
+    store.ref area
+    ret
+Shape.Area():
+    enter
+    push.field area
+    push.imm result
+    store.drop 1
+    ret
+Shape.Sum():
+    enter
+    push.imm 0
+    call.this Shape.Area
+    drop
+    push.imm 0
+    call.this Shape.Area exact
+    drop
+    add
+    push.imm result
+    store.drop 1
+    ret
+class Square : Shape = 180
+    field side
+    method Paint = 0xBA
+Square.Area():
+    enter
+    push.imm 100
+    push.imm result
+    store.drop 1
+    ret
+Square.Sides():
+    enter
+    push.imm 4
+    push.imm result
+    store.drop 1
+    ret
+Square.Paint(red, green):
+    enter
+    push.local red
+    push.imm 10
+    mul
+    push.local green
+    add
+    push.imm result
+    store.drop 1
+    ret
+)";
+
+TEST(Machine, CallsGoByTheReceiversClass) {
+    ScriptRunner runner;
+    ASSERT_TRUE(runner.Load(Assemble(Shapes)));
+    const auto answer = [&](const char* method) {
+        EXPECT_EQ(runner.Call(method), OrnResult::Finished);
+        return runner.result.Word();
+    };
+    EXPECT_EQ(answer("Shape.Area"), 1u);
+    EXPECT_EQ(answer("Square.Area"), 100u);
+    EXPECT_EQ(answer("Shape.Sum"), 2u);
+    EXPECT_EQ(answer("Square.Sum"), 101u) << "an exact call takes the named class's own";
+    EXPECT_EQ(answer("Square.Sides"), 4u);
+    EXPECT_EQ(answer("Shape.Sides"), 0u) << "no body: nothing runs, and the result keeps what was pushed";
+
+    // By number, as native code calls it: the first argument lies below the receiver.
+    const auto square = OrnProcess::Create(runner.Machine(), 180, nullptr, true);
+    OrnContext* context = square->AcquireContext();
+    context->PushValue(0);
+    context->PushValue(2);
+    context->PushValue(3);
+    context->PushHandle(square->Object());
+    EXPECT_EQ(context->CallFunction(180, 0x00B400BA), OrnResult::Finished);
+    EXPECT_EQ(context->StackStart()->Word(), 32u);
+    OrnContext::Release(context);
+    EXPECT_EQ(context, nullptr);
+
+    const OrnLibraryLoader& library = *runner.Machine().Program().Library();
+    EXPECT_TRUE(library.IsA(180, 0) && library.IsA(180, 180) && !library.IsA(0, 180) && !library.IsA(-1, 0));
+    EXPECT_TRUE(library.IsNamed(180, "Shape") && !library.IsNamed(0, "Square"));
+    EXPECT_TRUE(library.HasMemberValue(180, 1) && !library.HasMemberValue(0, 0x00B400BA));
+}
+
+TEST(Machine, AFreshContextIsFinished) {
+    ScriptRunner runner;
+    ASSERT_TRUE(runner.Load(Assemble(Shapes)));
+    OrnProcess process(runner.Machine(), NullHandle);
+    OrnContext* first = process.AcquireContext();
+    OrnContext* second = process.AcquireContext();
+    EXPECT_EQ(first->id, 1u);
+    EXPECT_EQ(second->id, 2u);
+    EXPECT_EQ(first->Run(), OrnResult::Finished);
+    EXPECT_EQ(first->Run(), OrnResult::Finished);
+    EXPECT_EQ(process.FindContext(2), second);
+    OrnContext::Release(second);
+    EXPECT_EQ(process.FindContext(2), nullptr);
+    OrnContext::Release(first);
+
+    EXPECT_EQ(OrnProcess::ForClassName(runner.Machine(), ""), nullptr);
+    EXPECT_EQ(OrnProcess::ForClassName(runner.Machine(), "Circle"), nullptr);
+    EXPECT_EQ(OrnProcess::Create(runner.Machine(), -1, nullptr, true), nullptr);
+}
+
+constexpr uint32_t AskId = 0x00010001;
+
+// Waits until somebody completes it; its argument refers to the variable that the answer goes to.
+OrnResult Ask(OrnContext& context) {
+    context.waitNative = AskId;
+    return OrnResult::Suspend;
+}
+OrnResult BreakIn(OrnContext&) {
+    return OrnResult::DebugBreak;
+}
+// Calls the receiver's first method in a context of its own, however that ends.
+OrnResult CallBack(OrnContext& context) {
+    OrnProcess process(context.Machine(), context.fp[-1].Handle());
+    OrnContext* inner = process.AcquireContext();
+    inner->PushValue(0);
+    inner->PushHandle(process.Object());
+    inner->CallFunction(process.ObjectClass(), 1);
+    OrnContext::Release(inner);
+    return OrnResult::Continue;
+}
+
+constexpr NativeEntry Natives[] = {{AskId, Ask}, {0x00010002, BreakIn}, {0x00010003, CallBack}};
+
+TEST(Machine, AScriptWaitsForItsAnswer) {
+    ScriptRunner runner(Natives);
+    ASSERT_TRUE(runner.Load(Assemble(R"(
+        class Main
+        Main.Ask(plus):
+            enter answer
+            push.imm 0
+            ref.local answer
+            push.this
+            call.native 0x00010001
+            dropn 3
+            push.local answer
+            push.local plus
+            add
+            push.imm result
+            store.drop 1
+            ret)")));
+    const auto process = OrnProcess::Create(runner.Machine(), 0, nullptr, true);
+    ASSERT_EQ(runner.Call(*process, "Ask", Slots(5)), OrnResult::Suspend);
+    OrnContext* context = process->FindContext(1);
+    ASSERT_NE(context, nullptr);
+    EXPECT_EQ(context->waitNative, AskId);
+    const OrnSlot* const sp = context->sp;
+
+    EXPECT_FALSE(context->CompleteNative(AskId + 1)) << "an answer to another question";
+    EXPECT_EQ(context->sp, sp);
+    runner.Machine().Objects().Collect();
+    OrnReference(runner.Machine().Objects().ValueAddress(*context, context->fp[-2].Handle(), 0)).Set(37);
+    EXPECT_TRUE(context->CompleteNative(AskId));
+    EXPECT_FALSE(context->CompleteNative(AskId)) << "answered already";
+    EXPECT_EQ(context->Run(), OrnResult::Finished);
+    EXPECT_EQ(context->StackStart()[1].Word(), 42u);
+    OrnContext::Release(context);
+    EXPECT_TRUE(runner.log.empty());
+}
+
+TEST(Machine, TheDebuggerDecidesHowItGoesOn) {
+    struct Debugger : ScriptRunner {
+        using ScriptRunner::ScriptRunner;
+        bool Debug(OrnContext&) override { return ++breaks < 3; }
+        void EndProgram() override { hasEnded = true; }
+        int breaks = 0;
+        bool hasEnded = false;
+    };
+    Debugger runner(Natives);
+    ASSERT_TRUE(runner.Load(Assemble(R"(
+        class Main
+        Main.Break():
+            enter
+            push.imm null
+            call.native 0x00010002
+            push.imm 7
+            push.imm result
+            store.drop 1
+            call.native 0x00010002
+            ret)")));
+    EXPECT_EQ(runner.Call("Main.Break"), OrnResult::Finished);
+    EXPECT_EQ(runner.result.Word(), 7u);
+    EXPECT_FALSE(runner.hasEnded);
+    testing::internal::CaptureStdout();
+    EXPECT_EQ(runner.Call("Main.Break"), OrnResult::Stop);
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), "<Program Terminated By Debugger>\n");
+    EXPECT_TRUE(runner.hasEnded);
+}
+
+TEST(Machine, TellsWhatRuns) {
+    struct Stopwatch : ScriptRunner {
+        void StartTimer(uint32_t id) override { times += "+" + std::to_string(id); }
+        void StopTimer(uint32_t id) override { times += "-" + std::to_string(id); }
+        std::string times;
+    };
+    Stopwatch runner;
+    ASSERT_TRUE(runner.Load(Assemble(Shapes)));
+    OrnContextTable& processes = runner.Machine().Processes();
+    EXPECT_EQ(processes.ContextText(), "contexts:\n  total: 0\n");
+    auto first = std::make_unique<OrnProcess>(runner.Machine(), NullHandle);
+    const OrnProcess second(runner.Machine(), NullHandle), third(runner.Machine(), NullHandle);
+    OrnContext* context = first->AcquireContext();
+    EXPECT_EQ(processes.ContextText(), "contexts:\n  total: 1\n");
+    EXPECT_EQ(processes.ProcessText(), "process table:\n  total: 3, size: 128\n");
+
+    context->timers = std::make_unique<HashTable<uint32_t, uint32_t>>();
+    context->timers->Insert(5, 2);
+    context->Run();
+    EXPECT_EQ(runner.times, "+5+5-5-5");
+
+    first.reset();
+    EXPECT_EQ(third.index, 0) << "the last one takes the place";
+    EXPECT_EQ(processes.Get(1), &second);
+    EXPECT_EQ(processes.Get(2), nullptr);
+    EXPECT_EQ(processes.Get(-1), nullptr);
+}
+
+// What scripts may do wrong. Each ends with one line in the log, and the machine runs on.
+TEST(Machine, WrongScriptsAreStopped) {
+    constexpr struct {
+        const char* code;
+        const char* reason;
+    } cases[] = {
+        {"push.imm 1\n push.imm 0\n div", "divides by zero"},
+        {"push.imm64 1\n push.imm64 0\n rem64", "divides by zero"},
+        {"push.lit 0x80000000\n push.imm -1\n div", "does not fit"},
+        {"push.lit64 0x8000000000000000\n push.imm64 -1\n rem64", "does not fit"},
+        {"again:\n push.imm 1\n jmp again", "stack is full"},
+        {"again:\n push.local64 -2\n jmp again", "stack is full"},
+        {"again:\n drop\n jmp again", "empty stack"},
+        {"dropn 60000", "empty stack"},
+        {"again:\n add\n jmp again", "empty stack"},
+        {"call.this Main.Run", "too many functions"},
+        {"new.script Endless", "too many scripts"},
+        {"push.this\n call.native 0x00010003", "too many scripts"},
+        {"push.imm 1\n push.lit 100000\n store.local", "beside its stack"},
+        {"push.imm 1\n push.imm -1536\n store.drop 1", "beside its stack"},
+        {"push.imm null\n load.ref 0", "not there"},
+        {"push.lit 1000000\n load.ref 0", "not there"},
+        {"push.this\n load.ref 1", "not there"},
+        {"push.this\n load.ref -1", "not there"},
+        {"push.this\n load.ref64 0", "not there"},
+        {"push.imm 1\n push.global \"text\"\n store.ref 0", "not there"},
+        {"push.field 7", "not there"},
+        {"push.imm null\n ref.field 0", "no object"},
+        {"push.imm null\n call.virt Main.Run", "object that has none"},
+        {"push.global \"text\"\n call.virt Main.Run", "object that has none"},
+        {"push.this\n call.virt Other.Far", "object that has none"},
+        {"call.virt 0x00630000", "unknown method"},
+        {"call.direct 4", "no function begins"},
+        {"call.direct 0x7ffffffc", "no function begins"},
+        {"push.imm null\n call.native 0x00760002", "refused"},
+        {"push.this\n call.native 0x00760002", "refused"},
+        {"push.lit 1000000\n call.native 0x00760002", "refused"},
+        {"call.native 0x12345678", "nobody knows"},
+        {"new.script 99", "unknown class"},
+        {"new.native 0x12345", "unknown type"},
+        {"push.global 12345", "unknown string"},
+        {"jmp 2", "branch to nowhere"},
+        {"jmp -32768", "branch to nowhere"},
+        {"push.imm 0\n jz 4\n push.lit 5", "branch to nowhere"},
+        {"push.imm 1\n switch 4096", "branch to nowhere"},
+        {"word 0xff", "does not exist"},
+        {"word 0x2b\n word 0\n word 0x7fffffff", "does not exist"},
+        {"push.imm 1", "end of the code"},
+    };
+    for (const auto& test : cases) {
+        const std::string text = std::string(R"(
+class Main
+    field f
+class Other
+Other.Near():
+    enter
+    ret
+Other.Far():
+    enter
+    ret
+class Endless
+Endless.new():
+    enter
+    new.script Endless
+    new.script Endless
+    ret
+Main.Run():
+    enter
+)") + test.code + "\n";
+        ScriptRunner runner(Natives);
+        ASSERT_TRUE(runner.Load(Assemble(text)));
+        EXPECT_EQ(runner.Call("Main.Run"), OrnResult::Stop) << test.code;
+        EXPECT_THAT(runner.log, ElementsAre(HasSubstr(test.reason))) << test.code;
+        EXPECT_EQ(runner.Call("Other.Near"), OrnResult::Finished) << test.code;
+    }
+}
+
+}  // namespace

@@ -1,0 +1,82 @@
+#include "tools/scriptmaker/ScriptRunner.h"
+
+#include "client/script/StringNatives.h"
+
+namespace {
+
+template <class... Values>
+void Print(OrnContext& context, const char* format, Values... values) {
+    static_cast<ScriptRunner&>(context.Machine().Services()).output += platform::Format(format, values...);
+}
+
+constexpr NativeEntry PrintNatives[] = {
+    {0x001C0001, Native<[](OrnContext& context, StaticReceiver, int32_t value) {
+         Print(context, "interp:  0x%08x (%d)\n", value, value);
+     }>},
+    {0x001C0002, Native<[](OrnContext& context, StaticReceiver, int64_t value) {
+         Print(context, "interp:  0x%016I64X (%I64d)\n", value, value);
+     }>},
+    {0x001C0003,
+     Native<[](OrnContext& context, StaticReceiver, float value) { Print(context, "interp:  %.3f\n", value); }>},
+    {0x001C0004,
+     Native<[](OrnContext& context, StaticReceiver, double value) { Print(context, "interp:  %.6lf\n", value); }>},
+    {0x001C0005, Native<[](OrnContext& context, StaticReceiver, const wpstring& text) {
+         Print(context, "interp:  %s\n", text.ToNarrow());
+     }>},
+};
+
+}  // namespace
+
+ScriptRunner::ScriptRunner(std::span<const NativeEntry> moreNatives)
+    : natives{StringNatives(), PrintNatives, moreNatives} {}
+
+bool ScriptRunner::Load(std::shared_ptr<const OrnLibraryLoader> library) {
+    return program.Adopt(machine, std::move(library));
+}
+
+OrnResult ScriptRunner::Call(const std::string& method, const std::vector<OrnSlot>& arguments) {
+    const size_t dot = method.rfind('.');
+    const int32_t classIndex = program.ClassIndexByName(method.substr(0, dot).c_str());
+    const std::unique_ptr<OrnProcess> process = OrnProcess::Create(machine, classIndex, nullptr, true);
+    if (process) return Call(*process, method.substr(dot + 1), arguments);
+    log.push_back("There is no class for " + method + ".");
+    return OrnResult::Stop;
+}
+
+OrnResult ScriptRunner::Call(OrnProcess& process, const std::string& method, const std::vector<OrnSlot>& arguments) {
+    const int32_t classIndex = process.ObjectClass();
+    const uint32_t functionId = FunctionId(classIndex, method);
+    if (!functionId) {
+        log.push_back("There is no method " + method + ".");
+        return OrnResult::Stop;
+    }
+    OrnContext* context = process.AcquireContext();
+    context->PushValue(int64_t{0});
+    for (auto argument = arguments.rbegin(); argument != arguments.rend(); ++argument)
+        context->Push(*argument);
+    context->PushHandle(process.Object());
+    const OrnResult answer = context->CallFunction(classIndex, functionId);
+    result = context->StackStart()[1];
+    result64 = ReadSlots<int64_t>(context->StackStart());
+    if (answer != OrnResult::Suspend) OrnContext::Release(context);
+    return answer;
+}
+
+uint32_t ScriptRunner::FunctionId(int32_t classIndex, const std::string& method) const {
+    uint32_t id = 0;
+    const auto& classes = program.Library()->classDescriptions;
+    for (const ClassDescription& description : classes) {
+        if (!program.IsA(classIndex, description.classIndex)) continue;
+        for (const auto& [name, value] : description.memberValues) {
+            if (name == method.c_str()) id = value;
+        }
+    }
+    return id;
+}
+
+bool ScriptRunner::ReadClassData(uint32_t dataId, std::vector<uint8_t>& bytes) {
+    const auto found = stored.find(dataId);
+    if (found == stored.end()) return false;
+    bytes = found->second;
+    return true;
+}

@@ -1,0 +1,100 @@
+// Makes, shows and runs compiled script libraries.
+
+#include <cstdio>
+#include <string>
+#include <vector>
+
+#include "client/script/OrnObjectGraph.h"
+#include "platform/File.h"
+#include "platform/Number.h"
+
+#include "tools/scriptmaker/ScriptAssembler.h"
+#include "tools/scriptmaker/ScriptDisassembler.h"
+#include "tools/scriptmaker/ScriptRunner.h"
+
+namespace {
+
+constexpr const char* Usage =
+    "scriptmaker assemble TEXT LIBRARY\n"
+    "    makes a library, with what messages need to name lines\n"
+    "scriptmaker show LIBRARY\n"
+    "    prints the text of a library\n"
+    "scriptmaker run LIBRARY CLASS.METHOD [NUMBER...]\n"
+    "    calls a method of a new object, and prints its result\n"
+    "scriptmaker keep OBJECT LIBRARY CLASS.METHOD [NUMBER...]\n"
+    "    the same with the object in a file, which is made if missing, and written back\n";
+
+bool Read(OrnLibraryLoader& library, const std::string& path) {
+    const bool isRead = library.ReadFile(path.c_str());
+    for (const PString& message : library.messages)
+        std::fprintf(stderr, "%s\n", message.Text());
+    return isRead;
+}
+
+bool AssembleFile(const std::string& text, const std::string& library) {
+    ScriptAssembler assembler(true);
+    assembler.AddFile(text);
+    const auto made = assembler.Finish();
+    for (const std::string& error : assembler.Errors())
+        std::fprintf(stderr, "%s\n", error.c_str());
+    if (!made) return false;
+    const std::vector<uint8_t> bytes = made->WriteBytestream();
+    if (platform::WriteWholeFile(library, {reinterpret_cast<const char*>(bytes.data()), bytes.size()})) return true;
+    std::fprintf(stderr, "cannot write %s\n", library.c_str());
+    return false;
+}
+
+// `words`: the library, the method and its arguments. Without a file the object lives only for the call.
+bool RunMethod(const std::vector<std::string>& words, const std::string& objectFile) {
+    constexpr uint32_t ObjectId = 0x6F000001;  // under which the object is stored while this runs
+    const auto library = std::make_shared<OrnLibraryLoader>();
+    ScriptRunner runner;
+    if (!Read(*library, words[0]) || !runner.Load(library)) return false;
+    OrnInterpreter& machine = runner.Machine();
+
+    const size_t dot = words[1].rfind('.');
+    const PString className(std::string_view(words[1]).substr(0, dot));
+    std::string bytes;
+    std::unique_ptr<OrnProcess> process;
+    if (!objectFile.empty() && platform::ReadWholeFile(objectFile, bytes)) {
+        runner.stored[ObjectId].assign(bytes.begin(), bytes.end());
+        process = OrnProcess::CreateFromStored(machine, ObjectId, nullptr);
+    } else {
+        process = OrnProcess::Create(machine, machine.Program().ClassIndexByName(className), nullptr, true);
+    }
+    if (!process) {
+        std::fprintf(stderr, "There is no object to call.\n");
+        return false;
+    }
+
+    std::vector<OrnSlot> arguments;
+    for (size_t i = 2; i < words.size(); i++)
+        arguments.emplace_back(platform::ParseUInt32(words[i].c_str(), 0), OrnTag::Int);
+    const OrnResult answer = runner.Call(*process, words[1].substr(dot + 1), arguments);
+    std::fputs(runner.output.c_str(), stdout);
+    for (const std::string& line : runner.log)
+        std::fprintf(stderr, "%s\n", line.c_str());
+    std::printf("result %d, value %d\n", static_cast<int>(answer), runner.result.Handle());
+    if (answer != OrnResult::Finished || objectFile.empty()) return answer == OrnResult::Finished;
+
+    const std::vector<uint8_t> graph = GraphBytes(machine.Objects(), process->Object());
+    return platform::WriteWholeFile(objectFile, {reinterpret_cast<const char*>(graph.data()), graph.size()});
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+    const std::vector<std::string> words(arguments + 1, arguments + count);
+    const std::string verb = words.empty() ? "" : words[0];
+    if (verb == "assemble" && words.size() == 3) return AssembleFile(words[1], words[2]) ? 0 : 1;
+    if (verb == "run" && words.size() >= 3) return RunMethod({words.begin() + 1, words.end()}, "") ? 0 : 1;
+    if (verb == "keep" && words.size() >= 4) return RunMethod({words.begin() + 2, words.end()}, words[1]) ? 0 : 1;
+    if (verb == "show" && words.size() == 2) {
+        OrnLibraryLoader library;
+        if (!Read(library, words[1])) return 1;
+        std::fputs(Disassemble(library).c_str(), stdout);
+        return 0;
+    }
+    std::fputs(Usage, stderr);
+    return 2;
+}
