@@ -1,0 +1,158 @@
+#include "client/data/ClientDatabase.h"
+
+#include "client/app/services/ResourceStrings.h"
+#include "client/data/EnumNames.h"
+#include "client/data/file/DiskFile.h"
+#include "core/Services.h"
+
+namespace {
+
+constexpr int32_t DataVersion = 3;
+constexpr int32_t CellDataVersion = 0;
+constexpr uint32_t LanguageGroup = 0x4000002A;
+constexpr uint32_t HighResolutionSet = 0x69466948;  // "HiFi"
+
+// The folder in which a data file lies; false when there is none.
+bool Locate(const PString& name, PString& folder) {
+    DatFileLocation location;
+    const bool found = DatFile::Locate(location, name, {}, true);
+    folder = location.directory;
+    return found;
+}
+
+// What the core asks of the data.
+class DataServices : public Services {
+public:
+    bool EnumValueToName(uint32_t group, uint32_t value, PString& name) const override {
+        return ::EnumValueToName(group, value, name);
+    }
+    bool EnumNameToValue(uint32_t group, const PString& name, uint32_t& value) const override {
+        return ::EnumNameToValue(group, name, value);
+    }
+};
+const DataServices dataServices;
+
+}  // namespace
+
+ClientDatabase::~ClientDatabase() {
+    Services::Install(nullptr);
+    Close();
+}
+
+bool ClientDatabase::Open(Slot slot, DatFileOpenDesc desc) {
+    if (isReadOnly) desc.flags |= DatReadOnly;
+    PauseLoader();
+    auto& place = files[static_cast<size_t>(slot)];
+    place.reset();  // first: the new file may be the same one
+    auto opened = std::make_unique<LockedDatFile>();
+    bool isOpen = opened->file.Open(desc);
+    if (isOpen && !opened->file.ReadHistory(opened->history)) {
+        ShowErrorMessage(206, desc.name.ToWide());
+        isOpen = false;
+    }
+    if (isOpen) place = std::move(opened);
+    ResumeLoader();
+    return isOpen;
+}
+
+bool ClientDatabase::OpenDatFiles(const PString& mainName, bool readOnly) {
+    isReadOnly = readOnly;
+    CreateCaches();
+    StartLoader();
+
+    DatFileOpenDesc desc;
+    desc.name = mainName;
+    desc.dataSetType = 1;
+    desc.flags = DatMayGrow;
+    desc.dataVersion = DataVersion;
+    if (!Locate(mainName, desc.directory) || !Open(Slot::Main, desc)) return false;
+    SetRootMapID(InSlot(Slot::Main)->file.GetOwnerWord());
+
+    desc.name = "highres.dat";
+    desc.dataSetId = HighResolutionSet;
+    (void)Open(Slot::HighResolution, desc);  // nobody needs it
+    Services::Install(&dataServices);
+    return true;
+}
+
+bool ClientDatabase::OpenLocalDat(uint32_t wantedLanguage) {
+    PString languageName;
+    DatFileOpenDesc desc;
+    if (EnumValueToName(LanguageGroup, wantedLanguage, languageName)) desc.name.Format("local_%s.dat", languageName);
+    if (desc.name.IsEmpty() || !Locate(desc.name, desc.directory)) {
+        ShowErrorMessage(202, desc.name.ToWide());
+        return false;
+    }
+    desc.dataSetType = 3;
+    desc.dataSetId = wantedLanguage;
+    desc.flags = DatMayGrow;
+    desc.dataVersion = DataVersion;
+    const bool isOpen = Open(Slot::Local, desc);
+    language = isOpen ? wantedLanguage : 0;
+    return isOpen;
+}
+
+bool ClientDatabase::OpenCellDat(uint32_t number) {
+    if (number == cellNumber) return true;
+    DatFileOpenDesc desc;
+    desc.name.Format("cell_%lu.dat", number);
+    desc.dataSetType = 2;
+    desc.dataSetId = number;
+    desc.flags = DatMayGrow;
+    desc.dataVersion = CellDataVersion;
+    desc.fileSize = 0x100000;
+    desc.blockSize = 256;
+    if (!Locate(desc.name, desc.directory)) desc.flags |= DatCreate;
+    const bool isOpen = Open(Slot::Cell, desc);
+    cellNumber = isOpen ? number : 0;
+    return isOpen;
+}
+
+LockedDatFile* ClientDatabase::FindFile(uint64_t fileSetId) const {
+    for (const auto& each : files) {
+        if (each && each->file.GetFileSetId() == fileSetId) return each.get();
+    }
+    return nullptr;
+}
+
+LockedDatFile* ClientDatabase::FileFor(const QualifiedDataID& id) const {
+    switch (GetDataTypeInfo(id.type).file) {
+        case DataFileKind::Cell: return InSlot(Slot::Cell);
+        case DataFileKind::Local: return InSlot(Slot::Local);
+        case DataFileKind::None: return nullptr;
+        case DataFileKind::Main: break;
+    }
+    if (LockedDatFile* better = InSlot(Slot::HighResolution)) {
+        const std::lock_guard guard(better->lock);
+        if (better->file.FindFile(id.id)) return better;
+    }
+    return InSlot(Slot::Main);
+}
+
+bool ClientDatabase::HasInFile(const QualifiedDataID& id) {
+    LockedDatFile* const target = FileFor(id);
+    if (!target) return false;
+    const std::lock_guard guard(target->lock);
+    return target->file.FindFile(id.id);
+}
+
+bool ClientDatabase::ReadFromFile(const QualifiedDataID& id, DatFileBuffer& out) {
+    LockedDatFile* const target = FileFor(id);
+    if (!target) return false;
+    const std::lock_guard guard(target->lock);
+    return target->file.ReadFile(id.id, out);
+}
+
+bool ClientDatabase::WriteToFile(const QualifiedDataID& id, uint64_t fileSetId, std::span<const uint8_t> bytes) {
+    LockedDatFile* const target = fileSetId ? FindFile(fileSetId) : FileFor(id);
+    if (!target) return false;
+    const std::lock_guard guard(target->lock);
+    return target->file.WriteFile(id.id, bytes);
+}
+
+bool ClientDatabase::RemoveFromFile(const QualifiedDataID& id) {
+    LockedDatFile* const target = FileFor(id);
+    if (!target) return false;
+    const std::lock_guard guard(target->lock);
+    return target->file.RemoveFile(id.id);
+}

@@ -1,0 +1,14 @@
+#include "client/data/DBCategories.h"
+
+#include "client/data/Database.h"
+
+static const DataClass categories(DBCategories::Type, NewDataObject<DBCategories>);
+
+bool DBCategories::CopyTo(DataObject& target) const {
+    static_cast<DBCategories&>(target).names.CopyFrom(names);
+    return true;
+}
+
+void DBCategories::ReportDependencies(DependencyObserver& observer) const {
+    observer.AddDependency(GetID(), MapDataID(0x40000030, 0x40000001));
+}

@@ -1,0 +1,74 @@
+#include "client/data/DataObjectCache.h"
+
+#include "client/data/Database.h"
+#include "core/GameClock.h"
+
+DataObjectCache::~DataObjectCache() {
+    for (const DataID id : Ids())
+        Remove(**objects.Find(id));
+}
+
+void DataObjectCache::TakeFromUnused(DataObject& object) {
+    unused.Unlink(&object);
+    unusedCount--;
+}
+
+// Out of table and list, with the cache's reference handed to the caller.
+DataObject* DataObjectCache::Detach(DataObject& object) {
+    if (object.references == 1) TakeFromUnused(object);
+    objects.Erase(object.id);
+    object.cache = nullptr;
+    return &object;
+}
+
+bool DataObjectCache::Add(DataObject& object) {
+    if (object.id == 0 || !objects.Insert(object.id, &object)) return false;
+    objects.GrowIfCrowded();
+    object.cache = this;
+    object.references++;
+    if (Database* database = GetDatabase()) database->OnObjectCached(object);
+    return true;
+}
+
+void DataObjectCache::Remove(DataObject& object) {
+    Detach(object)->Release();
+}
+
+DataObject* DataObjectCache::CreateForLoad() {
+    if (!type.RecyclesObjects() || unusedCount <= type.softLimit) return create();
+    DataObject* const object = Detach(*unused.first);
+    object->Reset();
+    return object;
+}
+
+void DataObjectCache::Flush() {
+    while (unused.first)
+        Remove(*unused.first);
+}
+
+bool DataObjectCache::SetEnabled(bool on) {
+    if (!on) Flush();
+    return std::exchange(isEnabled, on);
+}
+
+void DataObjectCache::Trim(double gameTime) {
+    constexpr double KeptSeconds = 30;
+    if (unusedCount > type.softLimit && unused.first->releaseTime + KeptSeconds < gameTime) Remove(*unused.first);
+}
+
+void DataObjectCache::OnLastRelease(DataObject& object) {
+    unused.Append(&object);
+    unusedCount++;
+    if (!isEnabled || !object.keepWhenUnused) return Remove(object);
+    object.OnUnused();
+    object.isPostLoaded = false;
+    object.releaseTime = GameClock::GameTime();
+    if (unusedCount > type.hardLimit) Remove(*unused.first);
+}
+
+std::vector<DataID> DataObjectCache::Ids() const {
+    std::vector<DataID> ids;
+    for (const auto& node : objects)
+        ids.push_back(node.key);
+    return ids;
+}

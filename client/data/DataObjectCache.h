@@ -1,0 +1,67 @@
+#pragma once
+
+// All objects of one type that are in memory, by id.
+//
+// The cache holds one reference of each. An object with no other is unused and stands in the unused list, oldest first.
+// Above the soft limit one old unused object goes each frame; above the hard limit the oldest goes at once.
+
+#include "client/data/DataObject.h"
+#include "core/HashTable.h"
+#include "core/List.h"
+
+class DataObjectCache {
+public:
+    DataObjectCache(uint32_t cachedType, DataClass::Create createObject)
+        : type(GetDataTypeInfo(cachedType)), create(createObject) {}
+    DataObjectCache(const DataObjectCache&) = delete;
+    DataObjectCache& operator=(const DataObjectCache&) = delete;
+    // Objects that are still in use live on without a cache.
+    ~DataObjectCache();
+
+    const DataTypeInfo& Type() const { return type; }
+    uint32_t Count() const { return objects.Count(); }
+    uint32_t UnusedCount() const { return unusedCount; }
+
+    // With a reference for the caller; null when it is not here.
+    DataObject* Find(DataID id) {
+        DataObject* const* found = objects.Find(id);
+        if (!found) return nullptr;
+        if ((*found)->references == 1) TakeFromUnused(**found);
+        (*found)->references++;
+        return *found;
+    }
+    // Makes a found object ready for its user, once for each time that it comes into use.
+    static bool EnsurePostLoaded(DataObject& object) {
+        if (!object.isPostLoaded) object.isPostLoaded = object.PostLoad();
+        return object.isPostLoaded;
+    }
+
+    // Takes a reference of its own. False for id 0 and for an id that is here.
+    bool Add(DataObject& object);
+    // Out of the cache; who uses it keeps it.
+    void Remove(DataObject& object);
+    // An empty object to load into; its reference is the caller's.
+    DataObject* CreateForLoad();
+
+    // Deletes the unused objects.
+    void Flush();
+    // Without caching, objects go with their last user. Answers the earlier setting.
+    bool SetEnabled(bool on);
+    // Once a frame.
+    void Trim(double gameTime);
+    // The ids of all objects.
+    std::vector<DataID> Ids() const;
+
+    void OnLastRelease(DataObject& object);
+
+private:
+    void TakeFromUnused(DataObject& object);
+    DataObject* Detach(DataObject& object);
+
+    const DataTypeInfo& type;
+    const DataClass::Create create;
+    HashTable<DataID, DataObject*> objects{128};
+    IntrusiveList<DataObject> unused;
+    uint32_t unusedCount = 0;
+    bool isEnabled = true;
+};

@@ -1,0 +1,184 @@
+#pragma once
+
+// The resource database: every data object by its id.
+//
+// Get answers at once, from the cache or by reading the file. Request loads in the background, together with all that
+// the object depends on: a loader thread does the work on files and nothing else; unpacking, caching and callbacks
+// happen on the main thread in Service, once a frame and within a time budget.
+//
+// This class knows requests, caches and id maps. Which files there are is told by a derived class (ClientDatabase); its
+// file operations are called on both threads.
+
+#include <array>
+#include <deque>
+#include <memory>
+
+#include "client/data/DataObjectCache.h"
+#include "client/data/DataRequest.h"
+#include "client/data/PendingRing.h"
+#include "core/Thread.h"
+
+class Database {
+public:
+    // There is one at a time.
+    Database();
+    Database(const Database&) = delete;
+    Database& operator=(const Database&) = delete;
+    virtual ~Database();
+
+    // With a reference for the caller. Null for an unknown type, a missing or a bad object.
+    RefHandle<DataObject> Get(uint32_t requestKind, const QualifiedDataID& id) {
+        DataObjectCache* const cache = FindCache(id.type);
+        if (!cache) return {};
+        DataObject* const object = cache->Find(id.id);
+        if (!object) return Load(requestKind, id, *cache);
+        if (requestKind != request_kind::WithoutPostLoad) DataObjectCache::EnsurePostLoaded(*object);
+        return RefHandle<DataObject>::Adopt(object);
+    }
+    // What is in memory, loaded or not.
+    RefHandle<DataObject> GetCached(const QualifiedDataID& id);
+    bool Exists(const QualifiedDataID& id) { return HasInFile(id); }
+    bool AllExist(const QualifiedDataIDSet& ids);
+    // Reads an object anew that is in memory. One that cannot be read leaves the cache, and its users keep it as it is
+    // then.
+    bool Reload(const QualifiedDataID& id);
+    void ReloadAllOfType(uint32_t type);
+
+    // All answer the handle's number by which to cancel, or 0 without a callback.
+    uint32_t Request(uint32_t requestKind, const QualifiedDataID& id, RequestCallback* callback = nullptr,
+                     uint32_t userValue = 0);
+    uint32_t RequestSet(uint32_t requestKind, const QualifiedDataIDSet& ids, RequestCallback* callback = nullptr,
+                        uint32_t userValue = 0);
+    uint32_t RemoveAsync(const QualifiedDataIDSet& ids, RequestCallback* callback = nullptr, uint32_t userValue = 0);
+    uint32_t StoreAsync(const QualifiedDataID& id, DatFileBuffer bytes, uint64_t fileSetId = 0,
+                        RequestCallback* callback = nullptr, uint32_t userValue = 0);
+    // Nobody calls back any more; objects that no other handle waits for are let go.
+    void CancelHandle(uint32_t handle);
+    void CancelAll();
+    // The server has no such object.
+    void MarkMissing(const QualifiedDataID& id);
+
+    // Id maps: the root map leads from a map's key to the map, which leads from a key to an id. 0 when there is none.
+    DataID MapDataID(uint32_t key, uint32_t map);
+    DataID SetRootMapID(DataID id) { return std::exchange(rootMap, id); }
+
+    // Once a frame.
+    void Service();
+
+    // Null for a type without a class.
+    DataObjectCache* FindCache(uint32_t type) const {
+        const uint32_t place = type - FirstType;
+        return place < caches.size() ? caches[place].get() : nullptr;
+    }
+    // Type 0 means all.
+    void FlushCaches(uint32_t type = 0);
+    void SetCachingEnabled(bool on, uint32_t type = 0);
+    // True when no cache of a type in the cell file holds anything any more.
+    bool FlushCellCaches();
+
+    void SetDependencyObserver(DependencyObserver* observer) { dependencyObserver = observer; }
+    void OnObjectCached(const DataObject& object);
+
+protected:
+    // On files, on either thread. A file set of 0 means the file that serves the id's type.
+    virtual bool HasInFile(const QualifiedDataID& id) = 0;
+    virtual bool ReadFromFile(const QualifiedDataID& id, DatFileBuffer& out) = 0;
+    virtual bool WriteToFile(const QualifiedDataID& id, uint64_t fileSetId, std::span<const uint8_t> bytes) = 0;
+    virtual bool RemoveFromFile(const QualifiedDataID& id) = 0;
+    // Asks somebody else for what no file holds. True when an answer will come, by StoreAsync or MarkMissing.
+    virtual bool RequestFromServer(const QualifiedDataID& /*id*/) { return false; }
+
+    void CreateCaches();
+    void StartLoader() { (void)loader.Start(); }
+    // Waits until the loader has done all that it was given, and completes it, so that a file may be replaced. Loads
+    // that come meanwhile are given to it by ResumeLoader.
+    void PauseLoader();
+    void ResumeLoader();
+    // Stores and removals are finished, loads dropped. Derived classes call it before their files go.
+    void Close();
+
+private:
+    friend Database* GetDatabase();
+
+    static constexpr uint32_t FirstType = 0x40000000;
+    static inline Database* current = nullptr;
+
+    class Loader : public Thread {
+    public:
+        explicit Loader(Database& owner) : database(owner) {}
+
+        void Wake();
+        // For whoever waits for results: a number that changes with each.
+        uint32_t Returned() const { return returned; }
+        void WaitForReturn(uint32_t seen) const { returned.wait(seen); }
+        void TellReturned();
+
+    private:
+        uint32_t Run() override;
+        void OnStopRequested() override { Wake(); }
+
+        Database& database;
+        std::atomic<uint32_t> given = 0;
+        std::atomic<uint32_t> returned = 0;
+    };
+
+    RefHandle<DataObject> Load(uint32_t requestKind, const QualifiedDataID& id, DataObjectCache& cache);
+    RefHandle<DataObject> LoadNow(const QualifiedDataID& id, DataObjectCache& cache);
+    static bool UnPack(DataObject& object, const DatFileBuffer& bytes);
+
+    RefHandle<RequestHandle> MakeHandle(RequestCallback* callback, uint32_t userValue, uint32_t requests);
+    RefHandle<DataRequest> FindOrMakeLoad(const QualifiedDataID& id, uint32_t requestKind);
+    void RequestOne(uint32_t requestKind, const QualifiedDataID& id, const RefHandle<RequestHandle>& handle);
+    void File(const RefHandle<DataRequest>& request);
+    void StartLoad(DataRequest& request);
+    void FinishLoad(DataRequest& request);
+    void FillObject(DataRequest& request);
+    void AddDependencies(DataRequest& request);
+    static bool WaitsFor(const DataRequest& request, const DataRequest& other);
+    void Complete(DataRequest& finished);
+    void NotifyRequest(DataRequest& request);
+    void DropIfUnused(DataRequest& dropped);
+    bool CallBackOne();
+
+    void GiveToLoader(DataRequest& request);
+    bool TakeOneFromLoader();
+    void CompleteRequest(DataRequest& request);
+    void HandToWaitingLoad(DataRequest& store);
+    // On the loader thread.
+    void EmptyToLoader(bool dropLoads);
+    void WorkOnFile(DataRequest& request);
+
+    std::array<std::unique_ptr<DataObjectCache>, 0x63> caches;
+    HashTable<QualifiedDataID, RefHandle<DataRequest>> pendingRequests{32};
+    HashTable<uint32_t, RefHandle<RequestHandle>> liveHandles{32};
+    std::deque<RefHandle<RequestHandle>> completedHandles;
+    uint32_t nextHandle = 1;
+    DataID rootMap = 0;
+    DependencyObserver* dependencyObserver = nullptr;
+
+    PendingRing<DataRequest> toLoader{1024};
+    PendingRing<DataRequest> fromLoader{1024};
+    uint32_t inLoader = 0;                    // requests that have not come back
+    std::vector<DatFileBuffer> spareBuffers;  // for the next loads: memory that changes threads is dear
+    bool isLoaderPaused = false;
+    std::vector<RefHandle<DataRequest>> postponedLoads;
+    Loader loader{*this};
+};
+
+// Null when there is none.
+inline Database* GetDatabase() {
+    return Database::current;
+}
+
+// The everyday road to data. Null when there is no database or no such object.
+inline RefHandle<DataObject> GetDataObject(const QualifiedDataID& id) {
+    return GetDatabase() ? GetDatabase()->Get(request_kind::Ordinary, id) : RefHandle<DataObject>();
+}
+RefHandle<DataObject> MapAndGetDataObject(uint32_t key, uint32_t map, uint32_t type);
+DataID MapDataID(uint32_t key, uint32_t map);
+
+// As its own class, of whose type the object must be.
+template <class T>
+RefHandle<T> FetchData(DataID id) {
+    return RefHandle<T>::Adopt(static_cast<T*>(GetDataObject(QualifiedDataID(id, T::Type)).Detach()));
+}

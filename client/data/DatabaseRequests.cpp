@@ -1,0 +1,403 @@
+// The asynchronous side of the database: requests, what they depend on, the handles that wait for them, and the loader
+// thread.
+
+#include <unordered_set>
+
+#include "client/data/Database.h"
+#include "platform/Clock.h"
+
+void RequestHandle::Merge(RequestStatus result) {
+    const bool isLoaded = result == RequestStatus::Loaded;
+    if (status == RequestStatus::Pending) {
+        status = result;
+    } else if (status == (isLoaded ? RequestStatus::Failed : RequestStatus::Loaded)) {
+        status = RequestStatus::Incomplete;
+    }
+}
+
+// Null when there is none.
+static RefHandle<DataRequest> TakeLast(std::vector<RefHandle<DataRequest>>& requests) {
+    if (requests.empty()) return {};
+    RefHandle<DataRequest> last = std::move(requests.back());
+    requests.pop_back();
+    return last;
+}
+
+// --- making requests ---
+
+RefHandle<RequestHandle> Database::MakeHandle(RequestCallback* callback, uint32_t userValue, uint32_t requests) {
+    if (!callback || requests == 0) return {};
+    RefHandle<RequestHandle> handle = MakeRef<RequestHandle>();
+    handle->id = nextHandle++;
+    if (nextHandle == 0) nextHandle = 1;
+    handle->callback = callback;
+    handle->userValue = userValue;
+    handle->pending = requests;
+    liveHandles.Insert(handle->id, handle);
+    liveHandles.GrowIfCrowded();
+    return handle;
+}
+
+static void Attach(const RefHandle<RequestHandle>& handle, const RefHandle<DataRequest>& request) {
+    handle->requests.push_back(request);
+    request->handles.push_back(handle);
+    request->holders++;
+}
+
+RefHandle<DataRequest> Database::FindOrMakeLoad(const QualifiedDataID& id, uint32_t requestKind) {
+    if (const auto* pending = pendingRequests.Find(id)) return *pending;
+    RefHandle<DataRequest> request = MakeRef<DataRequest>(DataRequest::Kind::Load, id);
+    request->loadKind = requestKind;
+    return request;
+}
+
+void Database::RequestOne(uint32_t requestKind, const QualifiedDataID& id, const RefHandle<RequestHandle>& handle) {
+    const RefHandle<DataRequest> request = FindOrMakeLoad(id, requestKind);
+    if (handle) {
+        Attach(handle, request);
+    } else if (request->holders == 0) {
+        request->isUnclaimed = true;
+    }
+    if (request->IsComplete()) {
+        NotifyRequest(*request);
+    } else if (!request->isFiled) {
+        File(request);
+    }
+}
+
+uint32_t Database::Request(uint32_t requestKind, const QualifiedDataID& id, RequestCallback* callback,
+                           uint32_t userValue) {
+    if (id.id == 0) return 0;
+    const RefHandle<RequestHandle> handle = MakeHandle(callback, userValue, 1);
+    RequestOne(requestKind, id, handle);
+    return handle ? handle->id : 0;
+}
+
+uint32_t Database::RequestSet(uint32_t requestKind, const QualifiedDataIDSet& ids, RequestCallback* callback,
+                              uint32_t userValue) {
+    const RefHandle<RequestHandle> handle = MakeHandle(callback, userValue, ids.Count());
+    for (const QualifiedDataID& id : ids)
+        RequestOne(requestKind, id, handle);
+    return handle ? handle->id : 0;
+}
+
+uint32_t Database::RemoveAsync(const QualifiedDataIDSet& ids, RequestCallback* callback, uint32_t userValue) {
+    const RefHandle<RequestHandle> handle = MakeHandle(callback, userValue, ids.Count());
+    for (const QualifiedDataID& id : ids) {
+        const auto request = MakeRef<DataRequest>(DataRequest::Kind::Remove, id);
+        if (handle) Attach(handle, request);
+        GiveToLoader(*request);
+    }
+    return handle ? handle->id : 0;
+}
+
+uint32_t Database::StoreAsync(const QualifiedDataID& id, DatFileBuffer bytes, uint64_t fileSetId,
+                              RequestCallback* callback, uint32_t userValue) {
+    const RefHandle<RequestHandle> handle = MakeHandle(callback, userValue, 1);
+    const auto request = MakeRef<DataRequest>(DataRequest::Kind::Store, id);
+    request->bytes = std::move(bytes);
+    request->fileSetId = fileSetId;
+    if (handle) Attach(handle, request);
+    GiveToLoader(*request);
+    return handle ? handle->id : 0;
+}
+
+// --- the life of a load ---
+
+void Database::File(const RefHandle<DataRequest>& request) {
+    pendingRequests.Insert(request->id, request);
+    pendingRequests.GrowIfCrowded();
+    request->isFiled = true;
+    StartLoad(*request);
+}
+
+void Database::StartLoad(DataRequest& request) {
+    DataObjectCache* const cache = FindCache(request.id.type);
+    if (!cache) {
+        request.status = RequestStatus::Failed;
+        return FinishLoad(request);
+    }
+    request.object = RefHandle<DataObject>::Adopt(cache->Find(request.id.id));
+    if (request.object) {
+        request.status = RequestStatus::Loaded;
+        return FinishLoad(request);
+    }
+    request.isInProgress = true;
+    if (isLoaderPaused) {
+        postponedLoads.push_back(RefHandle<DataRequest>::Share(&request));
+    } else {
+        GiveToLoader(request);
+    }
+}
+
+void Database::FinishLoad(DataRequest& request) {
+    request.isInProgress = false;
+    if (request.status == RequestStatus::Loaded) FillObject(request);
+    if (request.object && request.loadKind != request_kind::WithoutPostLoad) AddDependencies(request);
+    if (--request.pending == 0) Complete(request);
+}
+
+void Database::FillObject(DataRequest& request) {
+    DataObjectCache& cache = *FindCache(request.id.type);
+    // Somebody may have fetched it meanwhile.
+    if (!request.object) request.object = RefHandle<DataObject>::Adopt(cache.Find(request.id.id));
+    if (!request.object) {
+        request.object = RefHandle<DataObject>::Adopt(cache.CreateForLoad());
+        if (request.object) request.object->SetID(request.id.id);
+        if (request.object && !UnPack(*request.object, request.bytes)) request.object.Release();
+        if (!request.object) request.status = RequestStatus::Failed;
+    }
+    constexpr size_t MostSpareBuffers = 256;
+    constexpr uint32_t LargestSpareBuffer = 64 * 1024;
+    if (spareBuffers.size() < MostSpareBuffers && request.bytes.capacity <= LargestSpareBuffer) {
+        spareBuffers.push_back(std::move(request.bytes));
+    }
+    request.bytes = {};
+}
+
+void Database::AddDependencies(DataRequest& request) {
+    QualifiedDataIDSet ids;
+    request.object->CollectDependencies(request.loadKind, ids);
+    for (const QualifiedDataID& id : ids) {
+        if (id == request.id) continue;
+        const RefHandle<DataRequest> dependency = FindOrMakeLoad(id, request.loadKind);
+        if (!dependency->IsComplete() && WaitsFor(*dependency, request)) continue;  // a ring would wait for ever
+
+        dependency->holders++;
+        request.dependencies.push_back(dependency);
+        if (dependency->IsComplete()) {
+            if (dependency->status != RequestStatus::Loaded) request.status = RequestStatus::Incomplete;
+            continue;
+        }
+        request.pending++;
+        dependency->waiters.push_back(RefHandle<DataRequest>::Share(&request));
+        if (!dependency->isFiled) File(dependency);
+    }
+}
+
+// Directly or through others.
+bool Database::WaitsFor(const DataRequest& request, const DataRequest& other) {
+    std::vector<const DataRequest*> open{&request};
+    std::unordered_set<const DataRequest*> seen;
+    while (!open.empty()) {
+        const DataRequest* const each = open.back();
+        open.pop_back();
+        if (each == &other) return true;
+        for (const auto& dependency : each->dependencies) {
+            if (!dependency->IsComplete() && seen.insert(dependency.Get()).second) open.push_back(dependency.Get());
+        }
+    }
+    return false;
+}
+
+// Dependencies may be many levels deep, so their waiters are not told by recursion.
+void Database::Complete(DataRequest& finished) {
+    std::vector<RefHandle<DataRequest>> complete;
+    for (RefHandle<DataRequest> request = RefHandle<DataRequest>::Share(&finished); request;
+         request = TakeLast(complete)) {
+        for (const auto& waiter : std::exchange(request->waiters, {})) {
+            if (request->status == RequestStatus::Failed) waiter->status = RequestStatus::Incomplete;
+            if (--waiter->pending == 0) complete.push_back(waiter);
+        }
+        NotifyRequest(*request);
+    }
+}
+
+void Database::NotifyRequest(DataRequest& request) {
+    const RefHandle<DataRequest> keep = RefHandle<DataRequest>::Share(&request);
+    for (const auto& handle : std::exchange(request.handles, {})) {
+        if (handle->callback) handle->callback->OnObject(request.id, request.status, handle->userValue);
+        handle->Merge(request.status);
+        if (--handle->pending == 0 && handle->id != 0) completedHandles.push_back(handle);
+    }
+    DropIfUnused(request);
+}
+
+// A complete load stays filed, and keeps its object, while a handle or another request holds it, or while somebody who
+// gave no callback has still to fetch it.
+void Database::DropIfUnused(DataRequest& dropped) {
+    std::vector<RefHandle<DataRequest>> open;
+    for (RefHandle<DataRequest> request = RefHandle<DataRequest>::Share(&dropped); request; request = TakeLast(open)) {
+        if (!request->isFiled || !request->IsComplete() || request->holders > 0) continue;
+        if (request->isUnclaimed && request->status != RequestStatus::Failed) continue;
+        request->isFiled = false;
+        pendingRequests.Erase(request->id);
+        for (auto& dependency : std::exchange(request->dependencies, {})) {
+            dependency->holders--;
+            open.push_back(std::move(dependency));
+        }
+    }
+}
+
+void Database::MarkMissing(const QualifiedDataID& id) {
+    const auto* pending = pendingRequests.Find(id);
+    if (!pending || (*pending)->isInProgress || (*pending)->IsComplete()) return;
+    const RefHandle<DataRequest> request = *pending;
+    request->status = RequestStatus::Failed;
+    FinishLoad(*request);
+}
+
+// --- handles ---
+
+void Database::CancelHandle(uint32_t id) {
+    RefHandle<RequestHandle> handle;
+    if (!liveHandles.Take(id, handle)) return;
+    handle->id = 0;
+    handle->callback = nullptr;
+    for (const auto& request : std::exchange(handle->requests, {})) {
+        request->handles.Remove(handle);
+        request->holders--;
+        DropIfUnused(*request);
+    }
+}
+
+void Database::CancelAll() {
+    while (!liveHandles.IsEmpty())
+        CancelHandle(liveHandles.begin()->key);
+    completedHandles.clear();
+    for (const auto& node : pendingRequests) {
+        DataRequest& request = *node.value;
+        request.isFiled = false;
+        request.waiters.clear();
+        request.dependencies.clear();
+    }
+    pendingRequests.Clear();
+    postponedLoads.clear();
+}
+
+bool Database::CallBackOne() {
+    if (completedHandles.empty()) return false;
+    const RefHandle<RequestHandle> handle = std::move(completedHandles.front());
+    completedHandles.pop_front();
+    if (handle->callback) handle->callback->OnComplete(handle->id, handle->status, handle->userValue);
+    return true;
+}
+
+// --- work on files ---
+
+void Database::GiveToLoader(DataRequest& request) {
+    if (request.kind == DataRequest::Kind::Load && !spareBuffers.empty()) {
+        request.bytes = std::move(spareBuffers.back());
+        spareBuffers.pop_back();
+    }
+    request.AddReference();  // the ring's
+    inLoader++;
+    toLoader.Push(&request);
+    loader.Wake();
+}
+
+bool Database::TakeOneFromLoader() {
+    const RefHandle<DataRequest> request = RefHandle<DataRequest>::Adopt(fromLoader.Pop());
+    if (!request) return false;
+    inLoader--;
+    CompleteRequest(*request);
+    return true;
+}
+
+void Database::CompleteRequest(DataRequest& request) {
+    switch (request.kind) {
+        case DataRequest::Kind::Load:
+            if (!request.isFiled) return;  // cancelled meanwhile
+            if (request.isAbsent && RequestFromServer(request.id)) {
+                request.isInProgress = false;
+                request.status = RequestStatus::Pending;
+                return;
+            }
+            return FinishLoad(request);
+        case DataRequest::Kind::Store: HandToWaitingLoad(request); break;
+        case DataRequest::Kind::Remove: break;
+    }
+    request.pending = 0;
+    NotifyRequest(request);
+}
+
+// What the server sent is stored first; a load that has waited for it goes on with the same bytes.
+void Database::HandToWaitingLoad(DataRequest& store) {
+    const auto* pending = pendingRequests.Find(store.id);
+    if (!pending || (*pending)->isInProgress || (*pending)->IsComplete()) return;
+    const RefHandle<DataRequest> load = *pending;
+    if (load->status != RequestStatus::Pending) return;  // it waits for its dependencies
+    load->status = store.status;
+    load->bytes = std::move(store.bytes);
+    FinishLoad(*load);
+}
+
+void Database::WorkOnFile(DataRequest& request) {
+    bool isDone = false;
+    switch (request.kind) {
+        case DataRequest::Kind::Load:
+            isDone = ReadFromFile(request.id, request.bytes);
+            request.isAbsent = !isDone && !HasInFile(request.id);
+            break;
+        case DataRequest::Kind::Remove: isDone = RemoveFromFile(request.id); break;
+        case DataRequest::Kind::Store:
+            isDone = WriteToFile(request.id, request.fileSetId, request.bytes.Bytes());
+            break;
+    }
+    request.status = isDone ? RequestStatus::Loaded : RequestStatus::Failed;
+}
+
+void Database::EmptyToLoader(bool dropLoads) {
+    while (DataRequest* request = toLoader.Pop()) {
+        if (dropLoads && request->kind == DataRequest::Kind::Load) {
+            request->status = RequestStatus::Failed;
+        } else {
+            WorkOnFile(*request);
+        }
+        fromLoader.Push(request);
+        loader.TellReturned();
+    }
+}
+
+uint32_t Database::Loader::Run() {
+    while (!IsStopRequested()) {
+        const uint32_t seen = given;
+        database.EmptyToLoader(false);
+        // More often than not the next request is on its way; going to sleep and being woken costs more than a read.
+        for (int i = 0; i < 200 && given == seen; i++)
+            platform::YieldThread();
+        given.wait(seen);
+    }
+    database.EmptyToLoader(true);
+    return 0;
+}
+
+void Database::Loader::Wake() {
+    given++;
+    given.notify_one();
+}
+
+void Database::Loader::TellReturned() {
+    returned++;
+    returned.notify_one();
+}
+
+void Database::PauseLoader() {
+    isLoaderPaused = true;
+    while (inLoader > 0) {
+        const uint32_t seen = loader.Returned();
+        while (TakeOneFromLoader()) {
+        }
+        if (inLoader > 0) loader.WaitForReturn(seen);
+    }
+}
+
+void Database::ResumeLoader() {
+    isLoaderPaused = false;
+    for (const auto& request : std::exchange(postponedLoads, {})) {
+        if (request->isFiled) GiveToLoader(*request);
+    }
+}
+
+void Database::Close() {
+    loader.RequestStop();
+    loader.Join();
+    EmptyToLoader(true);  // in case the thread never ran
+    // Whoever waits for a store or removal hears of it; loads have nobody any more.
+    isLoaderPaused = true;
+    while (TakeOneFromLoader()) {
+    }
+    CancelAll();
+    for (auto& cache : caches)
+        cache.reset();
+}

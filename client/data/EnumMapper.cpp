@@ -1,0 +1,96 @@
+#include "client/data/EnumMapper.h"
+
+#include "client/data/Database.h"
+
+static const DataClass enumMapper(EnumMapper::Type, NewDataObject<EnumMapper>);
+
+bool EnumMapper::Serialize(PackCursor& cursor) {
+    constexpr uint32_t SmallestMember = 8;  // a value and an empty name
+    uint32_t count = static_cast<uint32_t>(names.size());
+    if (!DataObject::Serialize(cursor) || !PackUInt32(cursor, baseId) || !PackCount(cursor, count, SmallestMember)) {
+        return false;
+    }
+    if (!cursor.IsUnPacking()) {
+        for (auto& [value, name] : names) {
+            uint32_t packed = value;
+            PackUInt32(cursor, packed);
+            PackString(cursor, name);
+        }
+        return true;
+    }
+    names.clear();
+    values.clear();
+    for (; count > 0; count--) {
+        uint32_t value = 0;
+        PString name;
+        if (!PackUInt32(cursor, value) || !PackString(cursor, name)) return false;
+        names.emplace(value, name);  // the first name of a value counts
+    }
+    for (const auto& [value, name] : names)
+        values[name] = value;
+    return true;
+}
+
+void EnumMapper::CollectDependencies(uint32_t, QualifiedDataIDSet& out) const {
+    out.Add(baseId);
+}
+
+bool EnumMapper::PostLoad() {
+    if (baseId == 0 || base) return true;
+    static int depth = 0;
+    constexpr int LongestChain = 64;  // one that is longer leads back to itself
+    if (depth >= LongestChain) return false;
+    depth++;
+    base = FetchData<EnumMapper>(baseId);
+    depth--;
+    if (base && !base->IsReady()) base.Release();
+    return static_cast<bool>(base);
+}
+
+void EnumMapper::OnUnused() {
+    base.Release();
+}
+
+void EnumMapper::Reset() {
+    base.Release();
+    baseId = 0;
+    names.clear();
+    values.clear();
+}
+
+bool EnumMapper::AddValue(const PString& name, uint32_t value) {
+    PString knownName;
+    uint32_t knownValue = 0;
+    if (NameToValue(name, knownValue) || ValueToName(value, knownName)) return false;
+    names.emplace(value, name);
+    values.emplace(name, value);
+    return true;
+}
+
+bool EnumMapper::ValueToName(uint32_t value, PString& name) const {
+    for (const EnumMapper* mapper = this; mapper; mapper = mapper->base.Get()) {
+        const auto found = mapper->names.find(value);
+        if (found != mapper->names.end()) return name = found->second, true;
+    }
+    return false;
+}
+
+bool EnumMapper::NameToValue(const PString& name, uint32_t& value) const {
+    for (const EnumMapper* mapper = this; mapper; mapper = mapper->base.Get()) {
+        const auto found = mapper->values.find(name);
+        if (found != mapper->values.end()) return value = found->second, true;
+    }
+    return false;
+}
+
+uint32_t EnumMapper::FindValue(const PString& name) const {
+    uint32_t value = 0;
+    NameToValue(name, value);
+    return value;
+}
+
+uint32_t EnumMapper::CountInChain() const {
+    uint32_t count = 0;
+    ForEach([&count](uint32_t, const PString&) { count++; });
+    return count;
+}

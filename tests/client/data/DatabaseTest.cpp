@@ -1,0 +1,329 @@
+// The database's own work, over records that lie in memory: requests, what they depend on, caches.
+
+#include "client/data/Database.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <mutex>
+#include <random>
+
+#include "platform/Thread.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+constexpr uint32_t NodeType = 0x40000048;  // some type of the main file; unused objects: 32, at most 64
+constexpr DataID First = 0x46000000;
+
+// An object that depends on others, and counts what is done to it.
+class Node : public DataObject {
+public:
+    static constexpr uint32_t Type = NodeType;
+    static inline int alive = 0;
+
+    Node() { alive++; }
+    ~Node() override { alive--; }
+
+    uint32_t GetType() const override { return Type; }
+    bool Serialize(PackCursor& cursor) override {
+        uint32_t count = static_cast<uint32_t>(needs.size());
+        if (!DataObject::Serialize(cursor) || !PackCount(cursor, count, 4)) return false;
+        needs.resize(count);
+        return cursor.Copy(needs.data(), count * 4);
+    }
+    void CollectDependencies(uint32_t, QualifiedDataIDSet& out) const override {
+        for (const DataID each : needs) out.Add(each);
+    }
+    bool PostLoad() override { return ++postLoads, true; }
+    void Reset() override { needs.clear(); }
+
+    std::vector<DataID> needs;
+    int postLoads = 0;
+};
+const DataClass nodes(NodeType, NewDataObject<Node>);
+
+class MemoryDatabase : public Database {
+public:
+    MemoryDatabase() { CreateCaches(); }
+    ~MemoryDatabase() override { Close(); }
+
+    void Put(DataID id, std::vector<DataID> needs = {}) {
+        Node node;
+        node.SetID(id);
+        node.needs = std::move(needs);
+        std::vector<uint8_t> bytes(node.GetPackSize());
+        node.Pack(bytes);
+        const std::lock_guard guard(lock);
+        records[id] = std::move(bytes);
+    }
+    void PutRaw(DataID id, std::vector<uint8_t> bytes) { records[id] = std::move(bytes); }
+    bool Has(DataID id) { return HasInFile(QualifiedDataID(id)); }
+    void Start() { StartLoader(); }
+    using Database::Close;
+    using Database::PauseLoader;
+    using Database::ResumeLoader;
+
+    // Until everything that was asked for has been called back.
+    void ServiceUntil(const std::function<bool()>& isDone) {
+        while (!isDone()) {
+            Service();
+            platform::YieldThread();
+        }
+    }
+
+    std::set<DataID> onServer;
+
+protected:
+    bool HasInFile(const QualifiedDataID& id) override {
+        const std::lock_guard guard(lock);
+        return records.contains(id.id);
+    }
+    bool ReadFromFile(const QualifiedDataID& id, DatFileBuffer& out) override {
+        const std::lock_guard guard(lock);
+        const auto found = records.find(id.id);
+        if (found == records.end()) return false;
+        out.length = static_cast<uint32_t>(found->second.size());
+        out.data = std::make_unique<uint8_t[]>(out.length);
+        std::copy(found->second.begin(), found->second.end(), out.data.get());
+        return true;
+    }
+    bool WriteToFile(const QualifiedDataID& id, uint64_t, std::span<const uint8_t> bytes) override {
+        const std::lock_guard guard(lock);
+        records[id.id].assign(bytes.begin(), bytes.end());
+        return true;
+    }
+    bool RemoveFromFile(const QualifiedDataID& id) override {
+        const std::lock_guard guard(lock);
+        return records.erase(id.id) == 1;
+    }
+    bool RequestFromServer(const QualifiedDataID& id) override { return onServer.contains(id.id); }
+
+private:
+    std::mutex lock;
+    std::map<DataID, std::vector<uint8_t>> records;
+};
+
+struct Listener : RequestCallback {
+    void OnComplete(uint32_t handle, RequestStatus status, uint32_t userValue) override {
+        completed.push_back(userValue);
+        lastHandle = handle;
+        lastStatus = status;
+    }
+    void OnObject(const QualifiedDataID&, RequestStatus, uint32_t) override { objects++; }
+
+    std::vector<uint32_t> completed;
+    uint32_t lastHandle = 0;
+    RequestStatus lastStatus = RequestStatus::Pending;
+    int objects = 0;
+};
+
+class DatabaseTest : public testing::Test {
+protected:
+    ~DatabaseTest() override {
+        database.reset();
+        EXPECT_EQ(Node::alive, 0) << "somebody still holds an object";
+    }
+
+    void Wait(size_t completions) {
+        database->ServiceUntil([&] { return listener.completed.size() >= completions; });
+    }
+    DataObjectCache& Cache() { return *database->FindCache(NodeType); }
+
+    std::unique_ptr<MemoryDatabase> database = std::make_unique<MemoryDatabase>();
+    Listener listener;
+};
+
+TEST_F(DatabaseTest, GetsSharesAndForgets) {
+    database->Put(First);
+    auto object = FetchData<Node>(First);
+    ASSERT_TRUE(object);
+    EXPECT_EQ(FetchData<Node>(First), object);
+    EXPECT_EQ(object->postLoads, 1);
+    EXPECT_EQ(object->References(), 2);  // this one, and the cache's
+
+    // Unused it stays, and is made ready again when it comes back.
+    Node* const where = object.Get();
+    object.Release();
+    EXPECT_EQ(Cache().UnusedCount(), 1u);
+    object = FetchData<Node>(First);
+    EXPECT_EQ(object.Get(), where);
+    EXPECT_EQ(object->postLoads, 2);
+    EXPECT_EQ(Cache().UnusedCount(), 0u);
+
+    EXPECT_FALSE(GetDataObject(QualifiedDataID(0)));
+    EXPECT_FALSE(GetDataObject(QualifiedDataID(First + 1))) << "in no file";
+    EXPECT_FALSE(GetDataObject(QualifiedDataID(0x52000000))) << "a type without a class";
+    database->PutRaw(First + 2, {1, 2, 3});
+    EXPECT_FALSE(FetchData<Node>(First + 2)) << "a cut record";
+}
+
+TEST_F(DatabaseTest, KeepsNoMoreUnusedObjectsThanTheHardLimit) {
+    for (DataID id = First; id < First + 70; id++) {
+        database->Put(id);
+        FetchData<Node>(id);
+    }
+    EXPECT_EQ(Cache().UnusedCount(), 64u);
+    EXPECT_EQ(Node::alive, 64);
+    EXPECT_FALSE(database->GetCached(QualifiedDataID(First + 5))) << "the oldest went first";
+    EXPECT_TRUE(database->GetCached(QualifiedDataID(First + 6)));
+
+    const auto used = FetchData<Node>(First + 69);
+    database->SetCachingEnabled(false);
+    EXPECT_EQ(Cache().Count(), 1u);
+    FetchData<Node>(First);
+    EXPECT_EQ(Cache().Count(), 1u);
+}
+
+TEST_F(DatabaseTest, ReloadsUnderItsUsers) {
+    database->Put(First, {1});
+    const auto object = FetchData<Node>(First);
+    database->Put(First, {1, 2});
+    EXPECT_TRUE(object->Reload());
+    EXPECT_THAT(object->needs, ElementsAre(1, 2));
+
+    // What cannot be read any more leaves the cache, but not its users.
+    database->PutRaw(First, {1});
+    EXPECT_FALSE(object->Reload());
+    EXPECT_FALSE(object->IsCached());
+    EXPECT_EQ(object->References(), 1);
+}
+
+TEST_F(DatabaseTest, LoadsWithAllThatIsNeeded) {
+    // A chain of many levels, two objects that need one another, and one that is missing.
+    constexpr DataID Levels = 5000;
+    for (DataID level = 0; level < Levels; level++) database->Put(First + level, {First + level, First + level + 1});
+    database->Put(First + Levels);
+    database->Put(First + 0x10000, {First + 0x10001});
+    database->Put(First + 0x10001, {First + 0x10000});
+    database->Put(First + 0x20000, {First + 0x20001});
+    database->Start();
+
+    const uint32_t chain = database->Request(request_kind::Ordinary, QualifiedDataID(First), &listener, 1);
+    Wait(1);
+    EXPECT_EQ(listener.lastStatus, RequestStatus::Loaded);
+    EXPECT_EQ(Node::alive, static_cast<int>(Levels) + 1);
+
+    const uint32_t ring = database->Request(request_kind::Ordinary, QualifiedDataID(First + 0x10000), &listener, 2);
+    Wait(2);
+    EXPECT_EQ(listener.lastStatus, RequestStatus::Loaded);
+
+    const uint32_t broken = database->Request(request_kind::Ordinary, QualifiedDataID(First + 0x20000), &listener, 3);
+    Wait(3);
+    EXPECT_EQ(listener.lastStatus, RequestStatus::Incomplete);
+    EXPECT_EQ(listener.lastHandle, broken);
+
+    // What was never fetched goes with its handle.
+    for (const uint32_t handle : {chain, ring, broken}) database->CancelHandle(handle);
+    EXPECT_EQ(Node::alive, 0);
+}
+
+TEST_F(DatabaseTest, RequestsForOneObjectAreOne) {
+    database->Put(First);
+    QualifiedDataIDSet ids;
+    ids.Add(First);
+    ids.Add(First + 1);  // missing
+    const uint32_t first = database->RequestSet(request_kind::Ordinary, ids, &listener, 1);
+    const uint32_t second = database->Request(request_kind::Ordinary, QualifiedDataID(First), &listener, 2);
+    const uint32_t cancelled = database->Request(request_kind::Ordinary, QualifiedDataID(First), &listener, 3);
+    EXPECT_EQ(database->Request(request_kind::Ordinary, QualifiedDataID(First)), 0u);
+    database->CancelHandle(cancelled);
+    database->Start();
+    Wait(2);
+    EXPECT_THAT(listener.completed, testing::UnorderedElementsAre(1, 2));
+    EXPECT_EQ(listener.objects, 3);
+    EXPECT_EQ(Node::alive, 1);
+
+    database->CancelHandle(first);
+    const auto object = FetchData<Node>(First);
+    EXPECT_TRUE(object->IsCached()) << "the second handle still held it";
+    database->CancelHandle(second);
+
+    // Asked for again, it is there at once; the callback comes with the next service.
+    database->Request(request_kind::Ordinary, QualifiedDataID(First), &listener, 4);
+    EXPECT_EQ(listener.completed.size(), 2u);
+    database->Service();
+    EXPECT_EQ(listener.completed.back(), 4u);
+}
+
+TEST_F(DatabaseTest, WaitsForTheServer) {
+    database->onServer = {First, First + 1};
+    database->Start();
+    database->Request(request_kind::Ordinary, QualifiedDataID(First), &listener, 1);
+    database->Request(request_kind::Ordinary, QualifiedDataID(First + 1), &listener, 2);
+    database->PauseLoader();  // both have come back without a file
+    database->ResumeLoader();
+    database->Service();
+    EXPECT_THAT(listener.completed, IsEmpty());
+
+    Node node;
+    node.SetID(First);
+    DatFileBuffer bytes{node.GetPackSize(), std::make_unique<uint8_t[]>(node.GetPackSize())};
+    node.Pack({bytes.data.get(), bytes.length});
+    database->StoreAsync(QualifiedDataID(First), std::move(bytes));
+    Wait(1);
+    EXPECT_EQ(listener.lastStatus, RequestStatus::Loaded);
+    EXPECT_TRUE(database->Has(First));
+    database->MarkMissing(QualifiedDataID(First + 1));
+    Wait(2);
+    EXPECT_EQ(listener.lastStatus, RequestStatus::Failed);
+}
+
+TEST_F(DatabaseTest, StoresAreWrittenBeforeTheEnd) {
+    QualifiedDataIDSet removed;
+    for (DataID id = First; id < First + 3000; id++) {
+        if (id % 3 == 0) database->Put(id);
+        if (id % 3 == 0) removed.Add(id);
+        if (id % 3 == 1) database->StoreAsync(QualifiedDataID(id), {4, std::make_unique<uint8_t[]>(4)});
+        if (id % 3 == 2) database->Request(request_kind::Ordinary, QualifiedDataID(id), &listener);
+    }
+    database->RemoveAsync(removed);
+    database->Start();
+    database->Close();
+    for (DataID id = First; id < First + 3000; id++) ASSERT_EQ(database->Has(id), id % 3 == 1) << id;
+}
+
+// Whatever is asked for, cancelled, fetched and dropped, in whatever order: all handles that live are called back, and nothing is
+// left in the end.
+TEST_F(DatabaseTest, HoldsUnderEverythingAtOnce) {
+    constexpr DataID Count = 4000;
+    std::mt19937 random(11);
+    for (DataID i = 0; i < Count; i++) {
+        std::vector<DataID> needs;
+        for (uint32_t need = random() % 4; need > 0; need--) needs.push_back(First + random() % (Count + 20));
+        database->Put(First + i, needs);
+    }
+    database->Start();
+
+    std::vector<uint32_t> handles;
+    std::vector<RefHandle<Node>> used;
+    size_t expected = 0;
+    for (uint32_t i = 0; i < 6000; i++) {
+        const DataID id = First + random() % Count;
+        switch (random() % 8) {
+            case 0:
+            case 1:
+            case 2:
+            case 3: {
+                QualifiedDataIDSet ids;
+                for (uint32_t n = 1 + random() % 5; n > 0; n--) ids.Add(First + random() % Count);
+                handles.push_back(database->RequestSet(request_kind::Ordinary, ids, &listener, i));
+                expected++;
+                break;
+            }
+            case 4: database->Request(request_kind::Ordinary, QualifiedDataID(id)); break;
+            case 5: used.push_back(FetchData<Node>(id)); break;
+            case 6:
+                if (!used.empty()) std::swap(used[random() % used.size()], used.back()), used.pop_back();
+                break;
+            case 7: database->Service(); break;
+        }
+    }
+    Wait(expected);
+    EXPECT_EQ(listener.completed.size(), expected);
+    for (const uint32_t handle : handles) database->CancelHandle(handle);
+}
+
+}  // namespace
