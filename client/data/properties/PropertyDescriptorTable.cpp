@@ -1,0 +1,53 @@
+#include "client/data/properties/PropertyDescriptorTable.h"
+
+#include "client/data/Database.h"
+#include "client/data/properties/PropertyCollection.h"
+
+static const DataClass propertyDescriptorTable(PropertyDescriptorTable::Type, NewDataObject<PropertyDescriptorTable>);
+
+bool PropertyDescriptor::Serialize(PackCursor& cursor) {
+    return PackUInt32(cursor, type) && PackUInt32(cursor, group) && PackUInt32(cursor, parameter) &&
+           PackUInt32(cursor, mode) && PackUInt32(cursor, spare);
+}
+
+RefHandle<PropertyDescriptorTable> PropertyDescriptorTable::Fetch() {
+    constexpr uint32_t TableKey = 0x40000003;
+    constexpr uint32_t SingleObjects = 0x40000002;
+    return FetchData<PropertyDescriptorTable>(MapDataID(TableKey, SingleObjects));
+}
+
+bool PropertyDescriptorTable::Serialize(PackCursor& cursor) {
+    return DataObject::Serialize(cursor) && names.Serialize(cursor) && descriptors.Serialize(cursor);
+}
+
+void PropertyDescriptorTable::CollectDependencies(uint32_t, QualifiedDataIDSet& out) const {
+    for (const auto& node : descriptors) {
+        if (node.value.type == PropertyType::Enum) out.Add(node.value.parameter);
+    }
+}
+
+bool PropertyDescriptorTable::CopyTo(DataObject& target) const {
+    auto& copy = static_cast<PropertyDescriptorTable&>(target);
+    copy.Reset();
+    names.ForEach([&copy](uint32_t id, const PString& name) { copy.names.AddValue(name, id); });
+    for (const auto& node : descriptors)
+        copy.descriptors.Insert(node.key, node.value);
+    return true;
+}
+
+void PropertyDescriptorTable::Reset() {
+    names.Reset();
+    descriptors.Clear();
+}
+
+bool PropertyDescriptorTable::Add(uint32_t id, const PString& name, const PropertyDescriptor& descriptor) {
+    return names.AddValue(name, id) && descriptors.Insert(id, descriptor);
+}
+
+void PropertyDescriptorTable::AddGroupDefaults(uint32_t group, PropertyCollection& collection) const {
+    for (const auto& node : descriptors) {
+        if (node.value.group != group) continue;
+        BaseProperty property;
+        if (property.InitFromName(node.key)) collection.AddDefault(property);
+    }
+}

@@ -1,0 +1,32 @@
+#include "client/data/text/CommandHistory.h"
+
+#include <algorithm>
+
+bool CommandHistory::Add(const wpstring& line) {
+    if (line.IsEmpty()) return false;
+    place = -1;
+    std::erase(lines, line);
+    lines.push_front(line);
+    if (lines.size() > MostLines) lines.pop_back();
+    return true;
+}
+
+bool CommandHistory::Show(int newPlace, wpstring& line) {
+    place = std::clamp(newPlace, -1, std::max(static_cast<int>(lines.size()) - 1, -1));
+    if (place < 0) return false;
+    line = lines[static_cast<size_t>(place)];
+    return true;
+}
+
+bool CommandHistory::Serialize(PackCursor& cursor) {
+    constexpr uint32_t SmallestLine = 4;
+    auto count = static_cast<uint32_t>(lines.size());
+    if (!PackCount(cursor, count, SmallestLine)) return false;
+    if (cursor.IsUnPacking()) {
+        lines.assign(count, {});
+        place = -1;
+    }
+    if (!std::ranges::all_of(lines, [&cursor](wpstring& line) { return PackWideString(cursor, line); })) return false;
+    lines.resize(std::min(lines.size(), MostLines));
+    return true;
+}

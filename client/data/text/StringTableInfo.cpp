@@ -1,0 +1,73 @@
+#include "client/data/text/StringTableInfo.h"
+
+#include "client/data/Database.h"
+
+static const DataClass stringTableInfo(StringTableInfo::Type, NewDataObject<StringTableInfo>);
+
+namespace {
+
+RefHandle<StringTableInfo> current;
+uint32_t goreAmountOverride = 0;
+uint32_t goreHueOverride = 0;
+
+}  // namespace
+
+bool StringTableInfo::Serialize(PackCursor& cursor) {
+    const auto packTexts = [&cursor](std::initializer_list<wpstring*> texts) {
+        return std::ranges::all_of(texts, [&cursor](wpstring* each) { return PackWideString(cursor, *each); });
+    };
+    if (!PackUInt32(cursor, firstWord) || !PackUInt16(cursor, radix) || !PackUInt16(cursor, minimumDigits) ||
+        !PackUInt32(cursor, zeroPadding) || !PackUInt16(cursor, groupSize)) {
+        return false;
+    }
+    cursor.Align();
+    return packTexts({&digits, &decimalSeparator, &groupSeparator, &negativePattern}) &&
+           PackRaw(cursor, singularFlags) &&
+           packTexts({&itemLetters[0], &itemLetters[1], &itemLetters[2], &masculineLetters, &feminineLetters}) &&
+           PackRaw(cursor, settings) && PackWideString(cursor, text) && PackUInt32(cursor, lastWord);
+}
+
+bool StringTableInfo::IsSingular(int32_t count) const {
+    const int kind = count == 0 ? 0 : count == 1 ? 1 : count == -1 ? 2 : count > 1 ? 3 : 4;
+    return singularFlags[kind] != 0;
+}
+
+InputMethodLook StringTableInfo::GetInputMethodLook() const {
+    const uint32_t* const words = settings + 3;
+    const auto byte = [words](int word) { return static_cast<uint8_t>(words[word]); };
+    return {words[0], words[1], byte(2),
+            byte(3),  byte(4),  words[5],
+            words[6], words[7], {words[8], words[9], words[10], words[11], words[12]},
+            byte(13), words[14]};
+}
+
+uint32_t StringTableInfo::GetDefaultGoreAmount() const {
+    return goreAmountOverride ? goreAmountOverride : settings[0];
+}
+
+uint32_t StringTableInfo::GetDefaultGoreHue() const {
+    return goreHueOverride ? goreHueOverride : settings[1];
+}
+
+bool LoadStringTableInfo() {
+    constexpr uint32_t LanguageKey = 0x40000001;
+    constexpr uint32_t StringTables = 0x40000004;
+    current = FetchData<StringTableInfo>(MapDataID(LanguageKey, StringTables));
+    return static_cast<bool>(current);
+}
+
+void UnloadStringTableInfo() {
+    current.Release();
+}
+
+const StringTableInfo* CurrentStringTableInfo() {
+    return current.Get();
+}
+
+void SetGoreAmountOverride(uint32_t amount) {
+    goreAmountOverride = amount;
+}
+
+void SetGoreHueOverride(uint32_t hue) {
+    goreHueOverride = hue;
+}
