@@ -1,0 +1,369 @@
+#include <algorithm>
+#include <cmath>
+
+#include "client/render/D3DRenderDevice.h"
+#include "client/render/ShaderHandle.h"
+#include "core/config/Preferences.h"
+#include "platform/graphics/ShaderAssembler.h"
+
+using platform::BlendFactor;
+using platform::Compare;
+using platform::GraphicsResult;
+using platform::RenderState;
+using platform::StageState;
+using platform::TextureArgument;
+using platform::TextureFilter;
+using platform::TextureOperation;
+
+namespace {
+
+constexpr uint32_t TrilinearOption = 0x4000005E;
+constexpr uint32_t AnisotropicOption = 0x4000005F;
+
+// A difference that counts as none.
+constexpr float Tiny = 0.0002f;
+
+bool IsOptionOn(uint32_t key) {
+    const Preferences* preferences = Preferences::GetInstance();
+    const Option* option = preferences ? preferences->FindOption(key) : nullptr;
+    return option && option->GetBoolValue();
+}
+
+uint32_t PackClamped(RGBAColor color) {
+    color.ClampLow();
+    color.ClampHigh();
+    return color.ToARGB();
+}
+
+void CopyColor(const RGBAColor& from, float (&to)[4]) {
+    to[0] = from.r;
+    to[1] = from.g;
+    to[2] = from.b;
+    to[3] = from.a;
+}
+
+// The registers of a shader's inputs follow one another in the order in which the format's fields stand.
+std::vector<platform::VertexElement> LayoutOf(uint32_t format) {
+    using platform::VertexType;
+    constexpr struct {
+        uint32_t mask, value;
+        VertexType type;
+    } fields[] = {
+        {platform::VertexPositionMask, platform::VertexPosition, VertexType::Float3},
+        {platform::VertexNormal, platform::VertexNormal, VertexType::Float3},
+        {platform::VertexPointSize, platform::VertexPointSize, VertexType::Float1},
+        {platform::VertexDiffuse, platform::VertexDiffuse, VertexType::Color},
+        {platform::VertexSpecular, platform::VertexSpecular, VertexType::Color},
+        {0x10000000, 0x10000000, VertexType::Float3},
+        {0x20000000, 0x20000000, VertexType::Float3},
+        {0x40000000, 0x40000000, VertexType::Float3},
+    };
+    std::vector<platform::VertexElement> layout;
+    const auto add = [&layout](VertexType type) { layout.push_back({static_cast<uint32_t>(layout.size()), type}); };
+    for (const auto& field : fields) {
+        if ((format & field.mask) == field.value) add(field.type);
+    }
+    const uint32_t sets = (format & platform::VertexSetMask) >> platform::VertexSetShift;
+    for (uint32_t i = 0; i < std::min(sets, 8u); i++)
+        add(VertexType::Float2);
+    return layout;
+}
+
+std::vector<uint32_t> Assemble(platform::ShaderKind kind, const PString& text) {
+    std::vector<uint32_t> words;
+    std::string error;
+    if (!platform::AssembleShader(kind, text.AsView(), words, error)) {
+        std::fprintf(stderr, "shader: %s\n", error.c_str());
+        words.clear();
+    }
+    return words;
+}
+
+}  // namespace
+
+// Everything that the caches believe, as in a device that was just made.
+void D3DRenderDevice::ForgetState() {
+    for (CachedMatrix& each : matrices)
+        each = {};
+    ClearLights();
+    sourceBlend = BlendFactor::One;
+    destinationBlend = BlendFactor::Zero;
+    zWrite = false;
+    zFunc = Compare::Always;
+    fogIsOn = fogRequest = false;
+    ambientColor = {0.1f, 0.2f, 0.3f, 1.0f};
+}
+
+void D3DRenderDevice::SendInitialStates() {
+    const bool usesShaders = capabilities.vertexShaders;
+    Send(RenderState::ShadeMode, platform::ShadeMode::Gouraud);
+    Send(RenderState::NormalizeNormals, true);
+    graphics->SetRenderState(RenderState::PointSize, 10.0f);
+    graphics->SetRenderState(RenderState::PointSizeMinimum, 0.0f);
+    graphics->SetRenderState(RenderState::PointSizeMaximum, 1.0f);
+    Send(RenderState::Multisample, presentSettings.samples > 1);
+    Send(RenderState::ColorWrite, 7);
+    Send(RenderState::FogColor, 0xFFFFFFFF);
+    const uint32_t anisotropy = platform::GraphicsAdapters()[adapter].caps.maxAnisotropy;
+    for (uint32_t stage = 0; stage < platform::TextureStages; stage++)
+        Send(stage, StageState::MaxAnisotropy, anisotropy);
+    Send(RenderState::ColorVertex, true);
+    Send(RenderState::SpecularMaterialSource, platform::MaterialSource::Material);
+    Send(RenderState::EmissiveMaterialSource, platform::MaterialSource::Material);
+    Send(RenderState::Lighting, false);
+    Send(RenderState::FogVertexMode, usesShaders ? platform::FogMode::None : platform::FogMode::Linear);
+    Send(RenderState::FogByRange, !usesShaders);
+}
+
+bool D3DRenderDevice::ResetRenderState() {
+    if (!graphics) return false;
+    ForgetState();
+    Send(RenderState::SpecularEnable, false);
+    SetColor4({1, 1, 1, 1});
+    Send(RenderState::Lighting, false);
+    SetSrcBlend(BlendFactor::One);
+    SetDestBlend(BlendFactor::Zero);
+    SetZWrite(false);
+    SetZFunc(Compare::Always);
+    Send(RenderState::CullMode, platform::CullMode::None);
+    Send(RenderState::AlphaTestEnable, false);
+    Send(RenderState::AlphaCompare, Compare::GreaterEqual);
+    Send(RenderState::AlphaReference, 0);
+    SetFogEnable(false);
+
+    const platform::GraphicsCaps& caps = platform::GraphicsAdapters()[adapter].caps;
+    const bool isTrilinear = IsOptionOn(TrilinearOption) && caps.hasMipLinear;
+    for (uint32_t stage = 0; stage < platform::TextureStages; stage++) {
+        constexpr auto texture = static_cast<uint32_t>(TextureArgument::Texture);
+        constexpr auto before = static_cast<uint32_t>(TextureArgument::Current);
+        graphics->SetTexture(stage, nullptr);
+        SetColorOp(stage, TextureOperation::Disable, texture, before);
+        SetAlphaOp(stage, TextureOperation::Disable, texture, before);
+        Send(stage, StageState::AddressU, platform::TextureAddress::Wrap);
+        Send(stage, StageState::AddressV, platform::TextureAddress::Wrap);
+        SetTextureFilter(stage, TextureFilter::Linear, TextureFilter::Linear);
+        Send(stage, StageState::MipFilter, isTrilinear ? TextureFilter::Linear : TextureFilter::Point);
+    }
+    SetFillMode(platform::FillMode::Solid);
+    Send(RenderState::ShadeMode, platform::ShadeMode::Gouraud);
+    SetColorWriteEnable(7);
+    return true;
+}
+
+void D3DRenderDevice::SetStencilFail(platform::StencilOperation operation) {
+    Send(RenderState::StencilFail, operation);
+}
+void D3DRenderDevice::SetStencilZFail(platform::StencilOperation operation) {
+    Send(RenderState::StencilDepthFail, operation);
+}
+void D3DRenderDevice::SetStencilPass(platform::StencilOperation operation) {
+    Send(RenderState::StencilPass, operation);
+}
+
+// --- texture stages -------------------------------------------------------------------------------------------------
+
+void D3DRenderDevice::SetColorOp(uint32_t stage, TextureOperation operation, uint32_t argument1, uint32_t argument2) {
+    Send(stage, StageState::ColorOperation, operation);
+    Send(stage, StageState::ColorArgument1, argument1);
+    Send(stage, StageState::ColorArgument2, argument2);
+}
+
+void D3DRenderDevice::SetAlphaOp(uint32_t stage, TextureOperation operation, uint32_t argument1, uint32_t argument2) {
+    Send(stage, StageState::AlphaOperation, operation);
+    Send(stage, StageState::AlphaArgument1, argument1);
+    Send(stage, StageState::AlphaArgument2, argument2);
+}
+
+void D3DRenderDevice::SetTextureFilter(uint32_t stage, TextureFilter minify, TextureFilter magnify) {
+    const platform::GraphicsCaps& caps = platform::GraphicsAdapters()[adapter].caps;
+    const bool wantsBest = IsOptionOn(AnisotropicOption);
+    const auto best = [wantsBest](TextureFilter wanted, bool canBeAnisotropic) {
+        const bool isBest = wanted == TextureFilter::Anisotropic || (wanted == TextureFilter::Linear && wantsBest);
+        return !isBest ? wanted : canBeAnisotropic ? TextureFilter::Anisotropic : TextureFilter::Linear;
+    };
+    Send(stage, StageState::MinifyFilter, best(minify, caps.hasMinifyAnisotropic));
+    Send(stage, StageState::MagnifyFilter, best(magnify, caps.hasMagnifyAnisotropic));
+}
+
+// --- switches that follow from others -------------------------------------------------------------------------------
+
+void D3DRenderDevice::SetSrcBlend(BlendFactor factor) {
+    sourceBlend = factor;
+    Send(RenderState::SourceBlend, factor);
+    Send(RenderState::BlendEnable, sourceBlend != BlendFactor::One || destinationBlend != BlendFactor::Zero);
+}
+
+void D3DRenderDevice::SetDestBlend(BlendFactor factor) {
+    destinationBlend = factor;
+    Send(RenderState::DestinationBlend, factor);
+    Send(RenderState::BlendEnable, sourceBlend != BlendFactor::One || destinationBlend != BlendFactor::Zero);
+}
+
+void D3DRenderDevice::SetZWrite(bool on) {
+    zWrite = on;
+    Send(RenderState::DepthWrite, on);
+    Send(RenderState::DepthEnable, zWrite || zFunc != Compare::Always);
+}
+
+void D3DRenderDevice::SetZFunc(Compare compare) {
+    zFunc = compare;
+    Send(RenderState::DepthCompare, compare);
+    Send(RenderState::DepthEnable, zWrite || zFunc != Compare::Always);
+}
+
+void D3DRenderDevice::SetFogEnable(bool on) {
+    fogRequest = on;
+    Send(RenderState::FogEnable, fogRequest && fogIsOn);
+}
+
+bool D3DRenderDevice::SetMultisample(bool on) {
+    if (!capabilities.multisampling) return false;
+    if (!capabilities.multisampleStretch) Send(RenderState::Multisample, on && presentSettings.samples > 1);
+    return true;
+}
+
+// --- fog ------------------------------------------------------------------------------------------------------------
+
+void D3DRenderDevice::SetFog(bool on, const RGBAColor& color, float start, float end) {
+    fogIsOn = on;
+    fogStart = on ? start : 9000.0f;
+    fogEnd = on ? end : 10000.0f;
+    if (!graphics) return;
+    Send(RenderState::FogColor, on ? PackClamped(color) : 0xFF7F7F7F);
+    if (!capabilities.vertexShaders) {
+        graphics->SetRenderState(RenderState::FogStart, fogStart);
+        graphics->SetRenderState(RenderState::FogEnd, fogEnd);
+    }
+    SetFogEnable(fogRequest);
+    LoadFogConstants();
+}
+
+void D3DRenderDevice::SetFogRange2(float start, float end) {
+    fogStart2 = start;
+    fogEnd2 = end;
+    LoadFogConstants();
+}
+
+void D3DRenderDevice::LoadFogConstants() {
+    if (!capabilities.vertexShaders) return;
+    const auto inverse = [](float start, float end) {
+        const float range = end - start;
+        return 1 / (std::abs(range) < Tiny ? Tiny : range);
+    };
+    const float registers[3][4] = {{1.0f, 0.0f, 0.5f, 0.75f},
+                                   {fogStart, fogEnd, inverse(fogStart, fogEnd), 255.0f},
+                                   {fogStart2, fogEnd2, inverse(fogStart2, fogEnd2), 255.0f}};
+    SetVertexShaderConstant(0, registers, 3);
+}
+
+// --- fixed functions ------------------------------------------------------------------------------------------------
+
+void D3DRenderDevice::SetMatrix(platform::Transform which, const Matrix4& matrix) {
+    matrices[static_cast<size_t>(which)] = {matrix, true};
+}
+
+void D3DRenderDevice::ClearLights() {
+    lights.clear();
+    lightsChanged = true;
+}
+
+void D3DRenderDevice::AddLight(const platform::GraphicsLight& light) {
+    lights.push_back(light);
+    lightsChanged = true;
+}
+
+void D3DRenderDevice::SetupFixedFunctions(const FixedPass& pass) {
+    if (!graphics) return;
+    for (size_t i = 0; i < std::size(matrices); i++) {
+        if (std::exchange(matrices[i].isDirty, false)) {
+            graphics->SetTransform(static_cast<platform::Transform>(i), matrices[i].matrix.m);
+        }
+    }
+    Send(RenderState::Lighting, pass.isLit);
+    if (!pass.isLit) {
+        Send(RenderState::TextureFactor, PackClamped(Color4()));
+        return;
+    }
+    platform::GraphicsMaterial material;
+    CopyColor(Color4(), material.diffuse);
+    CopyColor(pass.ambient, material.ambient);
+    CopyColor(pass.specular, material.specular);
+    material.power = pass.power;
+    graphics->SetMaterial(material);
+
+    const bool ambientFromVertex = pass.hasVertexColor && pass.takesAmbientFromVertex;
+    const bool diffuseFromVertex = pass.hasVertexColor && pass.takesDiffuseFromVertex && !ambientFromVertex;
+    const auto source = [](bool fromVertex) {
+        return fromVertex ? platform::MaterialSource::Color1 : platform::MaterialSource::Material;
+    };
+    Send(RenderState::DiffuseMaterialSource, source(diffuseFromVertex));
+    Send(RenderState::AmbientMaterialSource, source(ambientFromVertex));
+    Send(RenderState::Ambient, ambientFromVertex ? 0xFFFFFFFF : 0);
+    SendLights(pass);
+}
+
+// Light 0 carries nothing but the ambient colour.
+void D3DRenderDevice::SendLights(const FixedPass& pass) {
+    if (!lightsChanged && lastDirectional == pass.usesDirectionalLights && lastPoint == pass.usesPointLights) return;
+    lightsChanged = false;
+    lastDirectional = pass.usesDirectionalLights;
+    lastPoint = pass.usesPointLights;
+
+    platform::GraphicsLight ambient{.direction = {0, 0, -1}};
+    CopyColor(ambientColor, ambient.ambient);
+    graphics->SetLight(0, ambient);
+    graphics->EnableLight(0, true);
+    uint32_t count = 1;
+    for (const platform::GraphicsLight& light : lights) {
+        const bool isWanted = (light.type == platform::LightType::Directional && pass.usesDirectionalLights) ||
+                              (light.type == platform::LightType::Point && pass.usesPointLights);
+        if (!isWanted) continue;
+        if (count >= capabilities.maxLights) break;
+        graphics->SetLight(count, light);
+        graphics->EnableLight(count++, true);
+    }
+    for (; count < platform::MaxLights; count++)
+        graphics->EnableLight(count, false);
+}
+
+// --- shaders --------------------------------------------------------------------------------------------------------
+
+std::unique_ptr<ShaderHandle> D3DRenderDevice::AssembleVertexShader(uint32_t format, const PString& text) {
+    if (text.IsEmpty()) return nullptr;
+    return CreateVertexShader(format, Assemble(platform::ShaderKind::Vertex, text));
+}
+
+std::unique_ptr<ShaderHandle> D3DRenderDevice::CreateVertexShader(uint32_t format, const std::vector<uint32_t>& words) {
+    const uint32_t handle = graphics ? graphics->CreateVertexShader(LayoutOf(format), words) : 0;
+    return handle ? std::make_unique<ShaderHandle>(handle, &RenderDevice::DeleteVertexShader) : nullptr;
+}
+
+std::unique_ptr<ShaderHandle> D3DRenderDevice::AssemblePixelShader(const PString& text) {
+    if (text.IsEmpty() || !graphics) return nullptr;
+    const uint32_t handle = graphics->CreatePixelShader(Assemble(platform::ShaderKind::Pixel, text));
+    return handle ? std::make_unique<ShaderHandle>(handle, &RenderDevice::DeletePixelShader) : nullptr;
+}
+
+void D3DRenderDevice::DeleteVertexShader(uint32_t handle) {
+    if (graphics) graphics->DeleteVertexShader(handle);
+}
+
+void D3DRenderDevice::SetVertexShader(uint32_t handleOrFormat) {
+    if (graphics) graphics->SetVertexShader(handleOrFormat);
+}
+
+void D3DRenderDevice::DeletePixelShader(uint32_t handle) {
+    if (graphics) graphics->DeletePixelShader(handle);
+}
+
+void D3DRenderDevice::SetPixelShader(uint32_t handle) {
+    if (graphics) graphics->SetPixelShader(handle);
+}
+
+bool D3DRenderDevice::SetVertexShaderConstant(uint32_t first, const void* data, uint32_t count) {
+    return graphics && graphics->SetVertexConstants(first, data, count) == GraphicsResult::Ok;
+}
+
+bool D3DRenderDevice::SetPixelShaderConstant(uint32_t first, const void* data, uint32_t count) {
+    return graphics && graphics->SetPixelConstants(first, data, count) == GraphicsResult::Ok;
+}

@@ -1,0 +1,68 @@
+#include "client/render/D3DRenderDriver.h"
+
+#include "client/app/services/ResourceStrings.h"
+#include "client/render/D3DRenderDevice.h"
+#include "core/config/PreferencesFile.h"
+#include "platform/File.h"
+
+namespace {
+
+constexpr uint16_t NoGraphicsMessage = 105;
+
+// The least that a device can be made with.
+bool IsEnough(const platform::GraphicsCaps& caps) {
+    return caps.hasHardwareTransform && caps.maxTextureWidth >= 1024 && caps.maxTextureHeight >= 1024 &&
+           caps.maxTextures > 1 && caps.maxBlendStages > 3 && caps.maxLights > 3;
+}
+
+}  // namespace
+
+bool D3DRenderDriver::Init() {
+    if (!RegisterPreferenceListeners()) return false;
+    if (platform::GraphicsAdapters().empty()) {
+        ShowErrorMessage(NoGraphicsMessage);
+        return false;
+    }
+    if (!SelectAdapter()) return false;
+    EnumDisplayModes();
+    return true;
+}
+
+bool D3DRenderDriver::SelectAdapter() {
+    constexpr uint32_t group = 0x4000000B, key = 0x4000006E, none = 0xFFFFFFFF;
+    uint32_t preferred = none;
+    if (const PreferencesFile* file = PreferencesFile::GetInstance()) (void)file->GetUInt(group, key, preferred);
+
+    const std::vector<platform::GraphicsAdapter>& adapters = platform::GraphicsAdapters();
+    uint32_t chosen = none;
+    for (uint32_t i = 0; i < adapters.size(); i++) {
+        if (IsEnough(adapters[i].caps) && (chosen == none || i == preferred)) chosen = i;
+    }
+    if (chosen == none) return false;
+    adapter = chosen;
+    return true;
+}
+
+void D3DRenderDriver::EnumDisplayModes() {
+    displayModes = platform::GraphicsAdapters()[adapter].modes;
+}
+
+std::unique_ptr<RenderDevice> D3DRenderDriver::CreateDevice() {
+    return std::make_unique<D3DRenderDevice>(adapter);
+}
+
+PString D3DRenderDriver::WriteDxDiagReport() {
+    if (!reportsAreOn) return {};
+    PString report;
+    for (const platform::GraphicsAdapter& each : platform::GraphicsAdapters()) {
+        report.AppendFormat("Adapter: %s\nDriver: %s %s\nDesktop: %ux%u\nVideo memory: %I64u\n", each.description,
+                            each.driver, each.version, each.desktop.width, each.desktop.height, each.videoMemory);
+        const platform::GraphicsCaps& caps = each.caps;
+        report.AppendFormat(
+            "Textures: %ux%u, %u at once, %u blend stages\nLights: %u\nShaders: vertex %04x, pixel %04x\n\n",
+            caps.maxTextureWidth, caps.maxTextureHeight, caps.maxTextures, caps.maxBlendStages, caps.maxLights,
+            caps.vertexShaderVersion, caps.pixelShaderVersion);
+    }
+    const std::string path = platform::TemporaryFolder() + "/dxdiag.txt";
+    return platform::WriteWholeFile(path, report.AsView()) ? PString(path) : PString();
+}

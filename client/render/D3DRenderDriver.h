@@ -1,0 +1,31 @@
+#pragma once
+
+// The driver whose device draws.
+
+#include "client/render/RenderDriver.h"
+
+class D3DRenderDriver final : public RenderDriver {
+public:
+    D3DRenderDriver() : RenderDriver(DriverKind::D3D) {}
+    std::unique_ptr<RenderDevice> CreateDevice() override;
+
+    // The one in use.
+    uint32_t Adapter() const { return adapter; }
+
+    // Writes what is known about this machine's graphics into a file for a problem report, and answers its path; empty
+    // when reports are off or it cannot be written.
+    static PString WriteDxDiagReport();
+    static void SetReportsEnabled(bool on) { reportsAreOn = on; }
+
+protected:
+    bool Init() override;
+
+private:
+    // The preferred adapter if it will do, else the first that does.
+    bool SelectAdapter();
+    void EnumDisplayModes();
+
+    static inline bool reportsAreOn = true;
+
+    uint32_t adapter = 0;
+};
