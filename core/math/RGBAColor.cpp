@@ -16,6 +16,13 @@ void RGBAColor::FromARGB(uint32_t word) {
     *this = {channel(16), channel(8), channel(0), channel(24)};
 }
 
+bool RGBAColor::SerializeARGB(PackCursor& cursor) {
+    uint32_t word = ToARGB();
+    if (!PackUInt32(cursor, word)) return false;
+    if (cursor.IsUnPacking()) FromARGB(word);
+    return true;
+}
+
 void RGBAColor::ClampLow() {
     for (float* channel : {&r, &g, &b, &a})
         *channel = std::max(*channel, 0.0f);

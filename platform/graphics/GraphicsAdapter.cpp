@@ -7,6 +7,7 @@
 #include "platform/graphics/GlContext.h"
 #include "platform/graphics/GlDevice.h"
 #include "platform/graphics/GlFormat.h"
+#include "platform/win/Geometry.h"
 
 namespace platform {
 
@@ -56,7 +57,7 @@ GraphicsCaps FindCaps() {
     return caps;
 }
 
-// What the desktop can be switched to. Without one there is a single mode, of the size that pictures of it have.
+// What a picture that fills the screen may measure. Without a desktop it has the size of the pictures of one.
 void FindModes(GraphicsAdapter& adapter) {
     adapter.desktop = {1024, 768, PixelCode::X8R8G8B8, 0};
     const bool isOurs = !SDL_WasInit(SDL_INIT_VIDEO) && SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
@@ -72,6 +73,17 @@ void FindModes(GraphicsAdapter& adapter) {
             adapter.modes.push_back(convert());
     }
     if (isOurs) SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    // The display itself keeps its mode, and shows a smaller picture enlarged: so the usual sizes are there on every machine.
+    constexpr Size usual[] = {{800, 600}, {1024, 768}, {1280, 1024}, {1600, 1200}, {1920, 1080}};
+    for (const Size& size : usual) {
+        const DisplayMode wanted{static_cast<uint32_t>(size.width), static_cast<uint32_t>(size.height), adapter.desktop.code,
+                                 adapter.desktop.refreshRate};
+        const bool fits = wanted.width <= adapter.desktop.width && wanted.height <= adapter.desktop.height;
+        const auto isSame = [&](const DisplayMode& other) {
+            return other.width == wanted.width && other.height == wanted.height && other.code == wanted.code;
+        };
+        if (fits && std::ranges::none_of(adapter.modes, isSame)) adapter.modes.push_back(wanted);
+    }
     if (adapter.modes.empty()) adapter.modes.push_back(adapter.desktop);
 }
 

@@ -160,7 +160,8 @@ Typeface* FindTypeface(Family family, const FontSpec& spec, int32_t letters) {
 }  // namespace
 
 FontObject::FontObject(FontSpec wanted) : DrawObject(DrawKind::Font), spec(std::move(wanted)) {
-    const double scale = GetDisplayMetrics().scale;
+    // Whoever names a size needs no display.
+    const double scale = spec.height == 0 ? GetDisplayMetrics().scale : 1;
     const std::lock_guard lock(FontLock());
     const Family family = FamilyOf(spec.face);
     int32_t letters = spec.height < 0 ? -spec.height : static_cast<int32_t>(std::lround(UsualLetters * scale));

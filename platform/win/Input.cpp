@@ -13,9 +13,11 @@ namespace platform {
 
 namespace {
 
+using Listeners = std::map<int, std::function<void(const InputEvent&)>>;
+
 struct InputState {
     std::mutex mutex;
-    std::map<int, std::function<void(const InputEvent&)>> listeners;
+    std::shared_ptr<const Listeners> listeners = std::make_shared<Listeners>();  // replaced as a whole
     int lastListener = 0;
     std::shared_ptr<WindowThread> keyTarget;  // whose window the user works with
 
@@ -78,14 +80,13 @@ void SubmitInput(const InputEvent& submitted) {
     InputEvent event = submitted;
     if (event.time == 0) event.time = Ticks();
     Remember(event);
-    std::vector<std::function<void(const InputEvent&)>> listeners;
+    std::shared_ptr<const Listeners> listeners;
     {
         const std::lock_guard lock(State().mutex);
-        for (const auto& entry : State().listeners)
-            listeners.push_back(entry.second);
+        listeners = State().listeners;
     }
-    for (const auto& listener : listeners)
-        listener(event);
+    for (const auto& entry : *listeners)
+        entry.second(event);
     if (event.kind == InputEvent::Kind::Focus) return SubmitFocus(event);
     if (event.kind == InputEvent::Kind::SessionEnd) {
         for (const auto& thread : WindowThread::All())
@@ -97,13 +98,17 @@ void SubmitInput(const InputEvent& submitted) {
 
 int AddInputListener(std::function<void(const InputEvent&)> listener) {
     const std::lock_guard lock(State().mutex);
-    State().listeners.emplace(++State().lastListener, std::move(listener));
+    auto listeners = std::make_shared<Listeners>(*State().listeners);
+    listeners->emplace(++State().lastListener, std::move(listener));
+    State().listeners = std::move(listeners);
     return State().lastListener;
 }
 
 void RemoveInputListener(int number) {
     const std::lock_guard lock(State().mutex);
-    State().listeners.erase(number);
+    auto listeners = std::make_shared<Listeners>(*State().listeners);
+    listeners->erase(number);
+    State().listeners = std::move(listeners);
 }
 
 bool key::IsDownNow(uint32_t key) {

@@ -3,6 +3,8 @@
 // its picture while the thread that owns it is busy.
 
 #include <SDL.h>
+#include <algorithm>
+#include <array>
 #include <atomic>
 #include <cmath>
 #include <csignal>
@@ -116,6 +118,7 @@ private:
     void TakeWindowEvent(const SDL_WindowEvent& event);
     void TakeMouse(const SDL_Event& event);
     void TakeKey(const SDL_KeyboardEvent& event);
+    void TakeKeyAfterText(const SDL_KeyboardEvent& event);
     void TakeComposition(const char* utf8, int32_t start, int32_t length);
     void TellFocus();
     Window WindowOf(uint32_t sdlId) const;
@@ -146,6 +149,7 @@ private:
     std::map<uintptr_t, SDL_Cursor*> cursors;
     TextInputWish textWish;
     Window relativeMouse;
+    bool isComposing = false;  // an input method has an unfinished text
 
     std::thread thread;  // last, so that all else is there when it begins
 };
@@ -290,7 +294,7 @@ void SdlDesktop::Take(const SDL_Event& event) {
         case SDL_MOUSEBUTTONDOWN:
         case SDL_MOUSEBUTTONUP:
         case SDL_MOUSEWHEEL: return TakeMouse(event);
-        case SDL_KEYDOWN:
+        case SDL_KEYDOWN: return isComposing ? TakeKeyAfterText(event.key) : TakeKey(event.key);
         case SDL_KEYUP: return TakeKey(event.key);
         case SDL_TEXTINPUT:
             input.kind = InputEvent::Kind::Text;
@@ -309,9 +313,24 @@ void SdlDesktop::Take(const SDL_Event& event) {
     }
 }
 
+// A key that an input method leaves to us ends its text. It says so only after the key, whose own text lies between.
+void SdlDesktop::TakeKeyAfterText(const SDL_KeyboardEvent& event) {
+    std::array<SDL_Event, 8> texts;
+    SDL_PumpEvents();
+    const int count = SDL_PeepEvents(texts.data(), static_cast<int>(texts.size()), SDL_GETEVENT, SDL_TEXTEDITING,
+                                     SDL_TEXTEDITING_EXT);
+    auto* const end = texts.begin() + std::max(count, 0);
+    auto* const ended =
+        std::find_if(texts.begin(), end, [](const SDL_Event& text) { return text.type != SDL_TEXTINPUT; });
+    std::for_each(ended, end, [this](const SDL_Event& text) { Take(text); });
+    TakeKey(event);
+    std::for_each(texts.begin(), ended, [this](const SDL_Event& text) { Take(text); });
+}
+
 // The part that is being worked on is told, or only the cursor, or neither.
 void SdlDesktop::TakeComposition(const char* utf8, int32_t start, int32_t length) {
     InputEvent input;
+    isComposing = *utf8 != 0;
     input.kind = InputEvent::Kind::Composition;
     input.text = FromUtf8(utf8);
     input.cursor = start < 0 ? static_cast<int32_t>(input.text.size()) : start + std::max(length, 0);

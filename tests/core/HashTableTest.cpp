@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <random>
+#include <thread>
 #include <unordered_map>
 
 #include "core/DynArray.h"
@@ -40,6 +41,19 @@ TEST(HashTable, WalksBucketsInOrderAndChainsNewestFirst) {
     table.Resize(1);
     table.Resize(11);
     EXPECT_THAT(KeysOf(table), ElementsAre(3, 27, 5, 16, 50, 10)) << "nodes that stay in one bucket keep their order";
+}
+
+TEST(HashTable, IsReadByManyThreads) {
+    HashTable<uint32_t, int> table;
+    for (const uint32_t key : {1u, 5u, 9u})
+        table.Insert(key, 0);
+    table.Erase(1);  // the first bucket in use has to be looked for
+    const auto& readOnly = table;
+    std::vector<std::thread> readers;
+    for (int i = 0; i < 2; i++)
+        readers.emplace_back([&] { EXPECT_THAT(KeysOf(readOnly), ElementsAre(5, 9)); });
+    for (std::thread& reader : readers)
+        reader.join();
 }
 
 TEST(HashTable, GrowsWhenItsOwnerSaysSo) {

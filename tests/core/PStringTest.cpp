@@ -155,6 +155,7 @@ TEST(PString, HandlesToOneTextLiveOnManyThreads) {
                 PString changed(copy);
                 changed.AppendInt(j);
                 copy = changed;
+                PString().Append("", 0);  // all empty texts are one
             }
         });
     }

@@ -121,7 +121,13 @@ TEST(ColorTest, ConvertsToWordsAndHues) {
     EXPECT_EQ(color.ToARGB(), 0x80FF0000u);
     for (const uint32_t word : {0x00010203u, 0xFEFDFCFBu}) {
         color.FromARGB(word);
+        uint8_t bytes[4];
+        PackCursor out = PackCursor::ToPack(bytes), in = PackCursor::ToUnPack(bytes);
+        EXPECT_TRUE(color.SerializeARGB(out));
+        color = {};
+        EXPECT_TRUE(color.SerializeARGB(in));
         EXPECT_EQ(color.ToARGB(), word);
+        EXPECT_FALSE(color.SerializeARGB(in));
     }
 
     struct Case {

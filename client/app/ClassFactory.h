@@ -1,0 +1,36 @@
+#pragma once
+
+// The one place where the client chooses the classes of its main objects. Whoever needs one asks the global factory,
+// and owns what it gets. Without a factory there is nothing to get.
+
+#include <memory>
+
+#include "client/scene/WorldMakers.h"
+
+class ClientApplication;
+class ClientDatabase;
+class GameEventRegistry;
+class GlueMessageRouter;
+class ReceiverData;
+class UIScreenManager;
+class WorldView;
+
+class ClassFactory : public WorldMakers {
+public:
+    // Null outside of the program's life.
+    static ClassFactory* Get() { return current.get(); }
+    // Replaces an earlier factory.
+    static void Create();
+    static void Destroy() { current.reset(); }
+
+    virtual std::unique_ptr<ClientApplication> MakeApplication();
+    virtual std::unique_ptr<ClientDatabase> MakeDatabase();
+    virtual std::unique_ptr<GameEventRegistry> MakeEventRegistry();
+    virtual std::unique_ptr<GlueMessageRouter> MakeGlueMessageRouter(ReceiverData& messages);
+    virtual std::unique_ptr<UIScreenManager> MakeScreenManager(WorldView& worldView);
+    std::unique_ptr<WorldScene> MakeWorldScene() override;
+    std::unique_ptr<SceneObjects> MakeObjectMaintainer() override;
+
+private:
+    static inline std::unique_ptr<ClassFactory> current;
+};

@@ -1,0 +1,149 @@
+#pragma once
+
+// The application: reads the command line, makes and owns the long-lived subsystems, runs the frames and takes
+// everything down again. Each phase is a virtual operation, so that the game's own application (GameClientApplication)
+// can add to it.
+
+#include <array>
+#include <cstdint>
+#include <memory>
+
+#include "client/app/services/FrameCounter.h"
+#include "client/net/ClientNet.h"
+#include "client/net/NetAuthenticator.h"
+#include "client/net/PacketController.h"
+#include "core/config/CommandLineParser.h"
+#include "platform/Process.h"
+
+class ClientDatabase;
+class GameEventRegistry;
+class GlueMessageRouter;
+class HelpComponent;
+class MainWindow;
+class SoundSystem;
+class TalkClientLoader;
+class UIScreenManager;
+class WorldView;
+
+class ClientApplication : public CommandLineParser {
+public:
+    ClientApplication();
+    ~ClientApplication() override;
+
+    [[nodiscard]] virtual bool Init(ArgumentVector arguments, bool skipFirst);
+    // The first step that fails ends it; whoever fails has told the user.
+    [[nodiscard]] virtual bool StartUp(const PString& title, int32_t width, int32_t height);
+    void Run();
+    // To the game server. Answers a text for the player when it cannot.
+    [[nodiscard]] virtual NetErrorRecord Connect();
+    // A new network client stands ready afterwards.
+    bool Disconnect();
+    // Chat rooms. The library is loaded once.
+    bool CreateTalkClient();
+    // Keeps window, interface and drawing alive while something is waited for; nothing of the game goes on. False when
+    // the player quits.
+    bool ModalWaitFrame();
+
+    int32_t GetWidth() const { return width; }
+    int32_t GetHeight() const { return height; }
+    const PString& GetAccount() const { return account; }
+    void SetAccount(const PString& name);
+    const wpstring& GetHost() const { return host; }
+    void SetHost(const wpstring& name) { host = name; }
+    int32_t GetPort() const { return port; }
+    void SetPort(int32_t number) { port = number; }
+    void SetLanguage(const PString& name) { language = name; }
+    // Of the enumeration of languages.
+    uint32_t GetLanguage() const;
+    uint32_t GetCryptoErrorCode() const { return net ? net->GetCryptoErrorCode() : 0; }
+    MainWindow* GetMainWindow() const { return window.get(); }
+    const wpstring& GetPlayerText() const { return playerText; }
+    void SetPlayerText(const wpstring& text) { playerText = text; }
+
+protected:
+    void Print(const char* text) override;
+    const PString& GetLoginTicket() const { return loginTicket; }
+    bool HasPreferencesFile() const { return !preferencesFile.IsEmpty(); }
+    void OnParseFailed() override;
+    int32_t GetConsoleWidth() override { return -1; }
+    void RegisterOptions(CommandLineArgTable& table) override;
+    bool BindValue(const CommandLineArg& option, const PString& value) override;
+
+    // One frame; false ends the loop.
+    virtual bool Frame();
+    // Null when the proof of who logs in cannot be had.
+    virtual std::unique_ptr<NetAuthenticator> PrepareLogin();
+
+private:
+    // What an option does beside filling its field. False fails the whole command line.
+    using OptionAction = bool (ClientApplication::*)(const PString& value);
+    static OptionAction FindAction(const PString& option);
+    bool ApplyAccount(const PString& value);
+    bool ApplyHost(const PString& value);
+    bool ApplyAutonomy(const PString& value);
+    bool ApplyCharacterGeneration(const PString& value);
+    bool ApplyLoginTicket(const PString& value);
+    bool ApplyLanguage(const PString& value);
+    bool ApplyMaximumGore(const PString& value);
+    bool ApplyGreenBlood(const PString& value);
+    bool ApplyScriptFile(const PString& value);
+    bool ApplyScriptName(const PString& value);
+    bool ApplyOutgoingPort(const PString& value);
+    bool ApplyPreferencesFile(const PString& value);
+    bool ApplyReadOnlyData(const PString& value);
+    bool ApplyNoDisplayDiagnostics(const PString& value);
+    bool ApplyReportFlags(const PString& value);
+    bool ApplyReportServer(const PString& value);
+    bool ApplyReportModule(const PString& value);
+    bool ApplyScriptFileLog(const PString& value);
+    bool ApplyScriptPrintLog(const PString& value);
+
+    bool IsAlreadyRunning();
+    bool CreateNetwork();
+    bool RegisterReceivers();
+    bool OpenDatFiles();
+    bool CreateSubsystems(const PString& title);
+    void DrawFrame();
+    void HandleChatMessages();
+
+    PString printed;  // everything that the parser said
+    PString preferencesFile;
+    PString account;
+    PString loginTicket;
+    PString language;
+    PString chatLibrary = "talkclient.dll";
+    wpstring host;
+    wpstring playerText;
+    int32_t port = 7304;
+    int32_t outgoingPort = 0;  // 0: not given
+    int32_t width = 1024;
+    int32_t height = 768;
+    bool windowed = true;
+    bool vectorGraphics = true;
+    bool memoryManager = false;
+    bool readOnlyData = true;
+    bool inputMethod = false;
+    bool chat = false;
+
+    platform::InstanceMark instance;
+    bool isConnected = false;
+
+    // In the order in which they are made; they go the other way round.
+    RefHandle<FrameCounter> frameRate;
+    RefHandle<FrameCounter> frameCount;
+    std::unique_ptr<GameEventRegistry> events;
+    std::array<ReceiverData, queue_id::Last + 1> queues;
+    std::unique_ptr<ClientNet> net;
+    std::unique_ptr<PacketController> packets;
+    std::unique_ptr<GlueMessageRouter> router;
+    std::unique_ptr<ClientDatabase> database;
+    std::unique_ptr<HelpComponent> help;
+    std::unique_ptr<MainWindow> window;
+    std::unique_ptr<SoundSystem> sound;
+    std::unique_ptr<WorldView> worldView;
+    std::unique_ptr<UIScreenManager> screens;
+    std::unique_ptr<TalkClientLoader> talk;
+};
+
+// The running application; null before it is made and after it is gone.
+ClientApplication* GetClientApplication();

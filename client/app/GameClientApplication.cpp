@@ -1,0 +1,66 @@
+#include "client/app/GameClientApplication.h"
+
+#include "client/app/MainWindow.h"
+#include "client/app/Program.h"
+#include "client/app/input/PlayerKeyMaps.h"
+#include "core/PackCursor.h"
+#include "core/Paths.h"
+#include "core/config/Preferences.h"
+#include "core/config/PreferencesFile.h"
+
+void GameClientApplication::RegisterOptions(CommandLineArgTable& table) {
+    using enum CommandLineArgKind;
+    const CommandLineArg options[] = {
+        {Value, 'u', "user", "<name> : Character Name you would like to play", &characterToPlay},
+        {Value, 'r', "create", "<name> : Character Name you would like to create/play", &characterToCreate},
+        {Value, 0, "vaskclientdll", "<file> : Name of alternate vaskdll", &serviceLibrary},
+        {Value, 0, "vaskserver", "<hostname/IP Addr> : Connect to the vask server specified.", &serviceHost},
+        {Value, 0, "vaskport", "<port> : Connect to the vask server at the given port. See 'vaskserver'.",
+         &servicePort},
+        {Switch, 0, "vaskticket", "Login with vask ticketing. You must specify the vaskserver argument as well.",
+         &useServiceTicket},
+        {Value, 0, "vaskticketoverride",
+         "<ticket> The string of the vask auth ticket to use. If ommitted but -vaskticket is used, then the client "
+         "will get "
+         "its vask ticket from VaskDll.",
+         &serviceTicket},
+    };
+    for (const CommandLineArg& option : options)
+        AddArgument(table, option);
+    ClientApplication::RegisterOptions(table);
+}
+
+bool GameClientApplication::CheckOptions() {
+    const char* error = nullptr;
+    if (GetAccount().IsEmpty()) {
+        error = "You must specify an account name";
+    } else if (GetHost().IsEmpty()) {
+        error = "You must specify a host name";
+    } else if (useServiceTicket && serviceHost.IsEmpty()) {
+        error = "You must specify a vask server in order to use VASK ticketing";
+    }
+    if (error) SetError(error);
+    return !error;
+}
+
+bool GameClientApplication::StartUp(const PString& title, int32_t width, int32_t height) {
+    if (!HasPreferencesFile()) {
+        const PString path = FindPreferencesFile();
+        if (!Preferences::GetInstance()->SetFilePath(path) || !PreferencesFile::GetInstance()->SetPath(path))
+            return false;
+    }
+    if (!ClientApplication::StartUp(title, width, height)) return false;
+    LoadPlayerKeyMaps();
+    return true;
+}
+
+std::unique_ptr<NetAuthenticator> GameClientApplication::PrepareLogin() {
+    PString ticket = GetLoginTicket();
+    if (ticket.IsEmpty()) return ClientApplication::PrepareLogin();
+    PackCursor measure;
+    PackString(measure, ticket);
+    std::vector<uint8_t> proof(static_cast<size_t>(measure.Position()));
+    PackCursor cursor = PackCursor::ToPack(proof);
+    PackString(cursor, ticket);
+    return std::make_unique<NetAuthenticator>(NetAuthenticator::Kind::LauncherTicket, GetAccount(), proof);
+}

@@ -1,0 +1,76 @@
+#pragma once
+
+// The client's one top-level window, with the render device that draws in it and the player's devices.
+//
+// While messages are handled, activation changes and Alt+Enter are only noted; the pump applies them afterwards, once a
+// frame. Closing the window asks for the end of the program, and the window stays until the program has been taken down
+// around it.
+
+#include <memory>
+
+#include "client/app/DisplayOptions.h"
+#include "client/app/input/DirectInputManager.h"
+#include "client/app/services/StepAsideHooks.h"
+#include "client/render/RenderHost.h"
+#include "core/PString.h"
+#include "platform/win/Window.h"
+
+class MainWindow final : private RenderHost, private StepAsideHook, private InputHost {
+public:
+    // Null after telling the user why there can be none.
+    static std::unique_ptr<MainWindow> Create(const PString& title);
+    ~MainWindow() override;
+
+    // Handles what waits in the queue and paces the frames: a millisecond of sleep while the client is active, ten
+    // frames a second otherwise. True once the program is to end.
+    bool Pump();
+
+    platform::Window Handle() const { return window; }
+    bool IsActive() const { return isActive; }
+    // The screens before the play screen have a size of their own, whatever the options say.
+    void SetResolutionOverride(std::optional<platform::Size> size);
+    // What the options ask for becomes so. Ends the program when no device can be had any more.
+    void ApplyDisplayMode() override;
+
+private:
+    enum class Activation : uint8_t { Unchanged, Activate, Deactivate };
+
+    explicit MainWindow(const PString& title) : name(title) {}
+
+    bool Open();
+    bool MakeDevice();
+    platform::Rect PlaceFor(const WindowSettings& mode) const;
+    WindowSettings WantedMode() const;
+
+    static intptr_t WindowProc(platform::Window window, uint32_t message, uintptr_t first, intptr_t second);
+    std::optional<intptr_t> OnMessage(uint32_t message, uintptr_t first, intptr_t second);
+    std::optional<intptr_t> OnSystemKey(uint16_t key);
+    std::optional<intptr_t> OnSystemCommand(uint32_t command);
+    void Want(bool active);
+    void ApplyPending();
+    void Deactivate();
+    void Pace();
+
+    bool StepAside() override;
+    void Restore(bool steppedAside) override;
+    void OnDeviceMade() override;
+    void OnDeviceGoing() override;
+    platform::Size GetBackBufferSize() const override;
+    void ShowCursor(bool show) override;
+    bool IsHelpActive() const override;
+    bool ForwardToHelp(platform::Point cursor) override;
+
+    const PString name;
+    platform::Window window;
+    std::unique_ptr<DisplayOptions> options;
+    std::unique_ptr<DirectInputManager> input;
+    Activation pending = Activation::Unchanged;
+    bool wantsFullScreenToggle = false;
+    bool isActive = false;
+    bool isMinimized = false;
+    uint32_t previousPass = 0;  // in ticks
+};
+
+// The program ends after the frame. From then on there is no way back.
+void RequestQuit();
+bool IsQuitRequested();

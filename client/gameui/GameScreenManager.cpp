@@ -1,0 +1,3 @@
+#include "client/gameui/GameScreenManager.h"
+
+GameScreenManager::GameScreenManager(WorldView& worldView) : UIScreenManager(worldView) {}

@@ -1,0 +1,10 @@
+#pragma once
+
+// The game's screens.
+
+#include "client/ui/UIScreenManager.h"
+
+class GameScreenManager final : public UIScreenManager {
+public:
+    explicit GameScreenManager(WorldView& worldView);
+};

@@ -1,0 +1,5 @@
+#include "client/glue/GlueMessageRouter.h"
+
+void GlueMessageRouter::Pump() {
+    received.Clear();
+}

@@ -1,0 +1,5 @@
+#include "client/objects/ObjectMaintainer.h"
+
+void ObjectMaintainer::Update() {}
+
+void ObjectMaintainer::Reset() {}

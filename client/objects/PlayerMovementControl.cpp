@@ -1,0 +1,3 @@
+#include "client/objects/PlayerMovementControl.h"
+
+void PlayerMovementControl::Update() {}

@@ -1,0 +1,16 @@
+#include "client/scene/WorldScene.h"
+
+#include "client/scene/WorldMakers.h"
+
+bool WorldScene::Init(WorldMakers& makers) {
+    objects = makers.MakeObjectMaintainer();
+    return objects != nullptr;
+}
+
+void WorldScene::Update() {
+    objects->Update();
+}
+
+void WorldScene::PrepareFrame() {}
+
+void WorldScene::DrawFrame() {}

@@ -1,0 +1,3 @@
+#include "client/ui/UIManager.h"
+
+void UIManager::Update() {}

@@ -1,0 +1,65 @@
+// The sources in sample/ become data files, in which the client finds its texts and tables as it always does.
+
+#include "client/data/ClientDatabase.h"
+#include "client/data/properties/PropertyDescriptorTable.h"
+#include "client/data/text/StringTableInfo.h"
+#include "platform/CodePage.h"
+#include "tests/platform/Sandbox.h"
+
+namespace {
+
+class SampleTest : public Sandbox {
+protected:
+    void SetUp() override {
+        Sandbox::SetUp();
+        SetVariable("PROJECT_DAT", root);
+        ASSERT_EQ(RunMaker({"make", "sample/data", root}), 0);
+    }
+
+    static int RunMaker(const std::vector<std::string>& arguments) {
+        int exitCode = -1;
+        return platform::StartProgram("datamaker", arguments, true, &exitCode) ? exitCode : -1;
+    }
+    static std::string Shown(const StringInfo& text) { return platform::ToUtf8(text.ToString().AsView()); }
+};
+
+TEST_F(SampleTest, HasTextsInSeveralLanguages) {
+    const struct {
+        uint32_t language;
+        const char* option;
+        const char* place;
+    } cases[] = {{0x80000001, "Full screen", "1,022.5 north, 0.4 east"},
+                 {0x81000003, "Vollbild", "1.022,5 Nord, 0,4 Ost"}};
+    for (const auto& each : cases) {
+        ClientDatabase database;
+        ASSERT_TRUE(database.OpenDatFiles("vantor.dat", true));
+        ASSERT_TRUE(database.OpenLocalDat(each.language));
+        ASSERT_TRUE(LoadStringTableInfo());
+        EXPECT_EQ(Shown(TextReference{0x40000008, StringHash("ID_Rendering_FullScreen"), {}}), each.option);
+
+        StringInfo place;
+        place.Set(StringHash("RealMapCoords"), 0x40000007);
+        place.SetVariableFloat(StringHash("NUM1"), 1022.5, 1);
+        place.SetVariableToken(StringHash("DIR1"), StringHash("North"));
+        place.SetVariableFloat(StringHash("NUM2"), 0.4, 1);
+        place.SetVariableToken(StringHash("DIR2"), StringHash("East"));
+        EXPECT_EQ(Shown(place), each.place);
+
+        uint32_t id = 0;
+        const auto properties = PropertyDescriptorTable::Fetch();
+        ASSERT_TRUE(properties && properties->IdFromName("CellSurface", id));
+        EXPECT_EQ(properties->Find(id)->parameter, 0x4000003Cu);
+        UnloadStringTableInfo();
+    }
+}
+
+TEST_F(SampleTest, SaysTexts) {
+    const std::string file = In("local_German.dat"), table = "25000004";
+    EXPECT_EQ(RunMaker({"say", file, table, "Found", "WHO=Eva [F]", "THING=@Axe"}), 0);
+    EXPECT_EQ(RunMaker({"say", file, table, "Found", "WHO=Eva [F]"}), 1);
+    EXPECT_EQ(RunMaker({"say", file, table, "Found", "WHO"}), 1);
+    EXPECT_EQ(RunMaker({"say", file, "25000099", "Found"}), 1);
+    EXPECT_EQ(RunMaker({"say", "nowhere.dat", table, "Found"}), 1);
+}
+
+}  // namespace

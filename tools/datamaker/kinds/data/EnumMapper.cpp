@@ -1,0 +1,34 @@
+// The members of an enumeration, with the mapper that they add to:
+//
+//     base [ actions.emp ]
+//     members [
+//         English [ 0x80000001 ]
+//     ]
+
+#include "client/data/EnumMapper.h"
+
+#include "tools/datamaker/DataMaker.h"
+
+static bool MakeEnumMapper(DataMaker& maker, const Source& source) {
+    PFileNode* const document = maker.Document();
+    if (!document) return false;
+    EnumMapper mapper;
+    mapper.SetID(source.id);
+    for (const RefHandle<PFileNode>& node : document->Children()) {
+        if (node->ValueIs("base")) {
+            mapper.SetBaseID(maker.IdOf(node->GetChild(0)->GetString().AsView()));
+        } else if (node->ValueIs("members")) {
+            for (const RefHandle<PFileNode>& member : node->Children()) {
+                uint32_t value = 0;
+                if (!member->ChildCount() || !member->GetChild(0)->GetUInt(value))
+                    member->ReportError("this needs a value");
+                else if (!mapper.AddValue(member->GetString(), value))
+                    member->ReportError("this is there already");
+            }
+        } else {
+            node->ReportError("'%s' has no meaning here", node->GetString());
+        }
+    }
+    return maker.Store(source.id, mapper);
+}
+static const SourceKind enumMapper({".emp"}, MakeEnumMapper);

@@ -1,0 +1,31 @@
+// Key maps, in the form of the player's own files: client/app/input/KeyMap.h. Here a name that means nothing is an
+// error.
+
+#include "client/app/input/KeyMap.h"
+
+#include "client/app/input/InputCodes.h"
+
+#include "tools/datamaker/kinds/input/ActionNames.h"
+
+static bool MakeKeyMap(DataMaker& maker, const Source& source) {
+    PFileNode* const document = maker.Document();
+    EnumMapper actions;
+    KeyMap keyMap;
+    bool isChanged = false;
+    if (!document || !ReadActionNames(maker, actions) || !keyMap.Parse(*document, actions, isChanged)) return false;
+    for (const RefHandle<PFileNode>& node : document->Children()) {
+        if (node->ChildCount() != 2) continue;
+        const uint32_t action = actions.FindValue(node->GetChildString(0));
+        const KeyMapping* const mapping = keyMap.FindMapping(InputCodeByName(node->GetChildString(1).AsView()));
+        if (action == 0) {
+            node->ReportError("there is no action \"%s\"", node->GetChildString(0));
+        } else if (!mapping) {
+            node->ReportError("there is no control \"%s\"", node->GetChildString(1));
+        } else if (mapping->action != action) {
+            node->ReportError("%s is bound already", node->GetChildString(1));
+        }
+    }
+    keyMap.SetID(source.id);
+    return maker.Store(source.id, keyMap);
+}
+static const SourceKind keyMap({".keymap"}, MakeKeyMap);
