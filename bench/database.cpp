@@ -1,5 +1,5 @@
-// Fetching what is in memory beside one look-up in std::unordered_map, and loading in the background beside the same reads in a
-// plain loop.
+// Fetching what is in memory beside one look-up in std::unordered_map, and loading in the background beside the same
+// reads in a plain loop.
 
 #include <cstdio>
 #include <unordered_map>
@@ -61,7 +61,7 @@ struct Counter : RequestCallback {
 void FetchCached() {
     std::vector<RefHandle<DataObject>> held;
     std::unordered_map<DataID, DataObject*> map;
-    constexpr uint32_t Cached = 5000;
+    constexpr uint32_t Cached = 500;  // as many as a busy type has
     for (uint32_t i = 0; i < Cached; i++) {
         held.push_back(GetDataObject(QualifiedDataID(First + i * 7)));
         map.emplace(First + i * 7, held.back().Get());
@@ -75,7 +75,8 @@ void FetchCached() {
             }
         },
         [&] {
-            for (uint32_t i = 0; i < 2'000'000; i++) bench::Keep(map.find(ids(i))->second);
+            for (uint32_t i = 0; i < 2'000'000; i++)
+                bench::Keep(map.find(ids(i))->second);
         });
 }
 
@@ -91,7 +92,8 @@ void LoadInBackground(ClientDatabase& database) {
                 timed([&] { database.Request(request_kind::Ordinary, QualifiedDataID(First + i), &counter); });
                 if (i % 64 == 0) timed([&] { database.Service(); });
             }
-            while (counter.completed < Objects) timed([&] { database.Service(); });
+            while (counter.completed < Objects)
+                timed([&] { database.Service(); });
         },
         [&] {
             for (uint32_t i = 0; i < Objects; i++) {

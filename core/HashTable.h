@@ -3,7 +3,7 @@
 // The client's one chained hash table. Its order shows in packed bytes, so it is fixed:
 //
 //  - A node lies in bucket key % BucketCount(); tables are walked bucket by bucket, and a bucket lists its newest node
-//  first.
+//    first.
 //  - A table never grows by itself. An owner whose table grows calls GrowIfCrowded after each insert.
 //
 // Nodes live in a pool of the table's own.
@@ -119,6 +119,13 @@ public:
         while (entryCount)
             FreeNode(PopFirst());
     }
+    // Copies of the other's entries in place of these. The bucket count stays here, too.
+    void Assign(const HashTable& other) {
+        if (this == &other) return;
+        Clear();
+        for (const Node& node : other)
+            InsertNamed(node.key, node.value);
+    }
 
     void Resize(uint32_t newCount) {
         if (newCount != bucketCount) Rebuild(newCount);
@@ -132,15 +139,18 @@ public:
         if (bucketCount < entryCount >> 1) GrowToNextPrime();
     }
 
+    // Finds its way more quickly the next time.
     Iterator Begin() {
-        while (firstUsed < chainCount && !chains[firstUsed])
-            firstUsed++;
-        return firstUsed < chainCount ? Iterator(this, firstUsed, chains[firstUsed]) : EndIterator();
+        firstUsed = FindUsed(firstUsed);
+        return begin();
     }
     Iterator EndIterator() const { return Iterator(this, chainCount, nullptr); }
-    Iterator begin() { return Begin(); }
+    // Walking changes nothing, so that several threads may read one table.
+    Iterator begin() const {
+        const uint32_t first = FindUsed(firstUsed);
+        return first < chainCount ? Iterator(this, first, chains[first]) : EndIterator();
+    }
     Iterator end() const { return EndIterator(); }
-    Iterator begin() const { return const_cast<HashTable*>(this)->Begin(); }  // moves nothing but the hint
 
 protected:
     uint32_t BucketOf(const Key& key) const {
@@ -192,6 +202,12 @@ private:
     __extension__ using DoubleWord = unsigned __int128;
 
     uint32_t ChainOf(uint32_t bucket) const { return bucket >> shift; }
+    // The first chain in use from this one on.
+    uint32_t FindUsed(uint32_t chain) const {
+        while (chain < chainCount && !chains[chain])
+            chain++;
+        return chain;
+    }
 
     void Allocate(uint32_t newCount, uint32_t expectedEntries) {
         constexpr uint32_t AlwaysAffordable = 4096;
@@ -225,8 +241,7 @@ private:
     }
 
     Node* PopFirst() {
-        while (!chains[firstUsed])
-            firstUsed++;
+        firstUsed = FindUsed(firstUsed);
         Node* node = chains[firstUsed];
         chains[firstUsed] = std::exchange(node->next, nullptr);
         entryCount--;
@@ -293,7 +308,7 @@ private:
 
 // How keys and values are packed. Other types bring their own beside their class.
 template <class Field>
-    requires std::is_arithmetic_v<Field>
+requires std::is_arithmetic_v<Field>
 bool SerializeField(PackCursor& cursor, Field& field) {
     return PackRaw(cursor, field);
 }

@@ -11,8 +11,9 @@
 #include "platform/Error.h"
 #include "platform/Text.h"
 
+// It has no owner, since a sole owner may write.
 template <class Unit>
-constinit PSRefBuffer<Unit> PSRefBuffer<Unit>::empty{platform::SharedCount(1), 1, 1, {0}, {}};
+constinit PSRefBuffer<Unit> PSRefBuffer<Unit>::empty{platform::SharedCount(0), 1, 1, {0}, {}};
 
 template <class Unit>
 PSRefBuffer<Unit>* PSRefBuffer<Unit>::Allocate(uint32_t count) {
@@ -52,7 +53,7 @@ void BasicPString<Unit>::Assign(const BasicPString& other) {
 
 template <class Unit>
 Unit* BasicPString<Unit>::MakeUnique() {
-    if (buffer != &Buffer::empty && buffer->references.Owners() == 1) {
+    if (buffer->references.Owners() == 1) {
         buffer->hash.store(Buffer::NoHash, std::memory_order_relaxed);
     } else {
         const BasicPString shared(std::move(*this));

@@ -157,21 +157,24 @@ private:
 
     // Most pieces that texts are made of are short: two overlapping words are quicker than a call.
     static void CopyPiece(void* to, const void* from, size_t bytes) {
-        const auto copyEnds = [&]<class Word>(Word first, Word last) {
-            auto* const out = static_cast<char*>(to);
-            const auto* const in = static_cast<const char*>(from);
-            std::memcpy(&first, in, sizeof(Word));
-            std::memcpy(&last, in + bytes - sizeof(Word), sizeof(Word));
-            std::memcpy(out, &first, sizeof(Word));
-            std::memcpy(out + bytes - sizeof(Word), &last, sizeof(Word));
-        };
-        if (bytes > 16 || bytes < 4) {
+        if constexpr (IsWide) {
             std::memcpy(to, from, bytes);
-        } else if (bytes >= 8) {
-            copyEnds(uint64_t{}, uint64_t{});
+        } else if (bytes >= 8 && bytes <= 16) {
+            CopyEnds<uint64_t>(to, from, bytes);
+        } else if (bytes >= 4 && bytes < 8) {
+            CopyEnds<uint32_t>(to, from, bytes);
         } else {
-            copyEnds(uint32_t{}, uint32_t{});
+            std::memcpy(to, from, bytes);
         }
+    }
+    template <class Word>
+    static void CopyEnds(void* to, const void* from, size_t bytes) {
+        const size_t lastAt = bytes - sizeof(Word);
+        Word first, last;
+        std::memcpy(&first, from, sizeof(Word));
+        std::memcpy(&last, static_cast<const char*>(from) + lastAt, sizeof(Word));
+        std::memcpy(to, &first, sizeof(Word));
+        std::memcpy(static_cast<char*>(to) + lastAt, &last, sizeof(Word));
     }
 
     uint32_t ComputeHash() const;

@@ -29,6 +29,24 @@ private:
     mutable platform::SharedCount references{1};
 };
 
+// The same for objects whose owners are all on one thread: `class Request : public LocallyCounted<Request>`.
+template <class T>
+class LocallyCounted {
+public:
+    void AddReference() { references++; }
+    int32_t Release() {
+        const int32_t left = --references;
+        if (left == 0) delete static_cast<T*>(this);
+        return left;
+    }
+
+protected:
+    ~LocallyCounted() = default;
+
+private:
+    int32_t references = 1;
+};
+
 template <class T>
 class RefHandle {
 public:

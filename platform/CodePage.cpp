@@ -224,7 +224,7 @@ bool NarrowByIconv(const Page& page, std::u16string_view text, TextOutput<char>&
     const iconv_t converter = FindConverter(page, Narrowing);
     if (!converter) return Fail(Error::GeneralFailure);
     while (!RunConverter(converter, &text, out)) {
-        usedDefault = true;
+        usedDefault |= page.kind == Kind::ManyBytes;
         std::u16string_view mark = u"?";
         RunConverter(converter, &mark, out);
         TakeCharacter(text);
@@ -357,15 +357,10 @@ bool WidenInto(const Page& page, std::string_view text, TextOutput<char16_t>& ou
     if (HoldsAscii(page)) CopyAscii(text, out);
     if (text.empty()) return true;
     switch (page.kind) {
-        case Kind::OneByte:
-            return WidenByTable(page, text, out);
-        case Kind::Utf8:
-            WidenUtf8(text, out);
-            return true;
-        case Kind::Hz:
-            return WidenByIconv(page, HzToEuc(text), out);
-        default:
-            return WidenByIconv(page, text, out);
+        case Kind::OneByte: return WidenByTable(page, text, out);
+        case Kind::Utf8: WidenUtf8(text, out); return true;
+        case Kind::Hz: return WidenByIconv(page, HzToEuc(text), out);
+        default: return WidenByIconv(page, text, out);
     }
 }
 
@@ -373,15 +368,10 @@ bool NarrowInto(const Page& page, std::u16string_view text, TextOutput<char>& ou
     if (HoldsAscii(page)) CopyAscii(text, out);
     if (text.empty()) return true;
     switch (page.kind) {
-        case Kind::OneByte:
-            return NarrowByTable(page, text, out, usedDefault);
-        case Kind::Utf8:
-            NarrowUtf8(text, out);
-            return true;
-        case Kind::Hz:
-            return NarrowHz(page, text, out, usedDefault);
-        default:
-            return NarrowByIconv(page, text, out, usedDefault);
+        case Kind::OneByte: return NarrowByTable(page, text, out, usedDefault);
+        case Kind::Utf8: NarrowUtf8(text, out); return true;
+        case Kind::Hz: return NarrowHz(page, text, out, usedDefault);
+        default: return NarrowByIconv(page, text, out, usedDefault);
     }
 }
 
@@ -428,14 +418,11 @@ bool IsCodePageKnown(unsigned codePage) {
 
 bool IsLeadByte(unsigned codePage, unsigned char byte) {
     switch (codePage == 0 ? DefaultCodePage() : codePage) {
-        case 932:
-            return (byte >= 0x81 && byte <= 0x9F) || (byte >= 0xE0 && byte <= 0xFC);
+        case 932: return (byte >= 0x81 && byte <= 0x9F) || (byte >= 0xE0 && byte <= 0xFC);
         case 936:
         case 949:
-        case 950:
-            return byte >= 0x81 && byte <= 0xFE;
-        default:
-            return false;
+        case 950: return byte >= 0x81 && byte <= 0xFE;
+        default: return false;
     }
 }
 

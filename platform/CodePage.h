@@ -25,7 +25,7 @@ bool IsLeadByte(unsigned codePage, unsigned char byte);
 size_t ToWide(unsigned codePage, std::string_view text, std::span<char16_t> out);
 
 // The same in the other direction. A character that the page lacks becomes "?", and `usedDefault`, where given, tells
-// so.
+// so; but nothing tells it of the seven-bit pages (50220 and the like).
 size_t ToNarrow(unsigned codePage, std::u16string_view text, std::span<char> out, bool* usedDefault = nullptr);
 
 // Whole texts, for callers that need no measuring. What cannot be converted comes back empty.

@@ -13,16 +13,20 @@ namespace {
 thread_local sigjmp_buf* wayOut = nullptr;
 struct sigaction formerAction;
 
-// The system tells a byte that it cannot deliver by a signal in the thread that wanted it.
-void LeaveRead(int, siginfo_t*, void*) {
-    if (wayOut) siglongjmp(*wayOut, 1);
+// The system tells a byte that it cannot deliver by a signal in the thread that wanted it. Signals that are held back
+// while this runs would stay so, since it does not return: the thread gets back those that it had.
+void LeaveRead(int, siginfo_t*, void* context) {
+    if (wayOut) {
+        pthread_sigmask(SIG_SETMASK, &static_cast<ucontext_t*>(context)->uc_sigmask, nullptr);
+        siglongjmp(*wayOut, 1);
+    }
     sigaction(SIGBUS, &formerAction, nullptr);  // not ours: the access is repeated and meets whoever was there before
 }
 
 bool CatchLostPages() {
     struct sigaction action = {};
     action.sa_sigaction = LeaveRead;
-    action.sa_flags = SA_SIGINFO | SA_NODEFER | SA_ONSTACK;
+    action.sa_flags = SA_SIGINFO | SA_ONSTACK;
     return sigaction(SIGBUS, &action, &formerAction) == 0;
 }
 
@@ -54,7 +58,7 @@ void FileWindow::Close() {
 bool FileWindow::RunGuarded(void (*work)(void*), void* context) {
     sigjmp_buf here;
     sigjmp_buf* const outer = wayOut;
-    // The signal mask is not kept: the handler runs without blocking its own signal.
+    // Keeping the signal mask here would cost a call into the system for every read.
     if (sigsetjmp(here, 0) != 0) {
         wayOut = outer;
         return Fail(Error::HandleEof);

@@ -41,10 +41,10 @@ std::string OneLine(std::string_view text) {
     return line;
 }
 
-// Blanks at the ends would be dropped on reading; quotes keep them.
+// Blanks and quotes at the ends would be dropped on reading; quotes around them keep them.
 std::string ValueText(std::string_view value) {
     const std::string line = OneLine(value);
-    return Trim(line).size() == line.size() ? line : '"' + line + '"';
+    return Unquote(Trim(line)).size() == line.size() ? line : '"' + line + '"';
 }
 
 }  // namespace

@@ -9,13 +9,17 @@
 
 using DataID = uint32_t;
 
+// 0 when there is none.
+uint32_t TypeOfDataID(DataID id);
+
 struct QualifiedDataID {
     uint32_t type = 0;
     DataID id = 0;
 
     QualifiedDataID() = default;
     // The type is looked up when it is not given.
-    explicit QualifiedDataID(DataID dataId, uint32_t dataType = 0);
+    explicit QualifiedDataID(DataID dataId, uint32_t dataType = 0)
+        : type(dataType || !dataId ? dataType : TypeOfDataID(dataId)), id(dataId) {}
 
     // By id, then by type.
     friend std::strong_ordering operator<=>(const QualifiedDataID& a, const QualifiedDataID& b) {

@@ -23,7 +23,7 @@ DataObject* DataObjectCache::Detach(DataObject& object) {
 
 bool DataObjectCache::Add(DataObject& object) {
     if (object.id == 0 || !objects.Insert(object.id, &object)) return false;
-    objects.GrowIfCrowded();
+    if (objects.Count() > objects.BucketCount()) objects.GrowToNextPrime();  // finding is all that this table does
     object.cache = this;
     object.references++;
     if (Database* database = GetDatabase()) database->OnObjectCached(object);

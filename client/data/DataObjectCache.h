@@ -22,6 +22,13 @@ public:
     uint32_t Count() const { return objects.Count(); }
     uint32_t UnusedCount() const { return unusedCount; }
 
+    // With a reference for the caller. Null also when nobody else uses the object: then it has to be made ready.
+    DataObject* FindInUse(DataID id) const {
+        DataObject* const* found = objects.Find(id);
+        if (!found || !(*found)->isPostLoaded) return nullptr;
+        (*found)->references++;
+        return *found;
+    }
     // With a reference for the caller; null when it is not here.
     DataObject* Find(DataID id) {
         DataObject* const* found = objects.Find(id);

@@ -32,7 +32,7 @@ public:
     virtual void OnObject(const QualifiedDataID& /*id*/, RequestStatus /*status*/, uint32_t /*userValue*/) {}
 };
 
-struct RequestHandle : RefCounted, Pooled<RequestHandle> {
+struct RequestHandle final : LocallyCounted<RequestHandle>, Pooled<RequestHandle> {
     uint32_t id = 0;  // 0 once it is cancelled
     RequestCallback* callback = nullptr;
     uint32_t userValue = 0;
@@ -43,7 +43,7 @@ struct RequestHandle : RefCounted, Pooled<RequestHandle> {
     void Merge(RequestStatus result);
 };
 
-struct DataRequest : RefCounted, Pooled<DataRequest> {
+struct DataRequest final : LocallyCounted<DataRequest>, Pooled<DataRequest> {
     enum class Kind : uint8_t { Load, Remove, Store };
 
     DataRequest(Kind requestKind, const QualifiedDataID& dataId) : kind(requestKind), id(dataId) {}

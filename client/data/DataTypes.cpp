@@ -137,9 +137,6 @@ bool LiesIn(PString path, PString folder) {
 
 }  // namespace
 
-QualifiedDataID::QualifiedDataID(DataID dataId, uint32_t dataType)
-    : type(dataType || !dataId ? dataType : TypeOfDataID(dataId)), id(dataId) {}
-
 std::span<const DataTypeInfo> AllDataTypes() {
     return types;
 }

@@ -46,11 +46,9 @@ std::span<const DataTypeInfo> AllDataTypes();
 // A type that nobody knows lies in no file and may keep 16 unused objects.
 const DataTypeInfo& GetDataTypeInfo(uint32_t type);
 
-// All 0 when there is none.
-uint32_t TypeOfDataID(DataID id);
-// By the last 16 bits of an id inside a landblock.
+// By the last 16 bits of an id inside a landblock; 0 when there is none.
 uint32_t TypeOfCellDataID(DataID id);
-// By everything from the first dot on, without regard to case.
+// By everything from the first dot on, without regard to case; 0 when there is none.
 uint32_t TypeOfExtension(const PString& fileName);
 
 // Where developers keep the sources: folders of the game and of the engine, with a separator at the end.

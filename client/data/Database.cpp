@@ -4,7 +4,6 @@
 
 #include "client/data/DIDMapper.h"
 #include "core/GameClock.h"
-#include "platform/Clock.h"
 
 namespace {
 
@@ -41,17 +40,19 @@ void Database::CreateCaches() {
     }
 }
 
-// What is not in the cache yet: from a request that has loaded it, or from the file.
-RefHandle<DataObject> Database::Load(uint32_t requestKind, const QualifiedDataID& id, DataObjectCache& cache) {
+// From the cache, from a request that has loaded it, or from the file.
+RefHandle<DataObject> Database::BringIntoUse(uint32_t requestKind, const QualifiedDataID& id, DataObjectCache& cache) {
+    RefHandle<DataObject> object = RefHandle<DataObject>::Adopt(cache.Find(id.id));
     RefHandle<DataRequest> request;
-    if (const auto* pending = pendingRequests.Find(id)) request = *pending;
-    RefHandle<DataObject> object;
-    if (request && request->object) {
-        object = request->object;
-        if (!object->FinishLoad()) return {};
-        cache.Add(*object);
-    } else {
-        object = LoadNow(id, cache);
+    if (!object) {
+        if (const auto* pending = pendingRequests.Find(id)) request = *pending;
+        if (request && request->object) {
+            object = request->object;
+            if (!object->FinishLoad()) return {};
+            cache.Add(*object);
+        } else {
+            object = LoadNow(id, cache);
+        }
     }
     if (object && requestKind != request_kind::WithoutPostLoad) DataObjectCache::EnsurePostLoaded(*object);
     if (request) {
@@ -147,10 +148,10 @@ void Database::OnObjectCached(const DataObject& object) {
 // Results and callbacks take turns, so that an object which its user only looks at is gone before the next ones need
 // memory.
 void Database::Service() {
-    constexpr uint32_t MostMilliseconds = 24;
-    const uint32_t start = platform::Ticks();
+    constexpr double MostSeconds = 0.0015;  // nobody sees that in a frame
+    const double end = GameClock::Now() + MostSeconds;
     bool hasMore = true;
-    while (hasMore && platform::Ticks() - start < MostMilliseconds) {
+    while (hasMore && GameClock::Now() < end) {
         const bool hasResult = TakeOneFromLoader();
         hasMore = CallBackOne() || hasResult;
     }

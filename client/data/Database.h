@@ -16,6 +16,7 @@
 #include "client/data/DataObjectCache.h"
 #include "client/data/DataRequest.h"
 #include "client/data/PendingRing.h"
+#include "core/Sleeper.h"
 #include "core/Thread.h"
 
 class Database {
@@ -30,10 +31,8 @@ public:
     RefHandle<DataObject> Get(uint32_t requestKind, const QualifiedDataID& id) {
         DataObjectCache* const cache = FindCache(id.type);
         if (!cache) return {};
-        DataObject* const object = cache->Find(id.id);
-        if (!object) return Load(requestKind, id, *cache);
-        if (requestKind != request_kind::WithoutPostLoad) DataObjectCache::EnsurePostLoaded(*object);
-        return RefHandle<DataObject>::Adopt(object);
+        if (DataObject* object = cache->FindInUse(id.id)) return RefHandle<DataObject>::Adopt(object);
+        return BringIntoUse(requestKind, id, *cache);
     }
     // What is in memory, loaded or not.
     RefHandle<DataObject> GetCached(const QualifiedDataID& id);
@@ -107,22 +106,17 @@ private:
     public:
         explicit Loader(Database& owner) : database(owner) {}
 
-        void Wake();
-        // For whoever waits for results: a number that changes with each.
-        uint32_t Returned() const { return returned; }
-        void WaitForReturn(uint32_t seen) const { returned.wait(seen); }
-        void TellReturned();
+        void Wake() { work.Wake(); }
 
     private:
         uint32_t Run() override;
         void OnStopRequested() override { Wake(); }
 
         Database& database;
-        std::atomic<uint32_t> given = 0;
-        std::atomic<uint32_t> returned = 0;
+        Sleeper work;
     };
 
-    RefHandle<DataObject> Load(uint32_t requestKind, const QualifiedDataID& id, DataObjectCache& cache);
+    RefHandle<DataObject> BringIntoUse(uint32_t requestKind, const QualifiedDataID& id, DataObjectCache& cache);
     RefHandle<DataObject> LoadNow(const QualifiedDataID& id, DataObjectCache& cache);
     static bool UnPack(DataObject& object, const DatFileBuffer& bytes);
 
@@ -141,6 +135,7 @@ private:
     bool CallBackOne();
 
     void GiveToLoader(DataRequest& request);
+    bool FetchResults();
     bool TakeOneFromLoader();
     void CompleteRequest(DataRequest& request);
     void HandToWaitingLoad(DataRequest& store);
@@ -158,6 +153,8 @@ private:
 
     PendingRing<DataRequest> toLoader{1024};
     PendingRing<DataRequest> fromLoader{1024};
+    Sleeper results;                          // wakes the main thread when it can do nothing without them
+    std::vector<DataRequest*> arrived;        // back from the loader, the oldest last
     uint32_t inLoader = 0;                    // requests that have not come back
     std::vector<DatFileBuffer> spareBuffers;  // for the next loads: memory that changes threads is dear
     bool isLoaderPaused = false;

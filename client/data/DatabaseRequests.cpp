@@ -1,6 +1,7 @@
 // The asynchronous side of the database: requests, what they depend on, the handles that wait for them, and the loader
 // thread.
 
+#include <algorithm>
 #include <unordered_set>
 
 #include "client/data/Database.h"
@@ -286,9 +287,29 @@ void Database::GiveToLoader(DataRequest& request) {
     loader.Wake();
 }
 
+// What the loader wrote lies in another core's cache. Taken in groups, it is on its way before it is needed.
+bool Database::FetchResults() {
+    constexpr size_t Group = 8;
+    while (arrived.size() < Group) {
+        DataRequest* const request = fromLoader.Pop();
+        if (!request) break;
+        __builtin_prefetch(&request->status);
+        arrived.push_back(request);
+    }
+    for (const DataRequest* request : arrived) {
+        constexpr uint32_t CacheLine = 64, MostBytes = 1024;
+        const uint32_t length = std::min(request->bytes.length, MostBytes);
+        for (uint32_t at = 0; at < length; at += CacheLine)
+            __builtin_prefetch(request->bytes.data.get() + at);
+    }
+    std::reverse(arrived.begin(), arrived.end());  // they are taken from the end
+    return !arrived.empty();
+}
+
 bool Database::TakeOneFromLoader() {
-    const RefHandle<DataRequest> request = RefHandle<DataRequest>::Adopt(fromLoader.Pop());
-    if (!request) return false;
+    if (arrived.empty() && !FetchResults()) return false;
+    const RefHandle<DataRequest> request = RefHandle<DataRequest>::Adopt(arrived.back());
+    arrived.pop_back();
     inLoader--;
     CompleteRequest(*request);
     return true;
@@ -345,40 +366,27 @@ void Database::EmptyToLoader(bool dropLoads) {
             WorkOnFile(*request);
         }
         fromLoader.Push(request);
-        loader.TellReturned();
+        results.Wake();
     }
 }
 
 uint32_t Database::Loader::Run() {
+    const auto hasWork = [this] { return database.toLoader.HasItems() || IsStopRequested(); };
     while (!IsStopRequested()) {
-        const uint32_t seen = given;
         database.EmptyToLoader(false);
         // More often than not the next request is on its way; going to sleep and being woken costs more than a read.
-        for (int i = 0; i < 200 && given == seen; i++)
+        for (int i = 0; i < 200 && !hasWork(); i++)
             platform::YieldThread();
-        given.wait(seen);
+        work.SleepUnless(hasWork);
     }
     database.EmptyToLoader(true);
     return 0;
 }
 
-void Database::Loader::Wake() {
-    given++;
-    given.notify_one();
-}
-
-void Database::Loader::TellReturned() {
-    returned++;
-    returned.notify_one();
-}
-
 void Database::PauseLoader() {
     isLoaderPaused = true;
     while (inLoader > 0) {
-        const uint32_t seen = loader.Returned();
-        while (TakeOneFromLoader()) {
-        }
-        if (inLoader > 0) loader.WaitForReturn(seen);
+        if (!TakeOneFromLoader()) results.SleepUnless([this] { return fromLoader.HasItems(); });
     }
 }
 

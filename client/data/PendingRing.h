@@ -37,11 +37,16 @@ public:
         return item;
     }
 
+    // For the popping thread.
+    bool HasItems() const {
+        return readIndex.load(std::memory_order_relaxed) != writeIndex.load() || overflowCount.load() != 0;
+    }
+
 private:
     bool PushToRing(T* item) {
         const uint32_t at = writeIndex.load(std::memory_order_relaxed);
         const uint32_t next = at + 1 == capacity ? 0 : at + 1;
-        if (next == readIndex.load(std::memory_order_acquire)) return false;
+        if (next == lastSeenRead && next == (lastSeenRead = readIndex.load(std::memory_order_acquire))) return false;
         items[at] = item;
         writeIndex.store(next, std::memory_order_release);
         return true;
@@ -49,7 +54,7 @@ private:
 
     T* PopFromRing() {
         const uint32_t at = readIndex.load(std::memory_order_relaxed);
-        if (at == writeIndex.load(std::memory_order_acquire)) return nullptr;
+        if (at == lastSeenWrite && at == (lastSeenWrite = writeIndex.load(std::memory_order_acquire))) return nullptr;
         T* const item = items[at];
         readIndex.store(at + 1 == capacity ? 0 : at + 1, std::memory_order_release);
         return item;
@@ -57,8 +62,11 @@ private:
 
     const std::unique_ptr<T*[]> items;
     const uint32_t capacity;
+    // Each side keeps to a cache line of its own, and looks at the other's only when it has caught up with it.
     alignas(64) std::atomic<uint32_t> writeIndex = 0;
+    uint32_t lastSeenRead = 0;
     alignas(64) std::atomic<uint32_t> readIndex = 0;
+    uint32_t lastSeenWrite = 0;
     alignas(64) std::atomic<uint32_t> overflowCount = 0;
     std::mutex lock;
     std::deque<T*> overflow;

@@ -33,11 +33,8 @@ void ChoiceOption::CopyChoiceTexts(HashTable<uint32_t, TextReference>& out) cons
 
 bool ChoiceOption::CopyFrom(const Option& other) {
     if (!TypedOption::CopyFrom(other)) return false;
-    if (this == &other) return true;
     enumGroup = Same(other).enumGroup;
-    choices.Clear();
-    for (const auto& choice : Same(other).choices)
-        choices.Insert(choice.key, choice.value);
+    choices.Assign(Same(other).choices);
     return true;
 }
 

@@ -9,7 +9,7 @@
 //    read from it, usually the root. A node that leaves its tree takes hold of the source for itself.
 //  - No tree has more than MostLevels levels, and none contains itself, so trees are walked by plain recursion.
 //
-// Documents belong to one thread.
+// All documents belong to one thread, since their nodes come from one pool.
 
 #include <cstdint>
 #include <memory>

@@ -36,11 +36,12 @@ bool Cone::IntersectsCylinder(const Cylinder& cylinder) const {
 
 bool Cone::IntersectsBox(const BBox& box) const {
     if (!Sphere{apex, length}.IntersectsBox(box)) return false;
-    if (box.ContainsPoint(apex + axis * length) || box.ContainsPoint(apex)) return true;
+    float fraction;
+    if (box.IntersectRay(Ray{apex, axis, length}, fraction)) return true;
     const Vector way = box.GetCenter() - apex;
-    if (!ContainsDirection(way)) return false;
     const float distance = way.Length();
-    return distance <= length || box.ContainsPoint(apex + way * (length / distance));
+    return ContainsDirection(way / distance) &&
+           (distance <= length || box.ContainsPoint(apex + way * (length / distance)));
 }
 
 void Cone::GetBoundingBox(const Position& to, BBox& box, const Position& from) const {

@@ -78,15 +78,9 @@ TEST(HashTable, AgreesWithAnOrdinaryMap) {
         const uint64_t key = uint64_t{random() % 50} << 32 | random() % 40;
         uint32_t value = 0;
         switch (random() % 4) {
-            case 0:
-                EXPECT_EQ(table.Insert(key, i), model.emplace(key, i).second);
-                break;
-            case 1:
-                table.Set(key, i), model[key] = i;
-                break;
-            case 2:
-                EXPECT_EQ(table.Take(key, value), model.erase(key) == 1);
-                break;
+            case 0: EXPECT_EQ(table.Insert(key, i), model.emplace(key, i).second); break;
+            case 1: table.Set(key, i), model[key] = i; break;
+            case 2: EXPECT_EQ(table.Take(key, value), model.erase(key) == 1); break;
             case 3: {
                 const bool found = table.Lookup(key, value);
                 ASSERT_TRUE(found ? model.at(key) == value : !model.contains(key));
@@ -95,7 +89,11 @@ TEST(HashTable, AgreesWithAnOrdinaryMap) {
         table.GrowIfCrowded();
         ASSERT_EQ(table.Count(), model.size());
     }
-    for (const auto& node : table)
+    HashTable64<uint32_t> copy;
+    copy.Insert(UINT64_MAX, 0);
+    copy.Assign(table);
+    EXPECT_EQ(copy.Count(), model.size());
+    for (const auto& node : copy)
         EXPECT_EQ(model.at(node.key), node.value);
 }
 

@@ -130,6 +130,7 @@ TEST(PString, ConvertsBetweenWidths) {
     EXPECT_EQ(PString("caf\xE9").ToWide(1252), u"caf\u00E9");
     EXPECT_EQ(wpstring(u"caf\u00E9").ToNarrow(1252), "caf\xE9");
     EXPECT_EQ(wpstring(u"caf\u00E9 \uAC00").ToNarrow(1252), "caf<00e9> <ac00>");
+    EXPECT_EQ(wpstring(u"\u65E5\u672C \u0E01").ToNarrow(50220), "\x1B$BF|K\\\x1B(B ?");
     EXPECT_EQ(wpstring(u"x").ToNarrow(4711).Length(), 1u);
     EXPECT_NE(PString("x").ToWide(4711).Find(u"codepage 4711!"), -1) << "the result tells what went wrong";
 }

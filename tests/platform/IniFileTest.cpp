@@ -58,6 +58,10 @@ TEST_F(IniFileTest, WritingKeepsEveryOtherLine) {
     IniFile file;
     EXPECT_FALSE(file.Load(root));
     ASSERT_TRUE(file.Load(In("game.ini")));
+    for (const char* value : {"\"said\"", "'", "''", " '5' ", "a \"b\""}) {
+        file.Set("One", "A", value);
+        EXPECT_EQ(file.Get("One", "A"), value);
+    }
     file.Remove("TWO", "b");
     ASSERT_TRUE(file.Save(In("copy.ini")));
     EXPECT_EQ(Contents("copy.ini").find("B="), std::string::npos);

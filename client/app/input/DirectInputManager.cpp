@@ -1,7 +1,7 @@
 #include "client/app/input/DirectInputManager.h"
 
 #include <array>
-#include <cstdlib>
+#include <utility>
 
 #include "client/app/input/ImeSupport.h"
 #include "client/app/input/InputCodes.h"

@@ -58,8 +58,7 @@ void ShowComposition(const platform::Composition& composition) {
     SendKeys(key::Left, state.length - state.cursor);
 }
 
-// A release that went to another program, while that of other keys comes here, is made good: else Alt stays held for
-// ever.
+// The release of Alt, Control or Shift that went to another program is made good when another key is let go here.
 class ModifierMemory {
 public:
     void OnKey(uint32_t number, uintptr_t virtualKey, intptr_t keyData) {
@@ -144,14 +143,15 @@ bool ImePreFilter(const platform::Message& waiting) {
     struct HotKey {
         bool control;
         bool shift;
-        uint8_t key;
+        uint32_t key;
     };
+    constexpr auto F = [](uint32_t number) { return key::F1 + number - 1; };
     static constexpr HotKey hotKeys[] = {
-        {false, false, key::Apps}, {true, false, '8'},   {true, false, 'Y'},        {true, false, key::Delete},
-        {true, false, 0x76},       {true, false, 0x78},  {true, false, 0x79},       {true, false, 0x7A},
-        {true, false, 0x7B},       {false, false, 0x71}, {false, false, 0x72},      {false, false, 0x73},
-        {false, false, 0x74},      {false, false, 0x79}, {false, true, 0x75},       {false, true, 0x76},
-        {false, true, 0x77},       {true, true, 0x79},   {true, false, key::Space}, {true, false, key::Back}};
+        {false, false, key::Apps}, {true, false, '8'},    {true, false, 'Y'},        {true, false, key::Delete},
+        {true, false, F(7)},       {true, false, F(9)},   {true, false, F(10)},      {true, false, F(11)},
+        {true, false, F(12)},      {false, false, F(2)},  {false, false, F(3)},      {false, false, F(4)},
+        {false, false, F(5)},      {false, false, F(10)}, {false, true, F(6)},       {false, true, F(7)},
+        {false, true, F(8)},       {true, true, F(10)},   {true, false, key::Space}, {true, false, key::Back}};
     const bool isKey = waiting.message == message::KeyDown || waiting.message == message::SysKeyDown;
     if (!state.isWanted || !isKey || waiting.wParam != key::Process) return false;
     const auto keyData = static_cast<uint32_t>(waiting.lParam);

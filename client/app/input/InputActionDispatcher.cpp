@@ -1,7 +1,6 @@
 #include "client/app/input/InputActionDispatcher.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "client/app/input/DirectInputManager.h"
 #include "client/app/input/ImeSupport.h"

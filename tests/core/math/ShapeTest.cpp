@@ -266,6 +266,8 @@ TEST(ConeTest, TouchesWhatReachesIntoIt) {
     EXPECT_FALSE(cone.ContainsDirection({0, 0.5f, 0}));  // shorter than 1
 
     EXPECT_TRUE(cone.IntersectsBox({{0.9f, 2.9f, -0.1f}, {1.1f, 3.1f, 0.1f}}));
+    EXPECT_TRUE(cone.IntersectsBox({{0.9f, 0.4f, -0.1f}, {1.1f, 0.6f, 0.1f}}));  // right before the apex
+    EXPECT_TRUE(cone.IntersectsBox({{0, 3, -1}, {20, 4, 1}}));                   // a wall across the axis
     EXPECT_FALSE(cone.IntersectsBox({{3, 1, -1}, {4, 2, 1}}));
     EXPECT_TRUE(cone.IntersectsCylinder({{1, 3, -9}, 20, 0}));
     EXPECT_TRUE(cone.IntersectsCylinder({{1.5f, 5, 0.2f}, 5, 0.1f}));

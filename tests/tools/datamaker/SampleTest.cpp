@@ -1,4 +1,4 @@
-// The sources in sample/ become data files, in which the client finds its texts and tables as it always does.
+// The texts and properties in sample/ become data files, in which the client finds them as it always does.
 
 #include "client/data/ClientDatabase.h"
 #include "client/data/properties/PropertyDescriptorTable.h"
@@ -13,7 +13,19 @@ protected:
     void SetUp() override {
         Sandbox::SetUp();
         SetVariable("PROJECT_DAT", root);
-        ASSERT_EQ(RunMaker({"make", "sample/data", root}), 0);
+        // Not all of the sample: a maker that was built in part does not know every kind of source.
+        for (const char* name : {"local_English/datafile.txt", "local_English/stringtable", "local_German/datafile.txt",
+                                 "local_German/stringtable", "vantor/emp/property", "vantor/emp/23000001-languages.emp",
+                                 "vantor/emp/28000020-tables.imp", "vantor/emp/28000040-string_tables.imp"}) {
+            const std::filesystem::path copy = In("sources") + "/" + name;
+            std::filesystem::create_directories(copy.parent_path());
+            std::filesystem::copy(std::string("sample/data/") + name, copy, std::filesystem::copy_options::recursive);
+        }
+        WriteFile("sources/vantor/datafile.txt", "type [ 1 ] version [ 3 ] owner [ root.imp ]");
+        WriteFile("sources/vantor/28000001-root.imp",
+                  "ids [ 0x40000001 [ groups.imp ] 0x40000002 [ tables.imp ] 0x40000004 [ string_tables.imp ] ]");
+        WriteFile("sources/vantor/28000002-groups.imp", "ids [ 0x4000002A [ languages.emp ] ]");
+        ASSERT_EQ(RunMaker({"make", In("sources"), root}), 0);
     }
 
     static int RunMaker(const std::vector<std::string>& arguments) {

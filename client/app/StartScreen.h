@@ -1,0 +1,37 @@
+#pragma once
+
+// What the window shows while the game has no screens of its own: which game this is, and who plays it where.
+//
+// The picture is painted when something about it has changed, and lies on the device from then on; a frame copies it.
+
+#include "core/PString.h"
+#include "platform/graphics/GraphicsImage.h"
+
+class D3DRenderDevice;
+class RenderDevice;
+
+class StartScreen {
+public:
+    // Both are looked at in every frame.
+    StartScreen(const PString& accountName, const wpstring& hostName) : account(accountName), host(hostName) {}
+
+    // In the middle of the back buffer.
+    void Draw(RenderDevice& device);
+
+private:
+    struct Look {
+        PString account;
+        wpstring host;
+        platform::Size room;
+        platform::PixelCode code;
+
+        bool operator==(const Look&) const = default;
+    };
+
+    static platform::GraphicsSurface Paint(D3DRenderDevice& device, const Look& look);
+
+    const PString& account;
+    const wpstring& host;
+    Look painted{};
+    platform::GraphicsSurface picture;
+};
