@@ -7,8 +7,6 @@
 #include "client/app/outside/HelpComponent.h"
 #include "client/app/outside/TalkClientLoader.h"
 #include "client/app/services/CrashReporter.h"
-#include "client/app/services/LaunchSettings.h"
-#include "client/app/services/ReportFlags.h"
 #include "client/app/services/ResourceStrings.h"
 #include "client/data/ClientDatabase.h"
 #include "client/data/DataErrorReporter.h"
@@ -24,11 +22,8 @@
 #include "client/ui/UIScreenManager.h"
 #include "core/DeferredCallQueue.h"
 #include "core/GameClock.h"
-#include "core/RegistryValues.h"
 #include "core/config/Preferences.h"
 #include "core/config/PreferencesFile.h"
-#include "platform/Crash.h"
-#include "platform/Number.h"
 
 namespace {
 
@@ -38,11 +33,8 @@ constexpr uint32_t DefaultLanguage = 0x80000001;
 
 // Places in the preferences file that are read without an option.
 namespace preference {
-constexpr uint32_t GraphicsGroup = 0x40000002;
-constexpr uint32_t LandscapeGroup = 0x40000004;
 constexpr uint32_t NetworkGroup = 0x4000000F;
 constexpr uint32_t GeneralGroup = 0x40000010;
-constexpr uint32_t LandscapeBlending = 0x40000014;
 constexpr uint32_t Language = 0x4000003C;
 constexpr uint32_t InputMethod = 0x40000077;
 constexpr uint32_t AddressMask = 0x4000006F;
@@ -60,7 +52,74 @@ ClientApplication::ClientApplication() {
     application = this;
 }
 
+bool ClientApplication::Init(ArgumentVector arguments, bool skipFirst) {
+    Preferences::Create();
+    return PreferencesFile::Create("Preferences.ini") && Parse(arguments, skipFirst);
+}
+
+// --- starting up and taking down ---
+
+// Each stands on those before it. Whoever fails has told the user.
+const ClientApplication::Step ClientApplication::startUpSteps[] = {
+    {"only client", [](ClientApplication& app) { return !app.IsAlreadyRunning(); }},
+    {"clock",
+     [](ClientApplication& app) {
+         GameClock::Init();
+         app.frameRate = MakeRef<FrameCounter>(2);
+         app.frameCount = MakeRef<FrameCounter>(0);
+         return true;
+     }},
+    {"game events",
+     [](ClientApplication& app) {
+         app.events = ClassFactory::Get()->MakeEventRegistry();
+         return true;
+     }},
+    {"network", [](ClientApplication& app) { return app.CreateNetwork(); }},
+    {"data files", [](ClientApplication& app) { return app.OpenDatFiles(); }},
+    {"texts", [](ClientApplication&) { return LoadStringTableInfo(); }},
+    {"help",
+     [](ClientApplication& app) {
+         app.help = std::make_unique<HelpComponent>();
+         return true;
+     }},
+    {"window",
+     [](ClientApplication& app) {
+         app.window = MainWindow::Create(app.windowTitle);
+         return app.window != nullptr;
+     }},
+    {"sound",
+     [](ClientApplication& app) {
+         app.sound = std::make_unique<SoundSystem>();
+         app.sound->Init();  // a client without sound is still one
+         return true;
+     }},
+    {"world",
+     [](ClientApplication& app) {
+         app.worldView = std::make_unique<WorldView>();
+         return app.worldView->Init(*ClassFactory::Get());
+     }},
+    {"screens",
+     [](ClientApplication& app) {
+         app.screens = ClassFactory::Get()->MakeScreenManager(*app.worldView);
+         return true;
+     }},
+    {"input", [](ClientApplication& app) { return app.CreateInput(); }},
+    {"chat", [](ClientApplication& app) { return !app.chat || app.CreateTalkClient(); }},
+};
+
+bool ClientApplication::StartUp(const PString& title, int32_t, int32_t) {
+    windowTitle = title;
+    for (const Step& step : startUpSteps) {
+        CrashReporter::DebugPrint("Starting: %s", step.name);
+        if (step.run(*this)) continue;
+        CrashReporter::DebugPrint("This failed: %s", step.name);
+        return false;
+    }
+    return true;
+}
+
 ClientApplication::~ClientApplication() {
+    CrashReporter::DebugPrint("Ending");
     if (ObjectMaintainer* objects = ObjectMaintainer::Get()) objects->Reset();
     talk.reset();
     if (net) net->DisconnectAll();
@@ -83,262 +142,13 @@ ClientApplication::~ClientApplication() {
     net.reset();
     events.reset();
     application = nullptr;
+    CrashReporter::DebugPrint("Ended");
 }
-
-bool ClientApplication::Init(ArgumentVector arguments, bool skipFirst) {
-    Preferences::Create();
-    return PreferencesFile::Create("Preferences.ini") && Parse(arguments, skipFirst);
-}
-
-void ClientApplication::SetAccount(const PString& name) {
-    account = name;
-    account.ToLower();
-}
-
-void ClientApplication::Print(const char* text) {
-    CommandLineParser::Print(text);
-    printed.Append(text);
-}
-
-void ClientApplication::OnParseFailed() {
-    ShowErrorMessage(205);
-}
-
-void ClientApplication::RegisterOptions(CommandLineArgTable& table) {
-    using enum CommandLineArgKind;
-    const CommandLineArg options[] = {
-        {Value, 'a', "account", "<string>: Specifies the account name to logon with."},
-        {OptionalValue, 0, "autonomy", "<int>: Specify the level of autonomy. 0,1 or 2."},
-        {Value, 'c', "chargen", "<filename>: Creating a character saves data the stress clients need."},
-        {Value, 0, "debug", "<32 bitfield>: Controls what kinds of debug outputs are enabled."},
-        {Value, 0, "dropmip", "<0-10>: Drop specified number of mip levels."},
-        {Value, 0, "frill", "<0-5>: Enable and set frill object radius."},
-        {Switch, 0, "fullscreen", "Forces fullscreen mode on debug builds", &windowed, 0},
-        {Value, 'h', "host", "[host/IP]:Specifies where to find the server to talk to."},
-        {Value, 0, "height", "<int>: Specify window height.", &height},
-        {Value, 0, "width", "<int> : Specify windows width.", &width},
-        {Switch, 0, "imeon", "Actives the IME system for typing extended characters.", &inputMethod},
-        {Value, 0, "maxgore", "Forces the maximum gore level (fun,none,low,normal)"},
-        {Switch, 0, "greenblood", "Forces the game to use green blood"},
-        {Switch, 0, "ff", "Force fixed function vertex pipeline."},
-        {Value, 0, "language", "<string>: Language to run the client in."},
-        {Switch, 0, "ls", "Activate landscape shadows."},
-        {Switch, 0, "lb", "Activate landscape terrain blending."},
-        {Switch, 0, "nolb", "Disable landscape terrain blending."},
-        {OptionalValue, 0, "nodbwlib",
-         "Tells the client not to use the database cache for locating the wlib.  Instead, the wlib will be loaded "
-         "directly "
-         "from the hard drive."},
-        {Value, 0, "outport", "<1-65535>: Specify the outgoing network port to use.", &outgoingPort},
-        {Value, 'p', "port", "<1-65535>: Specify the server port to contact. See 'host'", &port},
-        {Value, 0, "prefs", "<string>: Specify the preferences file to use.", &preferencesFile},
-        {Value, 'z', "sornticketdirect", "<string>: Specify ticket data.", &loginTicket},
-        {Switch, 0, "sornticket", "Load ticket data"},
-        {Value, 0, "farview", "<1-25>: Set the landscape farview radius."},
-        {Switch, 0, "refreshrate", "Turn off optimal refresh rate"},
-        {Switch, 0, "regserver", "Stores a string value with the client's current version into the registry."},
-        {OptionalValue, 0, "rodat", "Opens the DAT files readonly"},
-        {Switch, 0, "sb", "Activate stencil buffer."},
-        {Switch, 0, "sw", "Force software vertex processing."},
-        {Switch, 0, "usemem", "Enables the use of the memory manager.", &memoryManager},
-        {Switch, 0, "vectgraph", "Will have a client with vector graphics UI.", &vectorGraphics},
-        {OptionalValue, 0, "watson", "Handler crashes using watson. You can optionally specify a watson server."},
-        {Switch, 0, "watsondxdiagoff", "If specified, then watson reports will not include dxdiag info."},
-        {Value, 0, "watsondll", "<string>: Specify a DLL that will be included in a watson debug report."},
-        {Value, 0, "wfilelog", "<32 bitmask>: Specifies bitmask for weenie file logging."},
-        {Value, 0, "wprintlog", "<32 bitmask>: Specifies bitmask for weenie printf logging."},
-        {Value, 0, "dbwlib", "<wlib name> : Specifies the exact wlib contained in the datfiles to use."},
-        {Switch, 0, "kchat", "Use the Brasken chat room system.", &chat},
-        {Value, 0, "kchatdll", "<dll path> : Specifies the dll to load for chat client services", &chatLibrary},
-    };
-    for (const CommandLineArg& option : options)
-        AddArgument(table, option);
-}
-
-ClientApplication::OptionAction ClientApplication::FindAction(const PString& option) {
-    static constexpr struct {
-        const char* option;
-        OptionAction action;
-    } actions[] = {
-        {"account", &ClientApplication::ApplyAccount},
-        {"autonomy", &ClientApplication::ApplyAutonomy},
-        {"chargen", &ClientApplication::ApplyCharacterGeneration},
-        {"dbwlib", &ClientApplication::ApplyScriptName},
-        {"debug", &ClientApplication::ApplyReportFlags},
-        {"greenblood", &ClientApplication::ApplyGreenBlood},
-        {"host", &ClientApplication::ApplyHost},
-        {"language", &ClientApplication::ApplyLanguage},
-        {"maxgore", &ClientApplication::ApplyMaximumGore},
-        {"nodbwlib", &ClientApplication::ApplyScriptFile},
-        {"outport", &ClientApplication::ApplyOutgoingPort},
-        {"prefs", &ClientApplication::ApplyPreferencesFile},
-        {"rodat", &ClientApplication::ApplyReadOnlyData},
-        {"sornticket", &ClientApplication::ApplyLoginTicket},
-        {"watson", &ClientApplication::ApplyReportServer},
-        {"watsondll", &ClientApplication::ApplyReportModule},
-        {"watsondxdiagoff", &ClientApplication::ApplyNoDisplayDiagnostics},
-        {"wfilelog", &ClientApplication::ApplyScriptFileLog},
-        {"wprintlog", &ClientApplication::ApplyScriptPrintLog},
-    };
-    for (const auto& each : actions) {
-        if (option == each.option) return each.action;
-    }
-    return nullptr;
-}
-
-bool ClientApplication::BindValue(const CommandLineArg& option, const PString& value) {
-    // Switches that stand for a setting of this one run.
-    static constexpr struct {
-        const char* option;
-        uint32_t group, key;
-        bool value;
-    } overrides[] = {
-        {"ff", preference::GraphicsGroup, 0x4000000D, true},
-        {"lb", preference::LandscapeGroup, preference::LandscapeBlending, true},
-        {"nolb", preference::LandscapeGroup, preference::LandscapeBlending, false},
-        {"sb", preference::GraphicsGroup, 0x40000008, true},
-        {"sw", preference::GraphicsGroup, 0x4000000C, true},
-    };
-
-    if (!CommandLineParser::BindValue(option, value)) return false;
-    for (const auto& each : overrides) {
-        if (option.longName == each.option) {
-            PreferencesFile::GetInstance()->SetOverrideBool(each.group, each.key, each.value);
-        }
-    }
-    const OptionAction action = FindAction(option.longName);
-    return !action || (this->*action)(value);
-}
-
-bool ClientApplication::ApplyAccount(const PString& value) {
-    SetAccount(value);
-    return true;
-}
-
-bool ClientApplication::ApplyHost(const PString& value) {
-    SetHost(value.ToWide());
-    return true;
-}
-
-bool ClientApplication::ApplyAutonomy(const PString& value) {
-    const uint32_t level = platform::ParseUInt32(value.Text(), 0);
-    if (level > 3) {
-        SetError("Command line autonomy must be 0,1 or 2\n");
-        return false;
-    }
-    launchSettings.autonomyLevel = level;
-    return true;
-}
-
-bool ClientApplication::ApplyCharacterGeneration(const PString& value) {
-    launchSettings.characterGenerationFile = value;
-    return true;
-}
-
-// The launcher leaves the ticket for one use.
-bool ClientApplication::ApplyLoginTicket(const PString&) {
-    constexpr char Key[] = "Software\\Brasken\\zr2";
-    constexpr char Name[] = "SornTicket";
-    constexpr size_t LongestTicket = 4095;
-    platform::RegistryValue ticket;
-    if (!platform::ReadRegistry(platform::Hive::CurrentUser, Key, Name, ticket)) return false;
-    loginTicket = ticket.bytes.substr(0, LongestTicket).c_str();
-    return platform::DeleteRegistryValue(platform::Hive::CurrentUser, Key, Name);
-}
-
-bool ClientApplication::ApplyLanguage(const PString& value) {
-    SetLanguage(value);
-    return true;
-}
-
-bool ClientApplication::ApplyMaximumGore(const PString& value) {
-    static constexpr const char* names[] = {"fun", "none", "low", "normal"};
-    for (uint32_t i = 0; i < std::size(names); i++) {
-        if (!value.EqualsCase(names[i], false)) continue;
-        launchSettings.maximumGore = static_cast<GoreLevel>(i + 1);
-        return true;
-    }
-    SetError("gore level must be one of these: (fun,none,low,normal)");
-    return false;
-}
-
-bool ClientApplication::ApplyGreenBlood(const PString&) {
-    launchSettings.greenBlood = true;
-    return true;
-}
-
-bool ClientApplication::ApplyScriptFile(const PString& value) {
-    launchSettings.scriptLibraryFile = value;
-    return true;
-}
-
-bool ClientApplication::ApplyScriptName(const PString& value) {
-    launchSettings.scriptLibraryName = value;
-    return true;
-}
-
-bool ClientApplication::ApplyOutgoingPort(const PString&) {
-    if (outgoingPort >= 1 && outgoingPort <= 65535) return true;
-    SetError("Cli port must be between 1 and 65535\n");
-    return false;
-}
-
-bool ClientApplication::ApplyPreferencesFile(const PString& value) {
-    return PreferencesFile::GetInstance()->SetPath(value) && Preferences::GetInstance()->SetFilePath(value);
-}
-
-// Without a value the data files stay read-only; any value at all makes them writable.
-bool ClientApplication::ApplyReadOnlyData(const PString& value) {
-    readOnlyData = value.IsEmpty();
-    return true;
-}
-
-bool ClientApplication::ApplyReportFlags(const PString& value) {
-    ReportFlags::Replace(platform::ParseUInt32(value.Text(), 0));
-    return true;
-}
-
-bool ClientApplication::ApplyReportServer(const PString& value) {
-    if (!value.IsEmpty()) platform::SetCrashNote("Report Server", value.Text());
-    return true;
-}
-
-bool ClientApplication::ApplyReportModule(const PString& value) {
-    CrashReporter::AddModule(value);
-    return true;
-}
-
-bool ClientApplication::ApplyNoDisplayDiagnostics(const PString&) {
-    launchSettings.displayDiagnostics = false;
-    return true;
-}
-
-bool ClientApplication::ApplyScriptFileLog(const PString& value) {
-    launchSettings.scriptFileLogMask = platform::ParseUInt32(value.Text(), 0);
-    return true;
-}
-
-bool ClientApplication::ApplyScriptPrintLog(const PString& value) {
-    launchSettings.scriptPrintLogMask = platform::ParseUInt32(value.Text(), 0);
-    return true;
-}
-
-// --- starting up ---
 
 bool ClientApplication::IsAlreadyRunning() {
     if (instance.Take("Brasken Client")) return false;
     ShowErrorMessage(204);
     return true;
-}
-
-bool ClientApplication::StartUp(const PString& title, int32_t, int32_t) {
-    if (IsAlreadyRunning()) return false;
-    GameClock::Init();
-    frameRate = MakeRef<FrameCounter>(2);
-    frameCount = MakeRef<FrameCounter>(0);
-    events = ClassFactory::Get()->MakeEventRegistry();
-    return CreateNetwork() && OpenDatFiles() && LoadStringTableInfo() && CreateSubsystems(title) &&
-           (!chat || CreateTalkClient());
 }
 
 bool ClientApplication::CreateNetwork() {
@@ -373,17 +183,8 @@ uint32_t ClientApplication::GetLanguage() const {
     return !name.IsEmpty() && EnumNameToValue(Languages, name, id) ? id : DefaultLanguage;
 }
 
-bool ClientApplication::CreateSubsystems(const PString& title) {
-    help = std::make_unique<HelpComponent>();
-    window = MainWindow::Create(title);
-    if (!window) return false;
-    sound = std::make_unique<SoundSystem>();
-    sound->Init();
-    worldView = std::make_unique<WorldView>();
-    if (!worldView->Init(*ClassFactory::Get())) return false;
-    screens = ClassFactory::Get()->MakeScreenManager(*worldView);
-
-    uint32_t wantsInputMethod = inputMethod;
+bool ClientApplication::CreateInput() {
+    uint32_t wantsInputMethod = 0;
     (void)PreferencesFile::GetInstance()->GetUInt(preference::GeneralGroup, preference::InputMethod, wantsInputMethod);
     ImeSupport::Install(window->Handle(), inputMethod || wantsInputMethod);
     if (!InputActionDispatcher::Create(std::make_unique<PlayerMovementControl>())) return false;
@@ -440,23 +241,35 @@ void ClientApplication::Run() {
 }
 
 // Input and messages come before the world, the interface and the drawing, which show their effect in the same frame.
+const ClientApplication::Step ClientApplication::frameSteps[] = {
+    {"clock", [](ClientApplication&) { return GameClock::Update(), true; }},
+    {"network", [](ClientApplication& app) { return !app.isConnected || (app.net->Tick(), true); }},
+    {"packets", [](ClientApplication& app) { return app.packets->Service(), true; }},
+    {"database", [](ClientApplication& app) { return app.database->Service(), true; }},
+    {"movement",
+     [](ClientApplication&) {
+         if (PlayerMovementControl* movement = PlayerMovementControl::Get()) movement->Update();
+         return true;
+     }},
+    {"world", [](ClientApplication& app) { return app.worldView->Update(), true; }},
+    {"sound", [](ClientApplication& app) { return app.sound->Update(app.worldView->GetViewPosition(), {}), true; }},
+    {"game messages", [](ClientApplication& app) { return app.router->Pump(), true; }},
+    {"chat messages", [](ClientApplication& app) { return app.HandleChatMessages(), true; }},
+    {"actions", [](ClientApplication&) { return InputActionDispatcher::Get()->Update(), true; }},
+    {"deferred calls", [](ClientApplication&) { return DeferredCalls().RunDue(GameClock::GameTime()), true; }},
+    {"interface", [](ClientApplication&) { return UIManager::Get()->Update(), true; }},
+    {"scene", [](ClientApplication& app) { return app.worldView->PrepareFrame(), true; }},
+    {"drawing", [](ClientApplication& app) { return app.DrawFrame(), true; }},
+    {"window", [](ClientApplication& app) { return !app.window->Pump(); }},
+};
+
 bool ClientApplication::Frame() {
-    GameClock::Update();
-    if (isConnected) net->Tick();
-    packets->Service();
-    database->Service();
-    if (PlayerMovementControl* movement = PlayerMovementControl::Get()) movement->Update();
-    worldView->Update();
-    sound->Update(worldView->GetViewPosition(), {});
-    router->Pump();
-    queues[queue_id::Unread].Clear();
-    HandleChatMessages();
-    if (InputActionDispatcher* input = InputActionDispatcher::Get()) input->Update();
-    DeferredCalls().RunDue(GameClock::GameTime());
-    UIManager::Get()->Update();
-    worldView->PrepareFrame();
-    DrawFrame();
-    return !window->Pump();
+    bool goesOn = true;
+    for (const Step& step : frameSteps) {
+        if (frameCount->GetValue() == 0) CrashReporter::DebugPrint("First frame: %s", step.name);
+        goesOn = step.run(*this);
+    }
+    return goesOn;
 }
 
 bool ClientApplication::ModalWaitFrame() {
@@ -478,12 +291,14 @@ void ClientApplication::DrawFrame() {
     device->Clear(RenderDevice::ClearTarget | RenderDevice::ClearDepth | RenderDevice::ClearStencil, {0, 0, 0, 0}, 1);
     device->BeginScene();
     worldView->DrawFrame();
+    startScreen.Draw(*device);
     if (help) help->Update();
     device->EndScene();
     device->Present();
 }
 
 void ClientApplication::HandleChatMessages() {
+    queues[queue_id::Unread].Clear();
     while (const RefHandle<NetBlob> blob = queues[queue_id::Chat].TakeFirst()) {
         if (talk) talk->HandleBlob(*blob);
     }

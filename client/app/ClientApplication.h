@@ -8,6 +8,7 @@
 #include <cstdint>
 #include <memory>
 
+#include "client/app/StartScreen.h"
 #include "client/app/services/FrameCounter.h"
 #include "client/net/ClientNet.h"
 #include "client/net/NetAuthenticator.h"
@@ -71,10 +72,19 @@ protected:
 
     // One frame; false ends the loop.
     virtual bool Frame();
+    virtual void DrawFrame();
     // Null when the proof of who logs in cannot be had.
     virtual std::unique_ptr<NetAuthenticator> PrepareLogin();
 
 private:
+    // The client's life is written down as steps, which its log names as they are taken.
+    struct Step {
+        const char* name;
+        bool (*run)(ClientApplication& app);
+    };
+    static const Step startUpSteps[13];
+    static const Step frameSteps[15];
+
     // What an option does beside filling its field. False fails the whole command line.
     using OptionAction = bool (ClientApplication::*)(const PString& value);
     static OptionAction FindAction(const PString& option);
@@ -102,10 +112,10 @@ private:
     bool CreateNetwork();
     bool RegisterReceivers();
     bool OpenDatFiles();
-    bool CreateSubsystems(const PString& title);
-    void DrawFrame();
+    bool CreateInput();
     void HandleChatMessages();
 
+    PString windowTitle;
     PString printed;  // everything that the parser said
     PString preferencesFile;
     PString account;
@@ -141,6 +151,7 @@ private:
     std::unique_ptr<MainWindow> window;
     std::unique_ptr<SoundSystem> sound;
     std::unique_ptr<WorldView> worldView;
+    StartScreen startScreen{account, host};
     std::unique_ptr<UIScreenManager> screens;
     std::unique_ptr<TalkClientLoader> talk;
 };

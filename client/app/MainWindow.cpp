@@ -21,6 +21,7 @@ namespace message = platform::message;
 namespace place = platform::place;
 namespace style = platform::style;
 
+constexpr platform::Size SizeBeforePlay{1024, 768};
 constexpr uint32_t FullScreenStyle = style::Popup | style::ClipChildren;
 constexpr uint32_t WindowedStyle = style::ClipChildren | style::Caption | style::SystemMenu | style::MinimizeBox;
 
@@ -78,13 +79,15 @@ bool MainWindow::Open() {
     if (!RenderDriver::Create({})) return false;
     RenderDriver::Get()->SetHost(this);
     options = std::make_unique<DisplayOptions>(RenderDriver::Get()->DisplayModes());
+    options->SetSizeOverride(SizeBeforePlay);
 
     const WindowSettings mode = WantedMode();
     const platform::Rect rect = PlaceFor(mode);
     platform::RegisterClass({.name = name.Text(),
                              .style = platform::class_style::DoubleClicks,
                              .proc = WindowProc,
-                             .menuName = name.Text()});
+                             .menuName = name.Text(),
+                             .narrowCharacters = true});
     window = platform::CreateWindow({.className = name.Text(),
                                      .title = name.ToWide().Text(),
                                      .style = StyleFor(mode),

@@ -1,3 +1,8 @@
 #include "client/ui/UIManager.h"
 
-void UIManager::Update() {}
+#include "client/app/input/DirectInputManager.h"
+
+// What the player does now shows in the picture of this frame.
+void UIManager::Update() {
+    if (DirectInputManager* input = GetInputManager()) input->Poll();
+}

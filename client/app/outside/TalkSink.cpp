@@ -1,5 +1,6 @@
 #include "client/app/outside/TalkSink.h"
 
+#include <algorithm>
 #include <cstring>
 
 namespace {
@@ -15,9 +16,9 @@ struct TalkHeader {
 
 std::vector<uint8_t> WrapTalkMessage(std::span<const uint8_t> message) {
     const TalkHeader header{TalkHeader::Mark, static_cast<uint32_t>(message.size())};
-    std::vector<uint8_t> bytes(sizeof(header));
+    std::vector<uint8_t> bytes(sizeof(header) + message.size());
     std::memcpy(bytes.data(), &header, sizeof(header));
-    bytes.insert(bytes.end(), message.begin(), message.end());
+    std::copy(message.begin(), message.end(), bytes.begin() + sizeof(header));
     return bytes;
 }
 

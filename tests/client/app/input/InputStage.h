@@ -146,6 +146,7 @@ protected:
         manager.Activate(window);
         manager.AddListener(
             heard, input_interest::Actions | input_interest::Text | input_interest::MouseDelta | input_interest::State);
+        Submit(platform::InputEvent::Kind::MouseMove, {100, 50});
         Frame();
         heard = {};
     }
