@@ -17,6 +17,12 @@ constexpr uint32_t GraphicsGroup = 0x40000002;
 constexpr uint32_t LandscapeGroup = 0x40000004;
 constexpr uint32_t LandscapeBlending = 0x40000014;
 
+// Command lines are written in UTF-8, whatever the code page of the game's own texts.
+wpstring TextOf(const PString& argument) {
+    constexpr unsigned Utf8 = 65001;
+    return argument.ToWide(Utf8);
+}
+
 }  // namespace
 
 void ClientApplication::SetAccount(const PString& name) {
@@ -140,12 +146,12 @@ bool ClientApplication::BindValue(const CommandLineArg& option, const PString& v
 }
 
 bool ClientApplication::ApplyAccount(const PString& value) {
-    SetAccount(value);
+    SetAccount(TextOf(value).ToNarrow());
     return true;
 }
 
 bool ClientApplication::ApplyHost(const PString& value) {
-    SetHost(value.ToWide());
+    SetHost(TextOf(value));
     return true;
 }
 
