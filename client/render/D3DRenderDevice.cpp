@@ -197,6 +197,7 @@ bool D3DRenderDevice::Reset(const WindowSettings& window) {
     isLost = false;
     ForgetState();
     SendInitialStates();
+    LoadFogConstants();
     return true;
 }
 

@@ -40,7 +40,7 @@ public:
 
     void SetFog(bool on, const RGBAColor& color, float start, float end) override;
     void SetFogRange2(float start, float end) override;
-    void SetAmbientColor(const RGBAColor& color) override { ambientColor = color; }
+    void SetAmbientColor(const RGBAColor& color) override;
     void SetStencilEnable(bool on) override { Send(platform::RenderState::StencilEnable, on); }
     void SetStencilFail(platform::StencilOperation operation) override;
     void SetStencilZFail(platform::StencilOperation operation) override;

@@ -267,6 +267,11 @@ void D3DRenderDevice::ClearLights() {
     lightsChanged = true;
 }
 
+void D3DRenderDevice::SetAmbientColor(const RGBAColor& color) {
+    ambientColor = color;
+    lightsChanged = true;
+}
+
 void D3DRenderDevice::AddLight(const platform::GraphicsLight& light) {
     lights.push_back(light);
     lightsChanged = true;

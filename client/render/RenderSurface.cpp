@@ -61,6 +61,8 @@ bool RenderSurface::ReleaseDeviceObject() {
 bool RenderSurface::Restore() {
     if (!IsReleased()) return false;
     if (texture) return texture->Restore();
+    const platform::PixelLayout* layout = platform::FindPixelLayout(format.Code());
+    if (layout && layout->IsDepth()) return AttachDeviceSurface(width, height);
     return Create(width, height, format.code, true);
 }
 

@@ -172,7 +172,7 @@ intptr_t BoxProc(Window box, uint32_t number, uintptr_t wParam, intptr_t lParam)
         MakeControls(box, info);
         box.SetProperty(InfoProperty, static_cast<uintptr_t>(lParam));
         Layout(box, info).Place();
-        platform::NextTabItem(box, {}).Focus();
+        box.Send(message::NextDialogControl, platform::NextTabItem(box, {}).Number(), 1);  // with its text selected
         return 0;
     }
     auto* const info = reinterpret_cast<TInputBox*>(box.Property(InfoProperty));

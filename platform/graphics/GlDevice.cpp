@@ -75,12 +75,12 @@ GlDevice::Session::~Session() {
 GraphicsResult GlDevice::Reset(const PresentSettings& wanted) {
     Lose(GraphicsResult::NotReset);
     session.reset();
+    ResetStates();
     settings = wanted;
     auto context = std::make_unique<GlContext>();
     if (!context->Create(settings.window)) return GraphicsResult::InvalidCall;
     context->SetInterval(settings.interval);
     session = std::make_unique<Session>(std::move(context), memoryBudget, *this);
-    ResetStates();
     level = GraphicsResult::Ok;
     const GraphicsResult result = CreateTargets();
     if (result != GraphicsResult::Ok) Lose(GraphicsResult::NotReset);

@@ -107,7 +107,7 @@ private:
     void CopyInVideo(const GraphicsSurface& from, const Rect& rect, const GraphicsSurface& to, Point at);
 
     // Brings the hardware up to date.
-    GraphicsResult Prepare(bool isIndexed);
+    GraphicsResult Prepare(Primitive type, bool isIndexed);
     void WriteTextures();
     GLuint FindProgram();
     GLuint FindVertexHalf();
@@ -137,6 +137,7 @@ private:
     GlBuffer* indices = nullptr;
     uint32_t vertexStride = 0;
     uint32_t baseVertex = 0;
+    bool drawsLines = false;
 
     std::unordered_map<uint32_t, VertexShader> vertexShaders;
     std::unordered_map<uint32_t, ShaderProgram> pixelShaders;

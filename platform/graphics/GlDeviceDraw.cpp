@@ -1,4 +1,5 @@
 #include <cstring>
+#include <utility>
 
 #include "platform/graphics/GlDevice.h"
 
@@ -204,8 +205,11 @@ GLuint GlDevice::FindProgram() {
 void GlDevice::WritePixelBlock() {
     UnpackColor(State(RenderState::TextureFactor), pixelBlock.factor);
     UnpackColor(State(RenderState::FogColor), pixelBlock.fogColor);
-    pixelBlock.pixelShift[0] = 1.0f / static_cast<float>(viewport.width);
-    pixelBlock.pixelShift[1] = -1.0f / static_cast<float>(viewport.height);
+    // Callers name a pixel by its lower left corner, and there a line would run between two rows or columns of pixels.
+    // So its ends go on into the pixel, not so far that a line between two middles leaves its own.
+    const float inside = drawsLines ? 0.6f : 0.0f;
+    pixelBlock.pixelShift[0] = (1 + inside) / static_cast<float>(viewport.width);
+    pixelBlock.pixelShift[1] = (inside - 1) / static_cast<float>(viewport.height);
     pixelBlock.pixelShift[2] = static_cast<float>(State(RenderState::AlphaReference) & 0xFF);
     for (uint32_t i = 0; i < TextureStages; i++) {
         const uint32_t* states = stageStates[i];
@@ -236,9 +240,11 @@ void GlDevice::SetIndices(GraphicsBuffer* buffer, uint32_t newBaseVertex) {
     baseVertex = newBaseVertex;
 }
 
-GraphicsResult GlDevice::Prepare(bool isIndexed) {
+GraphicsResult GlDevice::Prepare(Primitive type, bool isIndexed) {
     if (level != GraphicsResult::Ok) return level;
     if (!vertices || (isIndexed && !indices)) return GraphicsResult::InvalidCall;
+    const bool isLine = type == Primitive::LineList || type == Primitive::LineStrip;
+    if (std::exchange(drawsLines, isLine) != isLine) touched |= TouchedPixelBlock;
     if (touched & TouchedProgram) {
         program = FindProgram();
         if (program) gl.UseProgram(program);
@@ -270,7 +276,7 @@ GraphicsResult GlDevice::Prepare(bool isIndexed) {
 
 GraphicsResult GlDevice::Draw(Primitive type, uint32_t firstVertex, uint32_t primitives) {
     const PrimitiveShape shape = ShapeOf(type);
-    const GraphicsResult result = shape.each ? Prepare(false) : GraphicsResult::InvalidCall;
+    const GraphicsResult result = shape.each ? Prepare(type, false) : GraphicsResult::InvalidCall;
     if (result != GraphicsResult::Ok || primitives == 0) return result;
     gl.DrawArrays(shape.name, static_cast<GLint>(firstVertex),
                   static_cast<GLsizei>(primitives * shape.each + shape.more));
@@ -281,7 +287,7 @@ GraphicsResult GlDevice::Draw(Primitive type, uint32_t firstVertex, uint32_t pri
 
 GraphicsResult GlDevice::DrawIndexed(Primitive type, uint32_t firstIndex, uint32_t primitives) {
     const PrimitiveShape shape = ShapeOf(type);
-    const GraphicsResult result = shape.each ? Prepare(true) : GraphicsResult::InvalidCall;
+    const GraphicsResult result = shape.each ? Prepare(type, true) : GraphicsResult::InvalidCall;
     if (result != GraphicsResult::Ok || primitives == 0) return result;
     const bool isWide = indices->What() == GraphicsBuffer::Kind::Indices32;
     const uint64_t count = uint64_t{primitives} * shape.each + shape.more;

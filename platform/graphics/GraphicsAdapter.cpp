@@ -73,11 +73,12 @@ void FindModes(GraphicsAdapter& adapter) {
             adapter.modes.push_back(convert());
     }
     if (isOurs) SDL_QuitSubSystem(SDL_INIT_VIDEO);
-    // The display itself keeps its mode, and shows a smaller picture enlarged: so the usual sizes are there on every machine.
+    // The display itself keeps its mode, and shows a smaller picture enlarged: so the usual sizes are there on every
+    // machine.
     constexpr Size usual[] = {{800, 600}, {1024, 768}, {1280, 1024}, {1600, 1200}, {1920, 1080}};
     for (const Size& size : usual) {
-        const DisplayMode wanted{static_cast<uint32_t>(size.width), static_cast<uint32_t>(size.height), adapter.desktop.code,
-                                 adapter.desktop.refreshRate};
+        const DisplayMode wanted{static_cast<uint32_t>(size.width), static_cast<uint32_t>(size.height),
+                                 adapter.desktop.code, adapter.desktop.refreshRate};
         const bool fits = wanted.width <= adapter.desktop.width && wanted.height <= adapter.desktop.height;
         const auto isSame = [&](const DisplayMode& other) {
             return other.width == wanted.width && other.height == wanted.height && other.code == wanted.code;

@@ -18,9 +18,8 @@ struct FixedVertexKey {
     uint32_t format;  // VertexFormat
     uint8_t isLit;
     uint8_t normalizes;
-    uint8_t hasSpecular;  // the second colour is wanted
-    uint8_t fog;          // 0 none, 1 by depth, 2 by distance, 3 from the second colour's alpha
-    uint8_t sources[4];   // MaterialSource of diffuse, ambient, specular, emissive
+    uint16_t fog;        // 0 none, 1 by depth, 2 by distance, 3 from the second colour's alpha
+    uint8_t sources[4];  // MaterialSource of diffuse, ambient, specular, emissive
     struct Stage {
         uint8_t set;
         uint8_t source;  // CoordinateSource

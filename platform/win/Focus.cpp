@@ -44,7 +44,7 @@ void MoveFocus(WindowThread& thread, const WindowRef& to) {
 WindowRef NextActive(const WindowData& leaving) {
     const auto fits = [&](const WindowRef& window) {
         return window && window.get() != &leaving && window->isAlive && !window->isDestroying &&
-               window->Has(style::Visible) && !window->Has(style::Disabled) &&
+               window->Has(style::Visible) && !window->Has(style::Disabled) && !window->Has(style::Minimized) &&
                !(window->exStyle & ex_style::NoActivate);
     };
     const WindowRef owner = FindWindow(leaving.owner);
@@ -104,7 +104,9 @@ void LeaveWindow(WindowData& window) {
     if (thread.hovered == window.handle) thread.hovered = {};
     if (thread.active == window.handle) {
         if (const WindowRef next = NextActive(window)) return ActivateWindow(next, ActivateKind::Active);
+        window.lastFocus = thread.focus;
         thread.active = {};
+        TellActivate(window.shared_from_this(), ActivateKind::Inactive, {});
     }
     if (focus && IsWithin(*focus, window)) {
         const bool parentTakesIt = window.parent && !window.parent->isDestroying;

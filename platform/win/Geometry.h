@@ -63,6 +63,15 @@ constexpr Rect Around(const Rect& a, const Rect& b) {
     return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right), std::max(a.bottom, b.bottom)};
 }
 
+// Where a picture is as large as it can be in the middle of a room, in its own proportions.
+constexpr Rect LargestWithin(Size picture, Size room) {
+    const int64_t wide = int64_t{picture.width} * room.height, high = int64_t{picture.height} * room.width;
+    Size size = room;
+    if (wide > high) size.height = static_cast<int32_t>(high / picture.width);
+    if (wide < high) size.width = static_cast<int32_t>(wide / picture.height);
+    return Rect::Of({(room.width - size.width) / 2, (room.height - size.height) / 2}, size);
+}
+
 // A set of pixels, kept as rectangles of which no two overlap and none is empty.
 class Region {
 public:

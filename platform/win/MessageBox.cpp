@@ -77,13 +77,18 @@ Window Add(Window box, const char* className, const std::u16string& text, uint32
 void LayOut(Window window, const Box& box) {
     const int32_t margin = theme::Scaled(18);
     const int32_t gap = theme::Scaled(8);
-    const Size screen = GetDisplayMetrics().screen;
+    const DisplayMetrics& metrics = GetDisplayMetrics();
+    const Size screen = metrics.screen;
     const int32_t iconWidth = box.icon ? IconSize(box.icon).width + margin : 0;
 
     Canvas canvas;
     canvas.Select(Stock(StockObject::DialogFont));
     Rect text{0, 0, std::min(theme::Scaled(420), screen.width - 4 * margin - iconWidth), 0};
     canvas.DrawText(box.text, text, draw_text::Measure | draw_text::WordBreak | draw_text::NoPrefix);
+    // What is too much for the screen scrolls, so that the buttons stay in sight.
+    const int32_t mostHeight = screen.height * 2 / 3;
+    const bool scrolls = text.Height() > mostHeight;
+    if (scrolls) text = Rect::Of({}, {text.right + metrics.scrollBarWidth + theme::Scaled(12), mostHeight});
     const Size button{theme::Scaled(88), canvas.Metrics().height + theme::Scaled(14)};
     const auto count = static_cast<int32_t>(box.set->count);
     const int32_t buttonsWidth = count * button.width + (count - 1) * gap;
@@ -99,8 +104,13 @@ void LayOut(Window window, const Box& box) {
         icon.Send(static_text::SetIcon, box.icon.number);
     }
     const Point textCorner{margin + iconWidth, margin + (bodyHeight - text.Height()) / 2};
-    Add(window, static_text::Class, box.text, static_text::NoPrefix, TextId,
-        Rect::Of(textCorner, {text.Width() + 2, text.Height()}));
+    const Rect textPlace = Rect::Of(textCorner, {text.Width() + 2, text.Height()});
+    if (scrolls) {
+        constexpr uint32_t Field = edit::MultiLine | edit::ReadOnly | style::VScroll | style::Border | style::TabStop;
+        Add(window, edit::Class, box.text, Field, TextId, textPlace);
+    } else {
+        Add(window, static_text::Class, box.text, static_text::NoPrefix, TextId, textPlace);
+    }
     int32_t x = width - margin - buttonsWidth;
     for (size_t i = 0; i < box.set->count; ++i) {
         const BoxButton& entry = box.set->buttons[i];

@@ -48,7 +48,9 @@ struct NativeWindow {
     uint32_t raised = 0;
     bool isTopMost = false;
     bool isMenu = false;
-    bool needsAll = true;  // the desktop lost the picture
+    bool hasCaption = false;
+    bool fillsScreen = false;  // `place` is then what the program believes
+    bool needsAll = true;      // the desktop lost the picture
 };
 
 using NativeWindows = std::map<uintptr_t, NativeWindow>;  // by the window's number
@@ -70,28 +72,87 @@ struct WindowWish {
     bool isTopMost;
     uint32_t raised;
     bool isFresh;
+
+    bool HasCaption() const { return (style & style::Caption) == style::Caption; }
+    bool FillsScreen() const { return openGl && !HasCaption() && !place.IsEmpty(); }
 };
 
-// Desktops tell their scale as the dots an inch that texts are drawn with.
-double ReadDesktopScale() {
-    using Open = void*(const char*);
-    using Read = char*(void*, const char*, const char*);
-    using Close = int(void*);
-    void* const library =
-        SDL_GetCurrentVideoDriver() == std::string("x11") ? dlopen("libX11.so.6", RTLD_LAZY) : nullptr;
-    if (!library) return 1;
-    double scale = 1;
-    auto* const open = reinterpret_cast<Open*>(dlsym(library, "XOpenDisplay"));
-    auto* const read = reinterpret_cast<Read*>(dlsym(library, "XGetDefault"));
-    auto* const close = reinterpret_cast<Close*>(dlsym(library, "XCloseDisplay"));
-    if (void* const display = open ? open(nullptr) : nullptr) {
-        const char* const dots = read ? read(display, "Xft", "dpi") : nullptr;
-        if (dots) scale = ParseDouble(dots) / 96;
-        if (close) close(display);
+// What SDL does not do about X11. Everything is left as it is where that is not the desktop's language.
+class X11 {
+public:
+    X11() {
+        if (SDL_GetCurrentVideoDriver() == std::string("x11")) library = dlopen("libX11.so.6", RTLD_LAZY);
     }
-    dlclose(library);
-    return scale > 0 ? scale : 1;
+    X11(const X11&) = delete;
+    X11& operator=(const X11&) = delete;
+    ~X11() {
+        if (library) dlclose(library);
+    }
+
+    // Desktops tell their scale as the dots an inch that texts are drawn with.
+    double Scale() const {
+        auto* const open = Find<void*(const char*)>("XOpenDisplay");
+        auto* const read = Find<char*(void*, const char*, const char*)>("XGetDefault");
+        auto* const close = Find<int(void*)>("XCloseDisplay");
+        void* const display = open && read && close ? open(nullptr) : nullptr;
+        if (!display) return 1;
+        const char* const dots = read(display, "Xft", "dpi");
+        const double scale = dots ? ParseDouble(dots) / 96 : 1;
+        close(display);
+        return scale > 0 ? scale : 1;
+    }
+
+    // A list may close while a message about its window is still under way. X11 would end the program for that.
+    void ForgiveErrors() const {
+        using Handler = int(void* display, void* error);
+        if (auto* const set = Find<Handler*(Handler*)>("XSetErrorHandler")) set([](void*, void*) { return 0; });
+    }
+
+private:
+    template <class Function>
+    Function* Find(const char* name) const {
+        return library ? reinterpret_cast<Function*>(dlsym(library, name)) : nullptr;
+    }
+
+    void* library = nullptr;
+};
+
+// Without a desktop SDL falls back on drivers whose windows nobody sees. Whoever asks for one by name means it.
+bool ShowsNothing() {
+    const std::string driver = SDL_GetCurrentVideoDriver();
+    return (driver == "offscreen" || driver == "dummy") && !SDL_GetHint(SDL_HINT_VIDEODRIVER);
 }
+
+// The picture of a window that fills the screen: enlarged there, while the program goes on counting its own pixels.
+class EnlargedPicture {
+public:
+    explicit EnlargedPicture(const NativeWindow& native) : own(native.place) {
+        Size size;
+        SDL_GetWindowSize(native.window, &size.width, &size.height);
+        shown = LargestWithin(own.Extent(), size);
+    }
+    // From a point of the program's screen to one in the desktop's window.
+    Point Enlarge(Point point) const {
+        const auto up = [](int64_t value, int32_t from, int32_t to) {  // rounded so that the way back leads there again
+            return static_cast<int32_t>((value * to + from - 1) / from);
+        };
+        const Point inside = point - own.Corner();
+        return shown.Corner() +
+               Point{up(inside.x, own.Width(), shown.Width()), up(inside.y, own.Height(), shown.Height())};
+    }
+    Point Shrink(Point point) const {
+        const auto down = [](int64_t value, int32_t from, int32_t to) {
+            return static_cast<int32_t>(std::clamp<int64_t>(value * to / from, 0, to - 1));
+        };
+        const Point inside = point - shown.Corner();
+        return own.Corner() +
+               Point{down(inside.x, shown.Width(), own.Width()), down(inside.y, shown.Height(), own.Height())};
+    }
+
+private:
+    const Rect own;
+    Rect shown;
+};
 
 class SdlDesktop : public Desktop {
 public:
@@ -114,6 +175,7 @@ private:
     bool Open();
     void RunTasks();
 
+    void TakeEvents();
     void Take(const SDL_Event& event);
     void TakeWindowEvent(const SDL_WindowEvent& event);
     void TakeMouse(const SDL_Event& event);
@@ -127,6 +189,7 @@ private:
     void Follow();
     void MakeNative(NativeWindow& native, const WindowWish& wish);
     void FollowWindow(NativeWindow& native, const WindowWish& wish);
+    void FollowFrame(NativeWindow& native, const WindowWish& wish);
     void FollowShown(NativeWindow& native, const WindowWish& wish);
     void TakeFocus(NativeWindows::iterator to);
     void Upload(NativeWindow& native, Window window);
@@ -150,12 +213,14 @@ private:
     TextInputWish textWish;
     Window relativeMouse;
     bool isComposing = false;  // an input method has an unfinished text
+    bool keepsOpenGl = false;
 
     std::thread thread;  // last, so that all else is there when it begins
 };
 
 void SdlDesktop::Stop() {
-    if (!thread.joinable()) return;
+    const bool isOwnEnd = std::this_thread::get_id() == thread.get_id();  // the desktop itself has gone
+    if (!thread.joinable() || isOwnEnd) return;
     isStopping = true;
     isWakePending = false;
     Wake();
@@ -174,10 +239,17 @@ bool SdlDesktop::Open() {
         std::fprintf(stderr, "No display: %s\n", SDL_GetError());
         return false;
     }
+    if (ShowsNothing()) {
+        std::fprintf(stderr, "No display\n");
+        SDL_QuitSubSystem(SDL_INIT_VIDEO);
+        return false;
+    }
     wakeEvent = SDL_RegisterEvents(1);
     SDL_Rect bounds{};
     if (SDL_GetDisplayBounds(0, &bounds) == 0) metrics.screen = {bounds.w, bounds.h};
-    metrics.scale = ReadDesktopScale();
+    const X11 x11;
+    x11.ForgiveErrors();
+    metrics.scale = x11.Scale();
     SDL_StartTextInput();
     return true;
 }
@@ -186,7 +258,18 @@ void SdlDesktop::Serve() {
     SetThreadName("desktop");
     const bool isOpen = Open();
     opened.set_value(isOpen);
-    if (!isOpen) return;
+    if (isOpen) {
+        TakeEvents();
+        for (const auto& entry : windows)
+            SDL_DestroyWindow(entry.second.window);
+        for (const auto& entry : cursors)
+            SDL_FreeCursor(entry.second);
+        SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    }
+    SDL_TLSCleanup();
+}
+
+void SdlDesktop::TakeEvents() {
     SDL_Event event;
     while (!isStopping) {
         Follow();
@@ -197,12 +280,6 @@ void SdlDesktop::Serve() {
         } while (SDL_PollEvent(&event) != 0);
         TellFocus();
     }
-    for (const auto& entry : windows)
-        SDL_DestroyWindow(entry.second.window);
-    for (const auto& entry : cursors)
-        SDL_FreeCursor(entry.second);
-    SDL_QuitSubSystem(SDL_INIT_VIDEO);
-    SDL_TLSCleanup();
 }
 
 void SdlDesktop::Wake() {
@@ -247,7 +324,13 @@ SDL_Window* SdlDesktop::Native(Window window) {
 void SdlDesktop::MovePointer(Point point) {
     Run([=, this] {
         FollowPointer();  // one that is given back first goes where it was taken
-        SDL_WarpMouseGlobal(point.x, point.y);
+        const auto current = windows.find(focused.Number());
+        if (current != windows.end() && current->second.fillsScreen) {
+            const Point inside = EnlargedPicture(current->second).Enlarge(point);
+            SDL_WarpMouseInWindow(current->second.window, inside.x, inside.y);
+        } else {
+            SDL_WarpMouseGlobal(point.x, point.y);
+        }
     });
 }
 
@@ -277,8 +360,11 @@ Window SdlDesktop::WindowOf(uint32_t sdlId) const {
 }
 
 Point SdlDesktop::OnScreen(uint32_t sdlId, int32_t x, int32_t y) const {
+    const auto found = windows.find(WindowOf(sdlId).Number());
+    if (found == windows.end()) return {x, y};
+    if (found->second.fillsScreen) return EnlargedPicture(found->second).Shrink({x, y});
     Point corner;
-    if (SDL_Window* const window = SDL_GetWindowFromID(sdlId)) SDL_GetWindowPosition(window, &corner.x, &corner.y);
+    SDL_GetWindowPosition(found->second.window, &corner.x, &corner.y);
     return corner + Point{x, y};
 }
 
@@ -359,7 +445,7 @@ void SdlDesktop::TakeWindowEvent(const SDL_WindowEvent& event) {
             SDL_GetWindowSize(native.window, &size.width, &size.height);
             const Rect place = Rect::Of(corner, size);
             if (event.event == SDL_WINDOWEVENT_SIZE_CHANGED) native.needsAll = true;
-            if (place == native.place) return;
+            if (place == native.place || native.fillsScreen) return;
             native.place = place;
             screen.ForEach([&](ScreenWindow& window) {
                 if (window.window == input.window) window.place = place;
@@ -458,7 +544,7 @@ void SdlDesktop::Follow() {
 void SdlDesktop::MakeNative(NativeWindow& native, const WindowWish& wish) {
     uint32_t flags = SDL_WINDOW_HIDDEN;
     if (wish.style & style::ThickFrame) flags |= SDL_WINDOW_RESIZABLE;
-    if ((wish.style & style::Caption) != style::Caption) flags |= SDL_WINDOW_BORDERLESS;
+    if (!wish.HasCaption()) flags |= SDL_WINDOW_BORDERLESS;
     if (wish.exStyle & ex_style::ToolWindow) flags |= SDL_WINDOW_SKIP_TASKBAR;
     if (wish.isMenu) flags |= SDL_WINDOW_POPUP_MENU | SDL_WINDOW_ALWAYS_ON_TOP;
     if (wish.openGl) {
@@ -470,10 +556,13 @@ void SdlDesktop::MakeNative(NativeWindow& native, const WindowWish& wish) {
                                                              {SDL_GL_STENCIL_SIZE, 8}};
         for (const auto& [attribute, value] : Attributes)
             SDL_GL_SetAttribute(attribute, value);
+        // Else the driver goes with the last window, perhaps while the program ends and runs the driver's own endings.
+        if (!std::exchange(keepsOpenGl, true)) SDL_GL_LoadLibrary(nullptr);
     }
     native.place = wish.place;
     native.title = wish.title;
     native.isMenu = wish.isMenu;
+    native.hasCaption = wish.HasCaption();
     native.window = SDL_CreateWindow(ToUtf8(wish.title).c_str(), wish.place.left, wish.place.top,
                                      std::max(1, wish.place.Width()), std::max(1, wish.place.Height()), flags);
     if (!native.window) {
@@ -494,17 +583,30 @@ void SdlDesktop::FollowWindow(NativeWindow& native, const WindowWish& wish) {
     if (wish.minSize.width > 0 && wish.minSize.height > 0) {
         SDL_SetWindowMinimumSize(native.window, wish.minSize.width, wish.minSize.height);
     }
-    if (native.place.Extent() != wish.place.Extent() && !wish.place.IsEmpty()) {
+    FollowFrame(native, wish);
+    // The user leaves a game that fills the screen for another program, which must then be seen.
+    const bool isTopMost = wish.isTopMost && !native.fillsScreen;
+    if (std::exchange(native.isTopMost, isTopMost) != isTopMost)
+        SDL_SetWindowAlwaysOnTop(native.window, isTopMost ? SDL_TRUE : SDL_FALSE);
+    FollowShown(native, wish);
+}
+
+void SdlDesktop::FollowFrame(NativeWindow& native, const WindowWish& wish) {
+    const Rect before = std::exchange(native.place, wish.place);
+    const bool filledScreen = std::exchange(native.fillsScreen, wish.FillsScreen());
+    if (filledScreen && !native.fillsScreen) SDL_SetWindowFullscreen(native.window, 0);
+    if (std::exchange(native.hasCaption, wish.HasCaption()) != wish.HasCaption())
+        SDL_SetWindowBordered(native.window, wish.HasCaption() ? SDL_TRUE : SDL_FALSE);
+    if (native.fillsScreen) {
+        if (!filledScreen) SDL_SetWindowFullscreen(native.window, SDL_WINDOW_FULLSCREEN_DESKTOP);
+        return;
+    }
+    if ((filledScreen || before.Extent() != wish.place.Extent()) && !wish.place.IsEmpty()) {
         SDL_SetWindowSize(native.window, wish.place.Width(), wish.place.Height());
         native.needsAll = true;
     }
-    if (native.place.Corner() != wish.place.Corner())
+    if (filledScreen || before.Corner() != wish.place.Corner())
         SDL_SetWindowPosition(native.window, wish.place.left, wish.place.top);
-    native.place = wish.place;
-    if (native.isTopMost != wish.isTopMost)
-        SDL_SetWindowAlwaysOnTop(native.window, wish.isTopMost ? SDL_TRUE : SDL_FALSE);
-    native.isTopMost = wish.isTopMost;
-    FollowShown(native, wish);
 }
 
 void SdlDesktop::FollowShown(NativeWindow& native, const WindowWish& wish) {

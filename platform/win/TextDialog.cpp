@@ -97,7 +97,8 @@ private:
         for (const auto& [id, caption, isEnabled] : dialog.buttons) {
             const bool isDefault = id == dialog.buttons.front().id;
             const uint32_t style = (isDefault ? button::DefaultPush : button::Push) | (isEnabled ? 0 : style::Disabled);
-            const Window control = Add(button::Class, caption, style | style::TabStop, id, Rect::Of({x, top}, buttonSize));
+            const Window control =
+                Add(button::Class, caption, style | style::TabStop, id, Rect::Of({x, top}, buttonSize));
             if (isDefault) window.Send(dialog_message::SetDefaultId, static_cast<uintptr_t>(id));
             if (isDefault && !dialog.isEditable) control.Focus();
             x += buttonSize.width + gap;

@@ -248,7 +248,8 @@ struct WindowSpec {
     Window parent{};  // of a top-level window: the owner
     int32_t id = 0;
     void* parameter = nullptr;
-    // A top-level window in which OpenGL draws and nothing else does; see Display.h.
+    // A top-level window in which OpenGL draws and nothing else does; see Display.h. Without a caption it takes the
+    // whole screen, and shows a picture of its own size there, enlarged.
     bool openGl = false;
 };
 

@@ -117,7 +117,7 @@ void DeactivateThread(WindowThread& thread);
 void GiveFocus(const WindowRef& window);
 // Enter works the push button that has the focus, else the dialog's default one, and it looks so.
 void MarkDefaultButton(const WindowRef& focus);
-void LeaveWindow(WindowData& window);  // it is hidden, disabled or destroyed, and others take over
+void LeaveWindow(WindowData& window);  // it is hidden, made small, disabled or destroyed, and others take over
 
 intptr_t CallProc(WindowData& window, uint32_t message, uintptr_t wParam = 0, intptr_t lParam = 0);
 

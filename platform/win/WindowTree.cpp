@@ -319,6 +319,12 @@ bool Window::Place(const Rect& rect, uint32_t flags, Window above) const {
     if (pos.flags & place::FrameChanged) {
         UpdateClient(*window);
         DamageWhole(*window);
+        if (!window->parent) {
+            Screen::Get().Change(*this, [&](ScreenWindow& shown) {
+                shown.style = window->style;
+                shown.place = window->rect;
+            });
+        }
     }
     if (window->rect != before && !(pos.flags & PlacedByUser)) TellPlace(*window);
     if (pos.flags & place::Show) Show(ShowMode::NoActivate);
@@ -341,6 +347,7 @@ void PlaceByUser(const WindowRef& window, const Rect& rect) {
     if (thread.draggedWindow != window->handle) {
         thread.EndDrag();
         thread.draggedWindow = window->handle;
+        if (window->handle.Holds(thread.capture)) ReleaseCapture();  // so a list that is open does not stay behind
         CallProc(*window, message::EnterSizeMove);
     }
     thread.dragEnd = Ticks() + DragPause;
@@ -379,6 +386,7 @@ bool Window::Show(ShowMode mode) const {
                 const auto kind = small ? SizeKind::Minimized : SizeKind::Restored;
                 CallProc(*window, message::Size, static_cast<uintptr_t>(kind),
                          small ? 0 : Words(window->client.Width(), window->client.Height()));
+                if (small && window->isAlive) LeaveWindow(*window);
             }
         }
         const bool takesFocus = !window->IsChild() && !(window->exStyle & ex_style::NoActivate);

@@ -212,6 +212,7 @@ TEST_F(DeviceTest, LostAndRecovered) {
     RefHandle<Surface> sign = RenderDevice::Get()->CreateRenderSurface();
     ASSERT_TRUE(sign->Create(16, 16, 21, true));
     ASSERT_TRUE(sign->FullRect().Fill({1, 1, 0, 1}));
+    const RefHandle<Surface> depth = RenderDevice::Get()->AsD3DDevice()->CreateDepthSurface(Width, Height);
     std::unique_ptr<ShaderHandle> shader;
 
     const auto draw = [&](bool isInterrupted) {
@@ -243,6 +244,8 @@ TEST_F(DeviceTest, LostAndRecovered) {
     ASSERT_TRUE(RenderDevice::RecoverLostDevice());
     EXPECT_FALSE(RenderDevice::Get()->IsLost());
     EXPECT_EQ(calls, "12");
+    EXPECT_TRUE(RenderDevice::Get()->SetRenderTargets(nullptr, depth.Get()));
+    EXPECT_TRUE(RenderDevice::Get()->SetRenderTargets(nullptr, nullptr));
     draw(false);
     EXPECT_EQ(BackBuffer(), before);
 

@@ -211,7 +211,7 @@ TEST_F(WindowClassesTest, AsksForAText) {
                   .buttons = {{1, "OK"}, {2, "Cancel"}},
                   .text = "old",
                   .textSize = 5};
-    ASSERT_TRUE(platform::StartScript("wait \"Name\"; type 103 \"longer\"; click 104; click 1"));
+    ASSERT_TRUE(platform::StartScript("wait \"Name\"; type \"longer\"; click 104; click 1"));
     EXPECT_EQ(box.Run({}), 1);
     EXPECT_EQ(box.text, "long");
     EXPECT_TRUE(box.isChecked);

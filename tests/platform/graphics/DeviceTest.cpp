@@ -343,9 +343,15 @@ TEST_F(Scene, ClearFillsTheViewportWhateverIsMasked) {
 
 TEST_F(Scene, LinesPointsAndIndices) {
     Fill(0xFF000000);
-    const std::vector<Vertex> corners = Quad({20, 10, 30, 10}, 0xFFFF0000);
-    Draw(std::vector<Vertex>{corners[0], corners[1]}, Primitive::LineList);
-    EXPECT_EQ(Find(Read(device->BackBuffer()), Width, 0xFFFF0000), (Rect{20, 10, 30, 11}));
+    // A frame of lines from pixel to pixel, each named by its lower left corner, runs on just these.
+    const std::vector<Vertex> corners = Quad({20, 11, 30, 16}, 0xFFFF0000);
+    Draw(std::vector<Vertex>{corners[0], corners[1], corners[1], corners[3], corners[3], corners[2], corners[2],
+                             corners[0]},
+         Primitive::LineList);
+    const std::vector<uint32_t> framed = Read(device->BackBuffer());
+    EXPECT_EQ(std::count(framed.begin(), framed.end(), 0xFFFF0000u), 30);
+    for (const Point corner : {Point{20, 10}, Point{30, 10}, Point{20, 15}, Point{30, 15}})
+        EXPECT_EQ(Pixel(corner.x, corner.y), 0xFFFF0000);
 
     device->SetRenderState(RenderState::PointSize, 3.0f);
     Draw(std::vector<Vertex>{Quad({50, 50, 51, 51}, 0xFF00FF00)[0]}, Primitive::PointList);

@@ -8,8 +8,6 @@
 #include <string>
 #include <vector>
 
-#include "platform/File.h"
-#include "platform/ImageFile.h"
 #include "platform/graphics/GraphicsDevice.h"
 
 namespace platform {
@@ -107,17 +105,6 @@ protected:
         }
         EXPECT_EQ(surface.Unlock(), GraphicsResult::Ok);
         return image;
-    }
-
-    // Where PICTURES names a folder, the back buffer is left there for a look.
-    void Save(const std::string& name) const {
-        std::string folder, png;
-        if (!ReadEnvironment("PICTURES", folder)) return;
-        std::vector<uint32_t> pixels = Read(device->BackBuffer());
-        for (uint32_t& pixel : pixels)
-            pixel |= 0xFF000000;
-        const PictureView view{Width, Height, 4, Width * 4, reinterpret_cast<std::byte*>(pixels.data())};
-        EXPECT_TRUE(EncodePng(view, png) && WriteWholeFile(folder + "/" + name + ".png", png));
     }
 
     std::unique_ptr<GraphicsDevice> device;

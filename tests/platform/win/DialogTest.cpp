@@ -3,6 +3,7 @@
 
 #include "platform/Format.h"
 #include "platform/win/Clipboard.h"
+#include "platform/win/Input.h"
 #include "platform/win/MessageBox.h"
 #include "tests/platform/win/Stage.h"
 
@@ -30,9 +31,11 @@ const DialogTemplate Form{
                  {button::Class, 2, Stop, {65, 130, 120, 145}, u"Cancel"}}};
 
 std::vector<std::pair<int32_t, uint32_t>> commands;
+Rect boxButton;  // the first one of the active box, when the form was last asked to look
 
 intptr_t FormProc(Window, uint32_t message, uintptr_t wParam, intptr_t) {
     if (message == message::InitDialog) return 1;
+    if (message == message::User) boxButton = ActiveWindow().Item(1).ScreenRect();
     if (message != message::Command) return 0;
     commands.emplace_back(LowWord(wParam), HighWord(wParam));
     return 1;
@@ -171,6 +174,16 @@ TEST_F(DialogTest, PicksFromADropDownList) {
     Play(form, Format("click %d %d", second.x, second.y));
     EXPECT_EQ(TextOf(form, 103), "Birch");
     EXPECT_EQ(CaptureWindow(), Window{});
+    // The list does not stay behind when the user moves the window.
+    Play(form, "click 103");
+    EXPECT_EQ(TopLevelWindows().size(), 2u);
+    InputEvent moved;
+    moved.kind = InputEvent::Kind::Moved;
+    moved.window = form;
+    moved.rect = form.ScreenRect() + Point{5, 5};
+    SubmitInput(moved);
+    Settle(form);
+    EXPECT_EQ(TopLevelWindows().size(), 1u);
 }
 
 TEST_F(DialogTest, FollowsTheMouseOnlyInsideAButton) {
@@ -231,6 +244,17 @@ TEST_F(DialogTest, DisablesTheOwnerOfAMessageBox) {
     });
     EXPECT_EQ(ShowMessageBox(u"Once more?", u"Question", message_box::Ok), BoxAnswer::Retry);
     SetBoxAnswerer({});
+}
+
+TEST_F(DialogTest, KeepsTheButtonsOfALongMessageInSight) {
+    std::u16string text;
+    for (int i = 0; i < 100; i++)
+        text += u"One line of many.\n";
+    form.Post(message::User);  // handled while the box is there
+    ASSERT_TRUE(StartScript("wait \"Long\"; click 1"));
+    EXPECT_EQ(ShowMessageBox(text, u"Long", message_box::Ok, form), BoxAnswer::Ok);
+    EXPECT_GT(boxButton.bottom, 0);
+    EXPECT_LT(boxButton.bottom, GetDisplayMetrics().screen.height);
 }
 
 TEST_F(DialogTest, DrawsOnTheScreen) {

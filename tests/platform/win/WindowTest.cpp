@@ -108,6 +108,20 @@ TEST_F(WindowTest, AnswersTheEarlierState) {
     EXPECT_FALSE(top.Enable());
 }
 
+TEST_F(WindowTest, GivesTheFocusBackWhenItIsNoLongerMinimized) {
+    const Window top = Make(1), box = Make(2);
+    top.Activate();
+    heard = {};
+    top.Show(ShowMode::Minimized);
+    EXPECT_EQ(ActiveWindow(), box);
+    box.Destroy();
+    EXPECT_FALSE(ActiveWindow());  // one that cannot be seen does not become active by itself
+    top.Show(ShowMode::Restore);
+    EXPECT_EQ(FocusWindow(), top);
+    EXPECT_THAT(Of(1), ElementsAre(message::Size, message::Activate, message::KillFocus, message::Size,
+                                   message::Activate, message::SetFocus));
+}
+
 TEST_F(WindowTest, PaintsAllDamageAtOnce) {
     const Window top = Make(1, {}, style::Visible | style::ClipChildren);
     const Window child = Make(2, top);
