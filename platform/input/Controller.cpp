@@ -107,16 +107,17 @@ private:
         static_cast<Controller*>(self)->Take(*event);
         return 0;
     }
+    // Keys and windows are heard on the desktop's thread, and so the kind of event is looked at first: controllers are
+    // heard only on the thread that polls them.
     void Take(const SDL_Event& event) {
-        if (!joystick) return;
-        if (event.type == SDL_JOYAXISMOTION && event.jaxis.which == connection && event.jaxis.axis < Axes) {
+        if (event.type == SDL_JOYAXISMOTION && IsOwn(event.jaxis.which) && event.jaxis.axis < Axes) {
             buffer.Set(4u * event.jaxis.axis, AxisPlace(event.jaxis.value), Ticks());
-        } else if ((event.type == SDL_JOYBUTTONDOWN || event.type == SDL_JOYBUTTONUP) &&
-                   event.jbutton.which == connection) {
+        } else if ((event.type == SDL_JOYBUTTONDOWN || event.type == SDL_JOYBUTTONUP) && IsOwn(event.jbutton.which)) {
             const int32_t data = event.jbutton.state == SDL_PRESSED ? DeviceEvent::Down : 0;
             buffer.Set(device_offset::ControllerButton + event.jbutton.button, data, Ticks());
         }
     }
+    bool IsOwn(SDL_JoystickID which) const { return joystick && which == connection; }
     void Close() {
         if (!joystick) return;
         SDL_JoystickClose(std::exchange(joystick, nullptr));

@@ -38,10 +38,6 @@ bool IsTextAction(uint32_t action) {
     return IsWithin(action, FirstTextAction, LastTextAction) || action == LoneTextAction;
 }
 
-bool IsHeldInText(uint32_t action) {
-    return IsWithin(action, input_action::FirstHeldInText, input_action::LastHeldInText);
-}
-
 bool IsHelpAction(uint32_t action) {
     return IsWithin(action, input_action::FirstHelp, input_action::LastHelp);
 }
@@ -51,6 +47,13 @@ uint32_t CodeOfKey(uint16_t virtualKey, uint32_t keyData) {
     const bool isPair = IsWithin(virtualKey, platform::key::Shift, platform::key::Alt);
     const uint32_t scanCode = (keyData >> 16 & 0x7F) | (keyData >> 17 & 0x80);
     return input_code::Key + (isPair && scanCode != 0 ? scanCode : platform::key::ScanCode(virtualKey));
+}
+
+// Those that belong to the key which the window tells.
+uint32_t ModifiersOfMessage() {
+    if (ImeSupport::IsComposing()) return 0;
+    return (platform::key::IsDown(platform::key::Shift) ? ModifierBitOf(input_code::LeftShift) : 0) |
+           (platform::key::IsDown(platform::key::Control) ? ModifierBitOf(input_code::LeftControl) : 0);
 }
 
 void LogMessages(const PFileNode& document) {
@@ -113,6 +116,7 @@ void DirectInputManager::Shutdown() {
     while (layers.Pop()) {
     }
     pressed.Clear();
+    typed.Clear();
     devices.clear();
     if (actionLog) RemoveListener(*actionLog, input_interest::Actions);
     actionLog.reset();
@@ -129,6 +133,7 @@ void DirectInputManager::Activate(platform::Window activeWindow) {
         for (const Device& each : devices)
             each.device->Unacquire();
         pressed.Clear();  // the releases go to other programs
+        typed.Clear();
         doubleClicks.Forget();
     }
     TellState(activeWindow);
@@ -165,33 +170,33 @@ void DirectInputManager::ReadDevice(uint32_t index) {
 
 void DirectInputManager::Handle(uint32_t index, const platform::DeviceEvent& event) {
     const DeviceKind kind = devices[index].kind;
-    if (skipsMouse && kind == DeviceKind::Mouse) return;
     const uint32_t code = InputCodeOf(kind, event.offset, platform::GetDisplayMetrics().mouseButtonsSwapped);
-    Input input{code, pressed.Modifiers(), event.data, event.time, index, kind};
-    // A mouse's way and its wheel are not let go.
-    if (kind != DeviceKind::Mouse || event.offset >= platform::device_offset::MouseButton) {
-        if (!Note(input)) return;
+    const Input input{code, event.data, event.time, index, kind};
+    PressedInputs::Press press;
+    if (input.IsPress()) {
+        if (skipsMouse && kind == DeviceKind::Mouse) return;
+        press.modifiers = pressed.HoldModifier(code);
+        TellCapture(code, press.modifiers);
+        press.action = ChooseAction(input, press.modifiers);
+        // A mouse's way and its wheel are not let go.
+        const bool isHeld = kind != DeviceKind::Mouse || event.offset >= platform::device_offset::MouseButton;
+        if (isHeld) press = pressed.Add(index, code, press);
+    } else {
+        if (kind == DeviceKind::Keyboard) EndTyped(code);
+        if (!pressed.Take(index, code, press)) return;
+        TellCapture(code, press.modifiers);
     }
-    TellCapture(code, input.modifiers);
-    const uint32_t action = layers.LookUp(code, input.modifiers);
-    if (action != 0 && (!host.IsHelpActive() || IsHelpAction(action))) HandleAction(action, input);
+    if (press.action == 0) return;
+    const uint32_t outer = std::exchange(handledCode, code);
+    HandleAction(press.action, input);
+    handledCode = outer;
 }
 
-// Keeps account of what is held. False for a release that means nothing, or that the window will tell.
-bool DirectInputManager::Note(Input& input) {
-    if (input.IsPress()) {
-        input.modifiers = pressed.Add(input.code, input.device);
-        return true;
-    }
-    const PressedInputs::Press* const press = pressed.Find(input.code);
-    if (!press) return false;
-    input.modifiers = press->modifiers;
-    const bool isWriting = GetTextFocus() && input.kind == DeviceKind::Keyboard;
-    if (isWriting && !IsHeldInText(layers.LookUp(input.code, input.modifiers))) {
-        pressed.LeaveToMessage(input.code);
-        return false;
-    }
-    return pressed.Take(input.code);
+// None for keys that write: the window tells these, and again while they are held.
+uint32_t DirectInputManager::ChooseAction(const Input& input, uint32_t modifiers) const {
+    if (input.kind == DeviceKind::Keyboard && (GetTextFocus() || typed.Contains(input.code))) return 0;
+    const uint32_t action = layers.LookUp(input.code, modifiers);
+    return !host.IsHelpActive() || IsHelpAction(action) ? action : 0;
 }
 
 void DirectInputManager::HandleAction(uint32_t action, const Input& input) {
@@ -204,8 +209,6 @@ void DirectInputManager::HandleAction(uint32_t action, const Input& input) {
         delta.y += input.data;
     } else if (input.code == input_code::MouseWheel) {
         HandleWheel(input);
-    } else if (input.kind == DeviceKind::Keyboard && input.IsPress() && GetTextFocus()) {
-        return;  // the window tells it, and again while it is held
     } else if (isButton || input.kind == DeviceKind::Keyboard || input.code - input_code::ControllerButton < 0x80) {
         Deliver(action, input.IsPress() ? 1.0f : 0.0f, input.time, input.code, input.device);
     } else {
@@ -214,10 +217,11 @@ void DirectInputManager::HandleAction(uint32_t action, const Input& input) {
 }
 
 void DirectInputManager::HandleClick(uint32_t action, const Input& input) {
-    const bool isSecond = input.IsPress() ? doubleClicks.OnPress(action, input.time, cursor)
-                                          : doubleClicks.OnRelease(action, input.time, cursor);
+    const platform::Point place = window.FromScreen(platform::CursorPosition());
+    const bool isSecond = input.IsPress() ? doubleClicks.OnPress(action, input.time, place)
+                                          : doubleClicks.OnRelease(action, input.time, place);
     if (isSecond) action += input_action::ClickToDoubleClick;
-    if (host.ForwardToHelp(window.FromScreen(platform::CursorPosition()))) return;
+    if (host.ForwardToHelp(place) && input.IsPress()) return;
     Deliver(action, input.IsPress() ? 1.0f : 0.0f, input.time, input.code, input.device);
 }
 
@@ -228,7 +232,7 @@ void DirectInputManager::HandleWheel(const Input& input) {
     if (steps == 0) return;
     wheelRest -= steps * WheelNotch;
     const uint32_t code = steps > 0 ? input_code::ScrollUp : input_code::ScrollDown;
-    Deliver(layers.LookUp(code, input.modifiers), static_cast<float>(steps), input.time, code, input.device);
+    Deliver(layers.LookUp(code, pressed.Modifiers()), static_cast<float>(steps), input.time, code, input.device);
 }
 
 void DirectInputManager::TellCursor() {
@@ -278,23 +282,24 @@ void DirectInputManager::OnTextFocusChanged(const void* entry) {
     entry ? ReleaseKeys() : DropKeys();
 }
 
-// The keys that were held outside of the text entry do not write in it.
+// The keys that were held outside of the text entry do not write in it. One that opens it is still being told, so its
+// release comes later.
 void DirectInputManager::ReleaseKeys() {
-    uint32_t code = 0;
-    while (pressed.FindKey(code)) {
-        const PressedInputs::Press press = *pressed.Find(code);
-        pressed.Forget(code);
-        const uint32_t action = layers.LookUp(code, press.modifiers);
-        if (action == 0 || (host.IsHelpActive() && !IsHelpAction(action))) continue;
-        Deliver(action, 0, platform::Ticks(), code, press.device);
-    }
+    uint32_t code = 0, action = 0;
+    while (pressed.TakeAction(Keyboard, handledCode, code, action))
+        Deliver(action, 0, platform::Ticks(), code, Keyboard);
     DropKeyMessages();
 }
 
 void DirectInputManager::DropKeyMessages() {
+    namespace message = platform::message;
+    std::vector<platform::Message> releases;
     platform::Message waiting;
-    while (platform::PeekMessage(waiting, true, window, platform::message::KeyDown, platform::message::SysDeadChar)) {
+    while (platform::PeekMessage(waiting, true, window, message::KeyDown, message::SysDeadChar)) {
+        if (waiting.message == message::KeyUp || waiting.message == message::SysKeyUp) releases.push_back(waiting);
     }
+    for (const platform::Message& each : releases)
+        each.window.Post(each.message, each.wParam, each.lParam);
 }
 
 // What was typed into the text entry does not act outside of it; but what was let go is let go, and Shift is held.
@@ -308,22 +313,34 @@ void DirectInputManager::DropKeys() {
 
 // Keys in text entries
 
+// A key that was down before, as the one that opened the text entry, repeats nothing in it.
 bool DirectInputManager::OnWindowKey(uint16_t virtualKey, uint32_t keyData, bool isDown) {
     const uint32_t code = CodeOfKey(virtualKey, keyData);
-    const PressedInputs::Press* const held = pressed.Find(code);
-    const bool endsHere = !isDown && held && held->endsByMessage;  // the key itself may have closed the text entry
-    if (devices.empty() || (!GetTextFocus() && !endsHere)) return false;
-    const uint32_t modifiers = isDown ? pressed.Add(code, Keyboard, true) : held ? held->modifiers : 0;
-    const bool isKnown = isDown || pressed.Take(code);
-    TellCapture(code, pressed.Modifiers());
-    if (!isKnown) return false;
-    const uint32_t action = layers.LookUp(code, modifiers);
-    if (IsTextAction(action)) {
-        Deliver(action, isDown ? 1.0f : 0.0f, platform::Ticks(), code, Keyboard);
-        return true;
+    if (devices.empty()) return false;
+    if (GetTextFocus()) TellCapture(code, ModifiersOfMessage());
+    if (!isDown) return EndTyped(code);
+    const bool isRepeated = keyData & 1u << 30;
+    if (!GetTextFocus() || (isRepeated && !typed.Contains(code))) return false;
+    if (!isRepeated) {
+        EndTyped(code);
+        const uint32_t bound = layers.LookUp(code, ModifiersOfMessage());
+        typed.Insert(code, IsTextAction(bound) ? bound : 0);
     }
-    if (isDown) TellText(0, virtualKey);
-    return false;
+    const uint32_t action = *typed.Find(code);
+    if (action != 0) {
+        Deliver(action, 1, platform::Ticks(), code, Keyboard);
+    } else {
+        TellText(0, virtualKey);
+    }
+    return action != 0;
+}
+
+// Device and window both tell that a key was let go, and either may be the first. False for the second.
+bool DirectInputManager::EndTyped(uint32_t code) {
+    uint32_t action = 0;
+    if (!typed.Take(code, action) || action == 0) return false;
+    Deliver(action, 0, platform::Ticks(), code, Keyboard);
+    return true;
 }
 
 bool DirectInputManager::OnWindowChar(char16_t character) {

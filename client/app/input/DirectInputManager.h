@@ -6,6 +6,9 @@
 // modifiers names an action; those who listen for actions are told. While a text entry has the focus, keys come as
 // window messages instead, because those repeat and know the layout's characters.
 //
+// Who was told of a press is told of its release: the press chooses the action, and nothing that happens meanwhile
+// changes it.
+//
 // Nothing on this way allocates memory.
 
 #include <memory>
@@ -50,7 +53,7 @@ public:
     // From the window procedure. True when the key did something, or a text entry took the character.
     bool OnWindowKey(uint16_t virtualKey, uint32_t keyData, bool isDown);
     bool OnWindowChar(char16_t character);
-    // Forgets the keys that wait in the window's queue.
+    // Forgets the keys that were pressed and wait in the window's queue.
     void DropKeyMessages();
 
     // The layer counts while the modifier key is held; 0 for always. Defaults that a file lacks are written into it.
@@ -79,7 +82,6 @@ private:
     };
     struct Input {
         uint32_t code;
-        uint32_t modifiers;
         int32_t data;
         uint32_t time;
         uint32_t device;
@@ -93,7 +95,7 @@ private:
     static bool IsReady(platform::InputDevice& device);
     void ReadDevice(uint32_t index);
     void Handle(uint32_t index, const platform::DeviceEvent& event);
-    bool Note(Input& input);
+    uint32_t ChooseAction(const Input& input, uint32_t modifiers) const;
     void HandleAction(uint32_t action, const Input& input);
     void HandleClick(uint32_t action, const Input& input);
     void HandleWheel(const Input& input);
@@ -105,6 +107,7 @@ private:
     const wpstring& NameOf(uint32_t inputCode);
     void ReleaseKeys();
     void DropKeys();
+    bool EndTyped(uint32_t inputCode);
 
     InputHost& host;
     platform::Window window;
@@ -113,6 +116,8 @@ private:
     uint32_t exclusiveMouse = 0;
     KeyMapLayers layers;
     PressedInputs pressed;
+    uint32_t handledCode = 0;                 // of the input that is being told
+    HashTable<uint32_t, uint32_t> typed{32};  // keys that went down in a text entry, and their actions
     DoubleClicks doubleClicks;
     HashTable<uint32_t, wpstring> names{256};  // of input codes, as far as they were asked for
     platform::Point delta;                     // of this frame

@@ -13,9 +13,6 @@ constexpr uint32_t ClickToDoubleClick = 3;  // added to a click
 constexpr uint32_t FirstTextAction = 0x4000000D;
 constexpr uint32_t LastTextAction = 0x4000001C;
 constexpr uint32_t LoneTextAction = 0x4000001E;
-// Shift and Control, which select in text entries.
-constexpr uint32_t FirstHeldInText = 0x4000000E;
-constexpr uint32_t LastHeldInText = 0x4000000F;
 constexpr uint32_t NotifiedMotions[] = {0x40000024, 0x40000025};
 constexpr uint32_t Latched = 0x40000027;  // goes on until another motion ends it
 constexpr uint32_t EndsLatched[] = {0x40000020, 0x40000021, 0x400000A3};

@@ -16,6 +16,9 @@ std::optional<intptr_t> HandleInputMessage(platform::Window, uint32_t message, u
             if (manager->OnWindowKey(virtualKey, keyData, true)) return 0;
             return std::nullopt;
         case message_number::KeyUp: manager->OnWindowKey(virtualKey, keyData, false); return 0;
+        case message_number::SysKeyUp:  // Alt may have come after the key
+            manager->OnWindowKey(virtualKey, keyData, false);
+            return std::nullopt;
         case message_number::Char:
         case message_number::App: {  // what an input method has typed
             const char16_t character = manager->GetActiveWindow() ? decoder.Decode(static_cast<uint8_t>(first)) : u'\0';

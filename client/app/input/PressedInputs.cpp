@@ -2,9 +2,7 @@
 
 #include "client/app/input/InputCodes.h"
 
-namespace {
-
-uint32_t BitOfPair(uint32_t inputCode) {
+uint32_t PressedInputs::BitOfPair(uint32_t inputCode) {
     switch (inputCode) {
         case input_code::LeftShift:
         case input_code::RightShift: return ModifierBitOf(input_code::LeftShift);
@@ -14,31 +12,26 @@ uint32_t BitOfPair(uint32_t inputCode) {
     }
 }
 
-}  // namespace
-
-uint32_t PressedInputs::Add(uint32_t inputCode, uint32_t device, bool endsByMessage) {
-    modifiers |= BitOfPair(inputCode);
-    inputs.Insert(inputCode, {modifiers, device, endsByMessage});
-    return modifiers;
+PressedInputs::Press PressedInputs::Add(uint32_t device, uint32_t inputCode, const Press& press) {
+    const uint64_t key = KeyOf(device, inputCode);
+    inputs.Insert(key, press);
+    return *inputs.Find(key);
 }
 
-bool PressedInputs::FindKey(uint32_t& inputCode) const {
-    for (const auto& node : inputs) {
-        if (node.key - input_code::Key >= platform::device_offset::End) continue;
-        inputCode = node.key;
+bool PressedInputs::Take(uint32_t device, uint32_t inputCode, Press& out) {
+    modifiers &= ~BitOfPair(inputCode);
+    return inputs.Take(KeyOf(device, inputCode), out);
+}
+
+bool PressedInputs::TakeAction(uint32_t device, uint32_t exceptCode, uint32_t& inputCode, uint32_t& action) {
+    for (auto& node : inputs) {
+        const auto code = static_cast<uint32_t>(node.key);
+        if (node.key >> 32 != device || node.value.action == 0 || code == exceptCode) continue;
+        inputCode = code;
+        action = std::exchange(node.value.action, 0);
         return true;
     }
     return false;
-}
-
-bool PressedInputs::Take(uint32_t inputCode) {
-    modifiers &= ~BitOfPair(inputCode);
-    return inputs.Erase(inputCode);
-}
-
-void PressedInputs::LeaveToMessage(uint32_t inputCode) {
-    modifiers &= ~BitOfPair(inputCode);
-    if (Press* const press = inputs.Find(inputCode)) press->endsByMessage = true;
 }
 
 void PressedInputs::Clear() {

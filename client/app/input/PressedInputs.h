@@ -1,7 +1,7 @@
 #pragma once
 
-// What is held down, and with which modifiers it was pressed: so a release finds the binding that the press found,
-// whatever became of Shift and Control meanwhile.
+// What is held down on the devices, and the action that its press chose: so a release ends what the press began,
+// whatever became of Shift, Control and the key maps meanwhile.
 
 #include "core/HashTable.h"
 
@@ -9,29 +9,28 @@ class PressedInputs {
 public:
     struct Press {
         uint32_t modifiers = 0;  // bits as in KeyMapLayers
-        uint32_t device = 0;
-        bool endsByMessage = false;  // the window tells its end, not the device
+        uint32_t action = 0;     // 0 when the press did nothing; then its release does nothing
     };
 
     // The modifiers that are held now. Both keys of a pair have one bit, which the first release takes away.
     uint32_t Modifiers() const { return modifiers; }
+    // Answers the modifiers, with those of the input itself.
+    uint32_t HoldModifier(uint32_t inputCode) { return modifiers |= BitOfPair(inputCode); }
 
-    // Answers the modifiers, a modifier's own bit included. The first press of an input is the one that is remembered.
-    uint32_t Add(uint32_t inputCode, uint32_t device, bool endsByMessage = false);
-    // Null for an input that is not held.
-    const Press* Find(uint32_t inputCode) const { return inputs.Find(inputCode); }
-    // Some key of a keyboard; false when none is held.
-    bool FindKey(uint32_t& inputCode) const;
-
+    // An axis is pressed again and again. What its first press was is answered, and remembered.
+    Press Add(uint32_t device, uint32_t inputCode, const Press& press);
     // False when it was not held.
-    bool Take(uint32_t inputCode);
-    // The device has let go, and so has a modifier; the message is still to come.
-    void LeaveToMessage(uint32_t inputCode);
-    // A modifier goes on being held.
-    void Forget(uint32_t inputCode) { inputs.Erase(inputCode); }
+    bool Take(uint32_t device, uint32_t inputCode, Press& out);
+    // Some input of the device that acts, but for one: from now on it is held without doing anything. False when there
+    // is none.
+    bool TakeAction(uint32_t device, uint32_t exceptCode, uint32_t& inputCode, uint32_t& action);
     void Clear();
 
 private:
-    HashTable<uint32_t, Press> inputs{32};
+    static uint32_t BitOfPair(uint32_t inputCode);
+    // Devices of one kind have the same codes.
+    static uint64_t KeyOf(uint32_t device, uint32_t inputCode) { return uint64_t{device} << 32 | inputCode; }
+
+    HashTable64<Press> inputs{32};
     uint32_t modifiers = 0;
 };

@@ -49,8 +49,8 @@ TEST_F(InputStage, LayersAreAskedFromTheNewest) {
 }
 
 TEST_F(InputStage, ASecondClickIsOneOfShortPause) {
-    const auto click = [this](bool down) {
-        Submit(MouseButton, {150, 100}, {}, down);
+    const auto click = [this](bool down, Point point = {150, 100}) {
+        Submit(MouseButton, point, {}, down);
         Frame();
     };
     for (const bool down : {true, false, true, false, true})
@@ -59,6 +59,10 @@ TEST_F(InputStage, ASecondClickIsOneOfShortPause) {
     std::erase_if(heard.actions, [](const auto& each) { return each.first <= action::CursorY; });
     EXPECT_THAT(heard.actions, ElementsAre(Pair(action::Click, 1), Pair(action::Click, 0), Pair(action::DoubleClick, 1),
                                            Pair(action::DoubleClick, 0), Pair(action::DoubleClick, 1)));
+    click(false);
+    heard = {};
+    click(true, {200, 100});
+    EXPECT_THAT(heard.actions, testing::Contains(Pair(action::Click, 1))) << "at another place";
 }
 
 TEST_F(InputStage, TheWheelTurnsInNotches) {
@@ -96,6 +100,22 @@ TEST_F(InputStage, TheCursorComesBackFromMouseLook) {
                                           Pair(true, input_state::NoTextFocus)));
 }
 
+TEST_F(InputStage, AQuickClickEndsMouseLook) {
+    struct Looker : InputListener {
+        explicit Looker(DirectInputManager& inputManager) : manager(inputManager) {}
+        void OnInput(uint32_t action, float value, uint32_t, uint32_t, uint32_t) override {
+            if (action == action::Click) manager.SetMouseLook(value != 0);
+        }
+        DirectInputManager& manager;
+    } looker(manager);
+    manager.AddListener(looker, input_interest::Actions);
+    Submit(MouseButton, {150, 100}, {}, true);
+    Submit(MouseButton, {150, 100}, {}, false);
+    Frame();
+    EXPECT_FALSE(manager.IsMouseLook());
+    manager.RemoveListener(looker, input_interest::Actions);
+}
+
 TEST_F(InputStage, AnotherProgramTakesTheKeys) {
     PutKeyMap(MainKeys, {{"DIKEYBOARD_A", action::Forward}});
     PutKeyMap(ShiftKeys, {{"DIKEYBOARD_A", action::Wave}});
@@ -124,7 +144,7 @@ TEST_F(InputStage, AnotherProgramTakesTheKeys) {
 }
 
 TEST_F(InputStage, AxesOfControllersGoFromOneToOne) {
-    platform::PlayedController wheel(platform::DeviceKind::Driving);
+    platform::PlayedController wheel(platform::DeviceKind::Driving), pedals(platform::DeviceKind::Supplemental);
     manager.Shutdown();
     PutKeyMap(DefaultKeys, {{"DIAXIS_ANY_X_1", action::Turn}, {"DIBUTTON_ANY_1", action::Jump}});
     database.FlushCaches();
@@ -139,6 +159,18 @@ TEST_F(InputStage, AxesOfControllersGoFromOneToOne) {
     EXPECT_THAT(heard.actions, ElementsAre(Pair(action::Turn, -1), Pair(action::Jump, 1), Pair(action::Turn, 0.5),
                                            Pair(action::Turn, 0), Pair(action::Jump, 0)));
     EXPECT_FALSE(manager.GetInputName(input_code::ControllerAxis).IsEmpty());
+
+    heard = {};
+    wheel.Plug();
+    Frame();
+    for (const double place : {1, 0}) {
+        wheel.SetAxis(0, place);
+        pedals.SetAxis(0, place);
+        Frame();
+    }
+    EXPECT_THAT(heard.actions,
+                ElementsAre(Pair(action::Turn, 1), Pair(action::Turn, 1), Pair(action::Turn, 0), Pair(action::Turn, 0)))
+        << "the same axis of another controller";
 }
 
 // Text
@@ -189,32 +221,84 @@ TEST_F(TextStage, KeysWriteInsteadOfActing) {
     Frame();
     EXPECT_THAT(heard.actions,
                 ElementsAre(Pair(action::Select, 1), Pair(action::CaretLeft, 1), Pair(action::CaretLeft, 1),
-                            Pair(action::Select, 0), Pair(action::CaretLeft, 0)));
+                            Pair(action::CaretLeft, 0), Pair(action::Select, 0)));
 }
 
-TEST_F(TextStage, TheKeyThatClosesATextEntryIsLetGo) {
-    manager.SetTextFocus(this);
-    struct Closer : InputListener {
-        explicit Closer(DirectInputManager& inputManager) : manager(inputManager) {}
-        void OnInput(uint32_t action, float value, uint32_t, uint32_t, uint32_t) override {
-            if (action == action::Accept && value != 0) manager.SetTextFocus(nullptr);
-        }
-        DirectInputManager& manager;
-    } closer(manager);
-    manager.AddListener(closer, input_interest::Actions);
-
-    for (const bool isQuick : {false, true}) {  // quick: up again before the window hears of it
-        heard = {};
-        manager.SetTextFocus(this);
-        Key("DIKEYBOARD_RETURN", true);
-        if (!isQuick) Frame();
-        Key("DIKEYBOARD_RETURN", false);
-        Frame();
-        Frame();
-        ASSERT_FALSE(heard.actions.empty()) << isQuick;
-        EXPECT_THAT(heard.actions.back(), Pair(action::Accept, 0)) << isQuick;
+// Opens a text entry and closes it with the same key.
+struct Chat : InputListener {
+    explicit Chat(DirectInputManager& inputManager) : manager(inputManager) {
+        manager.AddListener(*this, input_interest::Actions);
     }
-    manager.RemoveListener(closer, input_interest::Actions);
+    ~Chat() override { manager.RemoveListener(*this, input_interest::Actions); }
+    void OnInput(uint32_t action, float value, uint32_t, uint32_t, uint32_t) override {
+        if (action == action::Accept && value != 0) manager.SetTextFocus(manager.GetTextFocus() ? nullptr : this);
+    }
+    DirectInputManager& manager;
+};
+
+TEST_F(TextStage, TheKeyOfATextEntryIsPressedAndLetGoOnce) {
+    Chat chat(manager);
+    for (const bool isQuick : {false, true}) {  // quick: up again before the window hears of it
+        for (const bool opens : {true, false}) {
+            heard = {};
+            Key("DIKEYBOARD_RETURN", true);
+            if (!isQuick) Frame();
+            if (!isQuick) Key("DIKEYBOARD_RETURN", true, true);
+            Key("DIKEYBOARD_RETURN", false);
+            Frame();
+            Frame();
+            EXPECT_THAT(heard.actions, ElementsAre(Pair(action::Accept, 1), Pair(action::Accept, 0)))
+                << isQuick << opens;
+            EXPECT_EQ(manager.GetTextFocus() != nullptr, opens);
+        }
+    }
+}
+
+// Whatever happens between a press and its release, nobody goes on running.
+TEST_F(TextStage, EveryPressIsLetGo) {
+    const auto hold = [this](bool down) {
+        Key("DIKEYBOARD_W", down);
+        Frame();
+    };
+    const auto expectWalk = [this](const char* why) {
+        EXPECT_THAT(heard.actions, ElementsAre(Pair(action::Forward, 1), Pair(action::Forward, 0))) << why;
+        heard = {};
+    };
+
+    hold(true);
+    manager.PopToDefaultKeyMap();
+    hold(false);
+    expectWalk("the key maps have changed");
+    ASSERT_TRUE(manager.LoadKeyMapData(MainKeys, 0));
+
+    hold(true);
+    isHelpActive = true;
+    hold(false);
+    isHelpActive = false;
+    expectWalk("the help window has opened");
+
+    manager.SetTextFocus(this);
+    Key("DIKEYBOARD_W", true);
+    Key("DIKEYBOARD_W", false);
+    platform::Settle();  // the window hears of both before the next frame
+    Frame();
+    manager.SetTextFocus(nullptr);
+    hold(true);
+    Key("DIKEYBOARD_W", false);
+    platform::Settle();
+    Frame();
+    expectWalk("it was quickly typed before");
+
+    PutKeyMap(ShiftKeys, {{"DIKEYBOARD_W", action::Wave}});
+    ASSERT_TRUE(manager.LoadKeyMapData(ShiftKeys, input_code::LeftShift));
+    Key("DIKEYBOARD_LSHIFT", true);
+    Frame();
+    manager.SetTextFocus(this);
+    manager.SetTextFocus(nullptr);
+    Key("DIKEYBOARD_LSHIFT", false);
+    hold(true);
+    hold(false);
+    expectWalk("Shift was held while a text entry came and went");
 }
 
 TEST_F(TextStage, CharactersOfAllLayoutsArrive) {

@@ -167,6 +167,7 @@ protected:
     }
     platform::Size GetBackBufferSize() const override { return {400, 300}; }
     void ShowCursor(bool show) override { isCursorShown = show; }
+    bool IsHelpActive() const override { return isHelpActive; }
 
     void Frame() {
         manager.Poll();
@@ -204,4 +205,5 @@ protected:
     DirectInputManager manager{*this};
     Heard heard;
     bool isCursorShown = true;
+    bool isHelpActive = false;
 };

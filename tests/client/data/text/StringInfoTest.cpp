@@ -14,7 +14,7 @@ namespace {
 
 constexpr DataID Labels = 0x25000001, Common = 0x25000002;
 constexpr uint32_t LabelsKey = 0x41000018, CommonKey = 0x40000008;
-constexpr DataID English = 0x58000001, German = 0x58000002;
+constexpr DataID English = 0x58000001, German = 0x58000002, French = 0x58000003;
 constexpr uint32_t StringTables = 0x40000004, LanguageKey = 0x40000001;
 
 // "You have <COUNT> coins."
@@ -57,6 +57,11 @@ protected:
         language.feminineLetters = u"f";
         database.Put(German, language);
 
+        language.groupSeparator = u" ";
+        language.negativePattern = u"-%s";
+        language.singularFlags[0] = 1;
+        database.Put(French, language);
+
         database.Map(LabelsKey, StringTables, Labels);
         database.Map(CommonKey, StringTables, Common);
         Speak(English);
@@ -98,6 +103,18 @@ TEST_F(StringInfoTest, SpeaksTheLanguageOfTheTables) {
     Speak(German);
     text.SetVariableInt(StringHash("COUNT"), 1'234'567);
     EXPECT_EQ(Shown(text), "Die Wache nimmt ihre 1.234.567 Münzen.");
+
+    Put(Labels,
+        {{"Loot", Entry(uR"(\q^<WHO>\q vend #2:{le [m]|la [f]|l'[v]}#2:<THING> \[#1:<COUNT> #1:{pièce[1]|pièces}\])")},
+         {"Guard", Entry(u"étranger [Mv]")},
+         {"Sword", Entry(u"épée [Fv]")},
+         {"Axe", Entry(u"hache [F]")}});
+    Speak(French);
+    text.SetVariableToken(StringHash("THING"), StringHash("Sword"));
+    EXPECT_EQ(Shown(text), "\"Étranger\" vend l'épée [1 234 567 pièces]");
+    text.SetVariableToken(StringHash("THING"), StringHash("Axe"));
+    text.SetVariableInt(StringHash("COUNT"), 0);
+    EXPECT_EQ(Shown(text), "\"Étranger\" vend la hache [0 pièce]");
 }
 
 TEST_F(StringInfoTest, WritesNumbersAsTheLanguageWants) {
