@@ -25,12 +25,14 @@ using heap::thisHolder;
     OrvelleHeap* owner = heap::HeapOf(block);
     if (!owner) return;
     if (owner != thisHolder.Heap()) return owner->ReleaseFromOutside(block);
+    // A thread that releases what is no block may have none in use, and its heap be another's at any moment.
+    if (!owner->Release(block)) return;
     uint64_t count = thisHolder.count + HeapHolder::Release;
     if (HeapHolder::IsCollectDue(count)) {
         owner->Collect();
         count -= HeapHolder::OperationsPerCollect;
     }
-    if (owner->Release(block)) thisHolder.count = count;
+    thisHolder.count = count;
 }
 
 void* THeapAlloc(size_t size) {

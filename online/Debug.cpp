@@ -1,6 +1,9 @@
 #include "online/Debug.h"
 
 #include "online/OrvelleLog.h"
+#include "platform/Crash.h"
+#include "platform/File.h"
+#include "platform/FloatExceptions.h"
 #include "platform/Memory.h"
 
 namespace online {
@@ -15,7 +18,17 @@ constexpr size_t EmergencyReserveSize = 100 << 20;
 
 PSString applicationName;
 PSString mailRecipient;
-std::atomic<CrashHandling> installCrashHandling = nullptr;
+
+// A program of its own, which lies beside this one, reports crashes.
+bool HandleCrashes() {
+    if (TestFlags(TrapsDivisionByZero)) platform::SetFloatExceptions(true, platform::float_exception::DivideByZero);
+    if (!TestFlags(CatchesExceptions)) return true;
+    if (!platform::HandleCrashes("ZR2report")) return false;
+    platform::SetCrashNote("Program", platform::ProgramPath());
+    return true;
+}
+
+std::atomic<CrashHandling> installCrashHandling = HandleCrashes;
 std::atomic<void*> emergencyReserve = nullptr;
 
 }  // namespace

@@ -41,7 +41,8 @@ bool Start(const PSString& applicationName, const PSString& mailRecipient, uint3
 const PSString& ApplicationName();
 const PSString& MailRecipient();
 
-// The part that handles crashes. Start calls it, with the flags that it is to go by set.
+// What Start calls to have crashes handled, with the flags set that it is to go by. Before the start another may take
+// its place, or none.
 using CrashHandling = bool (*)();
 void SetCrashHandling(CrashHandling install);
 // Addresses that Start keeps free, for the time when a crash finds no memory. They are given back once.

@@ -121,8 +121,9 @@ Result FilePath::DeleteUpTo(const FilePath& root) {
     FilePath current(FullPath());
     if (!LiesIn(current.path, end)) return Delete();
     for (; current.path.Length() > end.Length(); current = current.Parent()) {
-        if (!current.QueryAttributes() || !Failed(current.Delete())) continue;
-        return lastResult = current.IsDirectory() ? Ok : current.lastResult;
+        if (!current.QueryAttributes()) continue;
+        const Result deleted = current.Delete();
+        if (Failed(deleted)) return lastResult = current.IsDirectory() ? Ok : deleted;
     }
     return lastResult = Ok;
 }

@@ -13,24 +13,6 @@ constexpr double SmallestCollectionGap = 10;
 constexpr double SmallestGrowGap = 10;
 constexpr double CollectInterval = 60;
 
-// Marking goes where it never was before, so nearly every step would wait for memory. What it comes to waits here a
-// little while memory is on its way.
-template <class T>
-class FetchedAhead {
-public:
-    static constexpr uint32_t Length = 8;
-
-    explicit FetchedAhead(T nothing) { std::fill_n(waiting, Length, nothing); }
-    T Exchange(T next, const void* memory) {
-        __builtin_prefetch(memory);
-        return std::exchange(waiting[at++ % Length], next);
-    }
-
-private:
-    T waiting[Length];
-    uint32_t at = 0;
-};
-
 }  // namespace
 
 OrnObjectTable::OrnObjectTable(OrnInterpreter& owner, uint32_t firstCapacity) : machine(owner) {
@@ -218,22 +200,23 @@ void OrnObjectTable::ReachRoots() {
     reached.insert(reached.end(), constants.begin(), constants.end());
 }
 
+// Marking goes where it never was before, so nearly every step would wait for memory. What comes next is therefore on
+// its way already: first the entry, then the record behind it, which lies across two cache lines as often as not.
 void OrnObjectTable::Mark() {
-    FetchedAhead<OrnHandle> handles(NullHandle);
-    FetchedAhead<OrnObjectRecord*> records(nullptr);
-    for (uint32_t fetched = 0; fetched || !reached.empty();) {
-        OrnHandle next = NullHandle;
-        if (!reached.empty()) {
-            next = reached.back();
-            reached.pop_back();
-            fetched += next != NullHandle;
-        }
-        const OrnHandle handle = handles.Exchange(next, IsValid(next) ? &entries[next] : nullptr);
-        OrnObjectRecord* const record = MarkEntry(handle);
-        fetched -= handle != NullHandle && !record;
-        if (OrnObjectRecord* const ready = records.Exchange(record, record)) {
-            ReachContents(*ready);
-            fetched--;
+    constexpr size_t EntriesAhead = 32, RecordsAhead = 16, LineSize = 64;
+    while (!reached.empty()) {
+        std::swap(marking, reached);
+        reached.clear();
+        const std::span<const OrnHandle> handles = marking;
+        for (size_t at = 0; at < handles.size(); at++) {
+            if (at + EntriesAhead < handles.size()) {
+                const OrnHandle later = handles[at + EntriesAhead], soon = handles[at + RecordsAhead];
+                __builtin_prefetch(IsValid(later) ? &entries[later] : nullptr);
+                const uintptr_t record = IsValid(soon) ? reinterpret_cast<uintptr_t>(entries[soon].record) : 0;
+                __builtin_prefetch(reinterpret_cast<const void*>(record));
+                __builtin_prefetch(reinterpret_cast<const void*>(record + LineSize - 1));
+            }
+            if (OrnObjectRecord* const record = MarkEntry(handles[at])) ReachContents(*record);
         }
     }
 }

@@ -168,7 +168,8 @@ private:
     uint32_t openPasses = 0;
     uint32_t openGraphs = 0;  // that are being loaded, one inside another
 
-    std::vector<OrnHandle> reached;  // and not yet marked
+    std::vector<OrnHandle> marking;  // at the moment
+    std::vector<OrnHandle> reached;  // by these, and next to be marked
     HandleList enumerated;
     uint32_t liveCount = 0;
 

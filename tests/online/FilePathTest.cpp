@@ -113,6 +113,7 @@ TEST_F(FilePathTest, DeletingGoesUpToTheRoot) {
         EXPECT_TRUE(exists("root/a"));
     }
     EXPECT_EQ(FilePath(u"missing").Delete(), FileNotFound);
+    EXPECT_TRUE(Failed(FilePath(u"/proc/self/status").DeleteUpTo(FilePath(u"/proc")))) << "nobody may delete it";
 }
 
 TEST(PatchFileEntryTest, ThePathGoesFromPartTwoToPartZero) {

@@ -12,6 +12,7 @@
 #include "online/ProcessPointers.h"
 #include "online/TextTools.h"
 #include "online/ThreadLogRegistry.h"
+#include "platform/FileAttributes.h"
 #include "platform/Process.h"
 #include "tests/online/Folder.h"
 
@@ -278,9 +279,20 @@ TEST_F(SampleTest, WritesBothKindsOfLog) {
     EXPECT_EQ(next, std::vector(Writers, Lines));
 }
 
+TEST_F(SampleTest, HasItsCrashesReported) {
+    const std::string program(DirectoryPart(platform::ProgramPath()));
+    ASSERT_TRUE(platform::CopyFile(program + "online_sample", "online_sample", false));
+    WriteFile("ZR2report", "#!/bin/sh\necho reported\n");
+    std::filesystem::permissions("ZR2report", std::filesystem::perms::owner_all);
+    WriteFile("orvelle.ini", "[sample]\nsignal=11\n");
+    // The reporter holds the pipe for as long as it works.
+    ASSERT_TRUE(platform::StartProgram("sh", {"-c", "exec 2>/dev/null; ./online_sample | cat >report"}, true));
+    EXPECT_EQ(Contents("report"), "reported\n");
+}
+
 TEST_F(SampleTest, LeavesReadableLogsWhenKilled) {
     for (int run = 0; run < 5; run++) {
-        ASSERT_EQ(Run("killed=yes\nlines=100000\nlimit=3000\n"), 128 + 9);
+        ASSERT_EQ(Run("signal=9\nlines=100000\nlimit=3000\n"), 128 + 9);
         const std::string text = Contents("online_sample_Wrapped_1.log");
         ASSERT_TRUE(text.starts_with("//***"));
         const size_t marker = text.find(EndMarker);

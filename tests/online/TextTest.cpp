@@ -52,8 +52,7 @@ TEST(PSStringTest, CapacityIsAPowerOfTwo) {
 
 TEST(PSStringTest, HashesDecideOnlyWhenBothAreKnown) {
     // The bytes count with their signs.
-    for (const auto& [text, hash] :
-         {std::pair("", 0), {"a", 0x61}, {"abc", 0x6783}, {"\xE9", 0x0FFFFF19}}) {
+    for (const auto& [text, hash] : {std::pair("", 0), {"a", 0x61}, {"abc", 0x6783}, {"\xE9", 0x0FFFFF19}}) {
         EXPECT_EQ(HashOf(PSString(text)), hash) << text;
     }
     const PSString known("abc"), unknown("abc"), other("abd");

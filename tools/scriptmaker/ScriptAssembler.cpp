@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <bit>
 #include <cstring>
-#include <set>
 
 #include "client/script/GlueTypes.h"
 #include "client/script/OrnValue.h"
@@ -49,6 +48,7 @@ uint32_t ScriptAssembler::Fail(const std::string& message) {
 }
 
 void ScriptAssembler::AddFile(const std::string& path) {
+    if (!files.insert(platform::FullPath(path)).second) return;
     std::string text;
     if (platform::ReadWholeFile(path, text)) {
         AddText(text, path);
@@ -82,7 +82,7 @@ void ScriptAssembler::ReadLine(Tokens tokens) {
     } else if (isLabel && functions.empty()) {
         Fail("a label in no function");
     } else if (isLabel) {
-        functions.back().labels[tokens[0].text] = static_cast<uint32_t>(code.size());
+        Name(functions.back().labels, tokens[0].text, static_cast<int32_t>(code.size()));
     } else if (!ReadDirective(tokens[0].text, tokens.subspan(1))) {
         ReadInstruction(tokens);
     }
@@ -163,19 +163,25 @@ std::vector<std::pair<std::string, int32_t>> ScriptAssembler::ReadVariables(Toke
     return variables;
 }
 
+void ScriptAssembler::Name(std::map<std::string, int32_t>& names, const std::string& name, int32_t number) {
+    if (!names.emplace(name, number).second) Fail("this name is taken: " + name);
+}
+
 // Class.Method(argument, argument:64):
 void ScriptAssembler::ReadFunction(Tokens tokens) {
     Function& function = functions.emplace_back();
-    std::tie(function.className, function.name) = SplitName(tokens[0].text);
+    function.fullName = tokens[0].text;
+    std::tie(function.className, function.name) = SplitName(function.fullName);
+    function.place = place;
     function.offset = static_cast<uint32_t>(code.size() * 4);
     function.slots["this"] = -1;
     int32_t below = -1;
     for (const auto& [name, width] : ReadVariables(tokens.subspan(2))) {
         below -= width;
-        function.slots[name] = below;
+        Name(function.slots, name, below);
     }
-    function.slots["result"] = below - 1;
-    function.slots["result64"] = below - 2;
+    Name(function.slots, "result", below - 1);
+    Name(function.slots, "result64", below - 2);
     library->symbols.symbols.emplace_back(Narrow(tokens[0].text), function.offset);
 }
 
@@ -197,7 +203,7 @@ void ScriptAssembler::ReadInstruction(Tokens tokens) {
         !(tokens.size() == 2 && IsNumber(tokens[1]))) {
         int32_t count = 0;
         for (const auto& [name, width] : ReadVariables(tokens.subspan(1))) {
-            functions.back().slots[name] = count;
+            Name(functions.back().slots, name, count);
             count += width;
         }
         instruction.operands = {{ScriptToken::Kind::Word, std::to_string(count), {}}};
@@ -232,6 +238,7 @@ void ScriptAssembler::AddLine(const std::string& file, uint32_t line) {
 }
 
 std::shared_ptr<OrnLibraryLoader> ScriptAssembler::Finish() {
+    CheckFunctions();
     LinkClasses();
     if (errors.empty()) {
         for (const Instruction& instruction : instructions)
@@ -250,6 +257,17 @@ uint32_t ScriptAssembler::Class::EndSlot() const {
     for (const auto& field : fields)
         slot += field.second;
     return slot;
+}
+
+void ScriptAssembler::CheckFunctions() {
+    std::set<std::string> names;
+    for (const Function& function : functions) {
+        place = function.place;
+        if (!names.insert(function.fullName).second) Fail("this name is taken: " + function.fullName);
+        if (!function.className.empty() && !FindClass(function.className)) {
+            Fail("no such class: " + function.className);
+        }
+    }
 }
 
 void ScriptAssembler::LinkClasses() {
@@ -391,7 +409,10 @@ void ScriptAssembler::Encode(const Instruction& instruction) {
         words[2] = static_cast<uint32_t>(bits);
     } else {
         const int64_t small = SmallOperand(instruction, operands);
-        if (small < INT16_MIN || small > UINT16_MAX) Fail("a number that does not fit");
+        const bool isCount = instruction.type->operands == OrnOperands::Count;
+        if (small < (isCount ? 0 : INT16_MIN) || small > (isCount ? UINT16_MAX : INT16_MAX)) {
+            Fail("a number that does not fit");
+        }
         words[0] |= static_cast<uint32_t>(small) << 16;
         if (instruction.end - instruction.start == 2) words[1] = WordOperand(instruction, operands);
     }
@@ -454,7 +475,7 @@ uint32_t ScriptAssembler::WordOperand(const Instruction& instruction, Tokens& op
         case OrnOperands::Offset: {
             if (isNumber) return Number(token);
             for (const Function& function : functions) {
-                if (token.text == function.className + "." + function.name) return function.offset;
+                if (token.text == function.fullName) return function.offset;
             }
             return Fail("no such function: " + token.text);
         }
@@ -464,10 +485,19 @@ uint32_t ScriptAssembler::WordOperand(const Instruction& instruction, Tokens& op
 
 uint64_t ScriptAssembler::Literal(const ScriptToken& token, bool isWide) {
     if (token.Is("null")) return UINT64_MAX;
-    if (!IsNumber(token)) return Fail("no number: " + token.text);
-    if (!IsReal(token)) return ParseUInt64(token.text.c_str(), nullptr, 0);
-    return isWide ? std::bit_cast<uint64_t>(platform::ParseDouble(token.text.c_str()))
-                  : std::bit_cast<uint32_t>(platform::ParseFloat(token.text.c_str()));
+    const char* const text = token.text.c_str();
+    platform::NumberEnd stop{text};
+    uint64_t bits = 0;
+    if (IsReal(token)) {
+        bits = isWide ? std::bit_cast<uint64_t>(platform::ParseDouble(text, &stop))
+                      : std::bit_cast<uint32_t>(platform::ParseFloat(text, &stop));
+    } else if (IsNumber(token)) {
+        bits = ParseUInt64(text, &stop.end, 0);
+        const auto value = static_cast<int64_t>(bits);
+        stop.overflow = !isWide && (value < INT32_MIN || value > UINT32_MAX);
+    }
+    if (stop.end == text || *stop.end || stop.overflow) return Fail("no number, or none that fits: " + token.text);
+    return bits;
 }
 
 int32_t ScriptAssembler::Slot(const Instruction& instruction, const ScriptToken& token, bool isField) {
@@ -496,7 +526,7 @@ int32_t ScriptAssembler::Distance(const Instruction& instruction, const ScriptTo
     const auto& labels = functions[instruction.functions - 1].labels;
     const auto label = labels.find(token.text);
     if (label == labels.end()) return static_cast<int32_t>(Fail("no such label: " + token.text));
-    return (static_cast<int32_t>(label->second) - static_cast<int32_t>(instruction.end)) * 4;
+    return (label->second - static_cast<int32_t>(instruction.end)) * 4;
 }
 
 uint32_t ScriptAssembler::FunctionId(const ScriptToken& token, Tokens& operands) {

@@ -19,13 +19,15 @@
 // A method is called as the receiver's class has it, or with `exact` behind it as the named class has it. A literal has
 // the tag of its number unless `tag N` follows; `null` is the null handle.
 //
-// Other lines: `native Name = id`; `include "file"`; `property "key" "value"`; `string "text"`, for strings that no
-// instruction names; `line "file" N` and `source "file" "text"`, for messages. What has no name is said in numbers:
-// `word N` in the code, `record N hex` for the bytes of a whole record, `records N...` for the order of the records.
+// Other lines: `native Name = id`; `include "file"`, which reads a file once; `property "key" "value"`; `string
+// "text"`, for strings that no instruction names; `line "file" N` and `source "file" "text"`, for messages. What has no
+// name is said in numbers: `word N` in the code, `record N hex` for the bytes of a whole record, `records N...` for the
+// order of the records.
 
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <set>
 #include <span>
 #include <string>
 #include <string_view>
@@ -72,11 +74,13 @@ private:
         uint32_t EndSlot() const;
     };
     struct Function {
+        std::string fullName;
         std::string className;
         std::string name;
+        Place place;
         uint32_t offset = 0;
-        std::map<std::string, int32_t> slots;  // of locals and arguments
-        std::map<std::string, uint32_t> labels;
+        std::map<std::string, int32_t> slots;   // of locals and arguments
+        std::map<std::string, int32_t> labels;  // in words
     };
     struct Instruction {
         const OrnInstruction* type = nullptr;
@@ -96,10 +100,12 @@ private:
     void ReadInstruction(Tokens tokens);
     // Names and how many slots each fills.
     static std::vector<std::pair<std::string, int32_t>> ReadVariables(Tokens tokens);
+    void Name(std::map<std::string, int32_t>& names, const std::string& name, int32_t number);
     void ReadRawRecord(Tokens tokens);
     void AddLine(const std::string& file, uint32_t line);
 
     // Linking begins when all names are known.
+    void CheckFunctions();
     void LinkClasses();
     void LinkClass(Class& type);
     void NumberMethods(Class& type);
@@ -126,6 +132,7 @@ private:
     std::shared_ptr<OrnLibraryLoader> library = std::make_shared<OrnLibraryLoader>();
     std::vector<std::string> errors;
     Place place;  // of the line at hand
+    std::set<std::string> files;
 
     std::vector<std::unique_ptr<Class>> classes;
     std::vector<Function> functions;

@@ -65,14 +65,31 @@ private:
     }
 
     void WriteCode() {
-        for (const auto& [name, offset] : library.symbols.symbols)
-            functions.emplace(offset, name.Text());
+        std::set<std::string> names;
+        for (const auto& [name, offset] : library.symbols.symbols) {
+            if (IsFunctionName(name.Text()) && names.insert(name.Text()).second) functions.emplace(offset, name.Text());
+        }
         for (const LineTable& table : library.lines) {
             for (const auto& [offset, line] : table.lines)
                 lines.emplace(offset, Format("line %s %lu\n", Quoted(table.file), line));
         }
-        ForEachInstruction([this](size_t at, size_t length) { FindTargets(at, length); });
+        // Without its symbols a library still has functions, and branches are theirs.
+        ForEachInstruction([this](size_t at, size_t length) {
+            const auto offset = static_cast<uint32_t>(at * 4);
+            const bool isFunction = at == 0 || OrnInstruction::Of(code[at]).operation == OrnOperation::Enter;
+            if (isFunction) functions.emplace(offset, Label(offset));
+            FindTargets(at, length);
+        });
         ForEachInstruction([this](size_t at, size_t length) { WriteInstruction(at, length); });
+    }
+
+    // Other compilers may have symbols that no text can define.
+    bool IsFunctionName(const std::string& name) const {
+        std::vector<ScriptToken> tokens;
+        if (!ReadTokens(name, tokens) || tokens.size() != 1 || tokens[0].kind != ScriptToken::Kind::Word) return false;
+        const size_t dot = name.rfind('.');
+        return dot == name.npos || std::any_of(classes.begin(), classes.end(),
+                                               [&](const auto& each) { return each.second == name.substr(0, dot); });
     }
 
     template <class Visit>

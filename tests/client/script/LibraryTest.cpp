@@ -58,8 +58,17 @@ std::shared_ptr<OrnLibraryLoader> MakeOddLibrary() {
     return library;
 }
 
+// As another compiler may leave it.
+std::shared_ptr<OrnLibraryLoader> SampleWithSymbols(const SymbolList& symbols) {
+    auto library = AssembleSample();
+    library->symbols = symbols;
+    return library;
+}
+
 TEST(Library, TextAndBytesAreTheSame) {
-    for (const auto& library : {AssembleSample(), MakeOddLibrary(), std::make_shared<OrnLibraryLoader>()}) {
+    const SymbolList strange{{{"operator new", 0}, {"Nobody.Go", 40}, {"Thing.Go", 136}, {"Thing.Go", 176}}};
+    for (const auto& library : {AssembleSample(), SampleWithSymbols({}), SampleWithSymbols(strange), MakeOddLibrary(),
+                                std::make_shared<OrnLibraryLoader>()}) {
         const Bytes bytes = library->WriteBytestream();
         const auto read = Read(bytes);
         ASSERT_NE(read, nullptr);
@@ -88,6 +97,31 @@ TEST(Library, TheFormatIsFixed) {
                1,    0,    0,    0,    20, 0, 0, 0, 16,  0,   0,   0,                 // code: length, bytes
                9,    0,    2,    0,    2,  2, 0, 0, 7,   0,   0,   0,   10, 0, 0, 0,  // enter, push.lit, ret
                0,    1,    0,    0,    10, 0, 0, 0, 'A', '.', 'G', 'o', 0,  0, 0, 0, 0, 0, 0, 0}));  // symbols, padding
+}
+
+TEST(Library, MistakesInATextAreTold) {
+    constexpr struct {
+        const char* code;
+        const char* error;
+    } cases[] = {
+        {"again:\nagain:", "test:4: this name is taken: again"},
+        {"enter a, b, a", "test:3: this name is taken: a"},
+        {"enter x", "test:3: this name is taken: x"},
+        {"ret\nMain.Run():", "test:4: this name is taken: Main.Run"},
+        {"ret\nMian.Go():", "test:4: no such class: Mian"},
+        {"push.imm 40000", "test:3: a number that does not fit"},
+        {"dropn -1", "test:3: a number that does not fit"},
+        {"push.lit 4294967296", "test:3: no number, or none that fits: 4294967296"},
+        {"push.lit 1e3", "test:3: no number, or none that fits: 1e3"},
+        {"push.lit 1.5.2", "test:3: no number, or none that fits: 1.5.2"},
+        {"jmp nowhere", "test:3: no such label: nowhere"},
+    };
+    for (const auto& [code, error] : cases) {
+        ScriptAssembler assembler;
+        assembler.AddText(std::string("class Main\nMain.Run(x):\n") + code, "test");
+        EXPECT_EQ(assembler.Finish(), nullptr) << code;
+        EXPECT_THAT(assembler.Errors(), ElementsAre(error));
+    }
 }
 
 // A damaged loop may have lost its end, which is no crash.
@@ -228,6 +262,14 @@ TEST_F(Source, IsKnownByLineAndName) {
     EXPECT_TRUE(file == "b" && line == 1);
     EXPECT_EQ(info.FindSymbol(4), nullptr);
     EXPECT_EQ(*info.FindSymbol(44), "second");
+}
+
+TEST_F(Source, IncludesEachFileOnce) {
+    WriteFile("main.orn", "include \"part.orn\"\ninclude \"part.orn\"\n");
+    WriteFile("part.orn", "include \"./main.orn\"\nclass Part\n");
+    ScriptAssembler assembler;
+    assembler.AddFile(In("main.orn"));
+    EXPECT_NE(assembler.Finish(), nullptr);
 }
 
 // The host finds its library where the command line, the data files or the environment say.

@@ -37,8 +37,7 @@ int main() {
             }
         });
     }
-    constexpr int Kill = 9;
-    if (config.GetBool(u"killed", false)) std::raise(Kill);
+    if (const int signal = config.GetInt(u"signal", 0)) std::raise(signal);
     for (std::thread& writer : writers)
         writer.join();
 }
