@@ -3,6 +3,7 @@
 #include "client/app/services/ResourceStrings.h"
 #include "client/data/EnumNames.h"
 #include "client/data/file/DiskFile.h"
+#include "core/BuildSettings.h"
 #include "core/Services.h"
 
 namespace {
@@ -18,6 +19,14 @@ bool Locate(const PString& name, PString& folder) {
     const bool found = DatFile::Locate(location, name, {}, true);
     folder = location.directory;
     return found;
+}
+
+// A developer's machine has the sources of the data.
+void FindSources() {
+    BuildSettings settings;
+    if (!settings.Load(false)) return;
+    SetDataRootFolders(PString::Concat(settings.Get(BuildSettings::GameDataLocal), "/"),
+                       PString::Concat(settings.Get(BuildSettings::EngineDataLocal), "/"));
 }
 
 // What the core asks of the data.
@@ -57,6 +66,7 @@ bool ClientDatabase::Open(Slot slot, DatFileOpenDesc desc) {
 
 bool ClientDatabase::OpenDatFiles(const PString& mainName, bool readOnly) {
     isReadOnly = readOnly;
+    FindSources();
     CreateCaches();
     StartLoader();
 

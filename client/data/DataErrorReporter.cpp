@@ -1,6 +1,7 @@
 #include "client/data/DataErrorReporter.h"
 
 #include "client/app/services/ReportFile.h"
+#include "client/data/Database.h"
 #include "core/TextHelpers.h"
 
 namespace {
@@ -85,6 +86,14 @@ ReportAnswer DataErrorReporter::ReportMissingFile(const PString& source, uint32_
 
 ReportAnswer DataErrorReporter::ReportMissingData(const PString& source, uint32_t from, uint32_t missing) {
     return ReportMissingFile(source, from, DataIDDescription(missing));
+}
+
+ReportAnswer DataErrorReporter::ReportMissingData(const PString& source, uint32_t from, uint32_t key,
+                                                  const PString& keyName, uint32_t map, const PString& mapName) {
+    if (const uint32_t missing = MapDataID(key, map)) return ReportMissingData(source, from, missing);
+    PString text;
+    text.Format("Could not find data enum %s in group enum %s (%s)\n", keyName, mapName, source);
+    return Report(text);
 }
 
 void DataErrorReporter::ForgetFile(const PString& file) {

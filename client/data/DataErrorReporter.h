@@ -37,6 +37,9 @@ public:
     // `what` failed to load for the data object `from`; `source` says who asked.
     ReportAnswer ReportMissingFile(const PString& source, uint32_t from, const PString& what);
     ReportAnswer ReportMissingData(const PString& source, uint32_t from, uint32_t missing);
+    // The same by the key and the id map that should lead to the object.
+    ReportAnswer ReportMissingData(const PString& source, uint32_t from, uint32_t key, const PString& keyName,
+                                   uint32_t map, const PString& mapName);
 
     void Log(const PString& text);
     // Texts about the file are shown again.

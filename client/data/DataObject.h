@@ -7,7 +7,8 @@
 // plain number.
 //
 // An object is made empty, filled by Serialize, completed by FinishLoad, and made ready for its users by PostLoad: at
-// its first use, and again whenever it comes back from being unused.
+// its first use, and again whenever it comes back from being unused. Both may fetch other objects, but whoever is
+// thereby led back to this one gets null.
 
 #include "client/data/DataTypes.h"
 #include "core/List.h"

@@ -4,8 +4,8 @@
 #include "core/GameClock.h"
 
 DataObjectCache::~DataObjectCache() {
-    for (const DataID id : Ids())
-        Remove(**objects.Find(id));
+    while (!objects.IsEmpty())  // an object that goes may take others with it
+        Remove(*objects.Begin()->value);
 }
 
 void DataObjectCache::TakeFromUnused(DataObject& object) {
@@ -57,12 +57,17 @@ void DataObjectCache::Trim(double gameTime) {
 }
 
 void DataObjectCache::OnLastRelease(DataObject& object) {
+    const bool isKept = isEnabled && object.keepWhenUnused;
+    if (isKept) {
+        object.references++;  // it lets go of others now, and must not be let go itself meanwhile
+        object.OnUnused();
+        object.isPostLoaded = false;
+        if (--object.references > 1) return;  // somebody has taken it
+    }
+    object.releaseTime = GameClock::GameTime();
     unused.Append(&object);
     unusedCount++;
-    if (!isEnabled || !object.keepWhenUnused) return Remove(object);
-    object.OnUnused();
-    object.isPostLoaded = false;
-    object.releaseTime = GameClock::GameTime();
+    if (!isKept) return Remove(object);
     if (unusedCount > type.hardLimit) Remove(*unused.first);
 }
 

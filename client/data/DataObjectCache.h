@@ -21,6 +21,7 @@ public:
     const DataTypeInfo& Type() const { return type; }
     uint32_t Count() const { return objects.Count(); }
     uint32_t UnusedCount() const { return unusedCount; }
+    bool Contains(DataID id) const { return objects.Contains(id); }
 
     // With a reference for the caller. Null also when nobody else uses the object: then it has to be made ready.
     DataObject* FindInUse(DataID id) const {
@@ -41,6 +42,12 @@ public:
     static bool EnsurePostLoaded(DataObject& object) {
         if (!object.isPostLoaded) object.isPostLoaded = object.PostLoad();
         return object.isPostLoaded;
+    }
+    // Back to an empty object, which is to be filled anew under its users.
+    static void Empty(DataObject& object) {
+        object.OnUnused();
+        object.isPostLoaded = false;
+        object.Reset();
     }
 
     // Takes a reference of its own. False for id 0 and for an id that is here.

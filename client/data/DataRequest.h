@@ -63,6 +63,7 @@ struct DataRequest final : LocallyCounted<DataRequest>, Pooled<DataRequest> {
     uint32_t loadKind = request_kind::Ordinary;
     uint32_t pending = 1;       // its own work, and dependencies that are not complete
     uint32_t holders = 0;       // handles that are not cancelled, and requests that depend on this one
+    uint32_t seenInSearch = 0;  // the last one that came by
     bool isFiled = false;       // stands in the table of pending requests
     bool isInProgress = false;  // on its way through the loader
     bool isUnclaimed = false;   // whoever asked gave no callback, and has still to fetch the object

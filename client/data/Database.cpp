@@ -40,32 +40,27 @@ void Database::CreateCaches() {
     }
 }
 
-// From the cache, from a request that has loaded it, or from the file.
+// While an object is made ready it fetches others. One that thereby leads back to itself gets nothing there.
 RefHandle<DataObject> Database::BringIntoUse(uint32_t requestKind, const QualifiedDataID& id, DataObjectCache& cache) {
+    constexpr size_t DeepestNesting = 64;
+    if (comingIntoUse.size() >= DeepestNesting || std::ranges::count(comingIntoUse, id) != 0) return {};
+    comingIntoUse.push_back(id);
     RefHandle<DataObject> object = RefHandle<DataObject>::Adopt(cache.Find(id.id));
-    RefHandle<DataRequest> request;
-    if (!object) {
-        if (const auto* pending = pendingRequests.Find(id)) request = *pending;
-        if (request && request->object) {
-            object = request->object;
-            if (!object->FinishLoad()) return {};
-            cache.Add(*object);
-        } else {
-            object = LoadNow(id, cache);
-        }
-    }
+    if (!object) object = LoadNow(id, cache);
     if (object && requestKind != request_kind::WithoutPostLoad) DataObjectCache::EnsurePostLoaded(*object);
-    if (request) {
-        request->isUnclaimed = false;  // somebody came for it
-        DropIfUnused(*request);
+    comingIntoUse.pop_back();
+    if (const auto* pending = pendingRequests.Find(id)) {
+        (*pending)->isUnclaimed = false;  // somebody has come for it
+        DropIfUnused(**pending);
     }
     return object;
 }
 
 RefHandle<DataObject> Database::GetCached(const QualifiedDataID& id) {
     DataObjectCache* const cache = FindCache(id.type);
-    RefHandle<DataObject> object = RefHandle<DataObject>::Adopt(cache ? cache->Find(id.id) : nullptr);
-    if (object && !DataObjectCache::EnsurePostLoaded(*object)) object.Release();
+    if (!cache || !cache->Contains(id.id)) return {};
+    RefHandle<DataObject> object = Get(request_kind::Ordinary, id);
+    if (object && !object->IsReady()) object.Release();
     return object;
 }
 
@@ -73,14 +68,26 @@ bool Database::AllExist(const QualifiedDataIDSet& ids) {
     return std::all_of(ids.begin(), ids.end(), [this](const QualifiedDataID& each) { return Exists(each); });
 }
 
+// From a request that has loaded it, or from the file.
 RefHandle<DataObject> Database::LoadNow(const QualifiedDataID& id, DataObjectCache& cache) {
-    DatFileBuffer bytes;
-    if (id.id == 0 || !ReadFromFile(id, bytes)) return {};
+    RefHandle<DataObject> object;
+    if (const auto* pending = pendingRequests.Find(id)) object = (*pending)->object;
+    if (!object) {
+        DatFileBuffer bytes;
+        if (id.id != 0 && ReadFromFile(id, bytes)) object = MakeObject(id, cache, bytes);
+    }
+    if (!object || !object->FinishLoad()) return {};
+    cache.Add(*object);
+    return object;
+}
+
+// Null when the bytes are no such object.
+RefHandle<DataObject> Database::MakeObject(const QualifiedDataID& id, DataObjectCache& cache,
+                                           const DatFileBuffer& bytes) {
     RefHandle<DataObject> object = RefHandle<DataObject>::Adopt(cache.CreateForLoad());
     if (!object) return {};
     object->SetID(id.id);
-    if (!UnPack(*object, bytes) || !object->FinishLoad()) return {};
-    cache.Add(*object);
+    if (!UnPack(*object, bytes)) object.Release();
     return object;
 }
 
@@ -96,11 +103,13 @@ bool Database::Reload(const QualifiedDataID& id) {
     DataObjectCache* const cache = FindCache(id.type);
     const RefHandle<DataObject> object = RefHandle<DataObject>::Adopt(cache ? cache->Find(id.id) : nullptr);
     if (!object) return false;
-    object->OnUnused();
-    object->Reset();
+    DataObjectCache::Empty(*object);
     DatFileBuffer bytes;
-    if (ReadFromFile(id, bytes) && UnPack(*object, bytes)) return object->FinishLoad() && object->PostLoad();
+    if (ReadFromFile(id, bytes) && UnPack(*object, bytes)) {
+        return object->FinishLoad() && DataObjectCache::EnsurePostLoaded(*object);
+    }
     cache->Remove(*object);
+    if (const auto* pending = pendingRequests.Find(id)) (*pending)->object.Release();  // nor does it come from there
     return false;
 }
 

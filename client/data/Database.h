@@ -93,7 +93,8 @@ protected:
     // that come meanwhile are given to it by ResumeLoader.
     void PauseLoader();
     void ResumeLoader();
-    // Stores and removals are finished, loads dropped. Derived classes call it before their files go.
+    // Stores and removals are finished, loads dropped, and nobody is called back. Derived classes call it before their
+    // files go.
     void Close();
 
 private:
@@ -118,6 +119,8 @@ private:
 
     RefHandle<DataObject> BringIntoUse(uint32_t requestKind, const QualifiedDataID& id, DataObjectCache& cache);
     RefHandle<DataObject> LoadNow(const QualifiedDataID& id, DataObjectCache& cache);
+    static RefHandle<DataObject> MakeObject(const QualifiedDataID& id, DataObjectCache& cache,
+                                            const DatFileBuffer& bytes);
     static bool UnPack(DataObject& object, const DatFileBuffer& bytes);
 
     RefHandle<RequestHandle> MakeHandle(RequestCallback* callback, uint32_t userValue, uint32_t requests);
@@ -128,7 +131,7 @@ private:
     void FinishLoad(DataRequest& request);
     void FillObject(DataRequest& request);
     void AddDependencies(DataRequest& request);
-    static bool WaitsFor(const DataRequest& request, const DataRequest& other);
+    bool WaitsFor(const DataRequest& request, const DataRequest& other);
     void Complete(DataRequest& finished);
     void NotifyRequest(DataRequest& request);
     void DropIfUnused(DataRequest& dropped);
@@ -139,8 +142,10 @@ private:
     bool TakeOneFromLoader();
     void CompleteRequest(DataRequest& request);
     void HandToWaitingLoad(DataRequest& store);
+    // The load of an object that the server has still to send; null when there is none.
+    RefHandle<DataRequest> FindWaitingForServer(const QualifiedDataID& id) const;
     // On the loader thread.
-    void EmptyToLoader(bool dropLoads);
+    void EmptyToLoader();
     void WorkOnFile(DataRequest& request);
 
     std::array<std::unique_ptr<DataObjectCache>, 0x63> caches;
@@ -148,8 +153,10 @@ private:
     HashTable<uint32_t, RefHandle<RequestHandle>> liveHandles{32};
     std::deque<RefHandle<RequestHandle>> completedHandles;
     uint32_t nextHandle = 1;
+    uint32_t lastSearch = 0;  // through dependencies
     DataID rootMap = 0;
     DependencyObserver* dependencyObserver = nullptr;
+    std::vector<QualifiedDataID> comingIntoUse;  // objects that are made ready now, each for the one before
 
     PendingRing<DataRequest> toLoader{1024};
     PendingRing<DataRequest> fromLoader{1024};

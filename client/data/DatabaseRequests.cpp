@@ -2,7 +2,6 @@
 // thread.
 
 #include <algorithm>
-#include <unordered_set>
 
 #include "client/data/Database.h"
 #include "platform/Clock.h"
@@ -68,7 +67,6 @@ void Database::RequestOne(uint32_t requestKind, const QualifiedDataID& id, const
 
 uint32_t Database::Request(uint32_t requestKind, const QualifiedDataID& id, RequestCallback* callback,
                            uint32_t userValue) {
-    if (id.id == 0) return 0;
     const RefHandle<RequestHandle> handle = MakeHandle(callback, userValue, 1);
     RequestOne(requestKind, id, handle);
     return handle ? handle->id : 0;
@@ -77,8 +75,9 @@ uint32_t Database::Request(uint32_t requestKind, const QualifiedDataID& id, Requ
 uint32_t Database::RequestSet(uint32_t requestKind, const QualifiedDataIDSet& ids, RequestCallback* callback,
                               uint32_t userValue) {
     const RefHandle<RequestHandle> handle = MakeHandle(callback, userValue, ids.Count());
-    for (const QualifiedDataID& id : ids)
-        RequestOne(requestKind, id, handle);
+    for (const QualifiedDataID& id : ids) {
+        if (!handle || handle->id != 0) RequestOne(requestKind, id, handle);  // the callback may have cancelled it
+    }
     return handle ? handle->id : 0;
 }
 
@@ -114,7 +113,7 @@ void Database::File(const RefHandle<DataRequest>& request) {
 
 void Database::StartLoad(DataRequest& request) {
     DataObjectCache* const cache = FindCache(request.id.type);
-    if (!cache) {
+    if (!cache || request.id.id == 0) {
         request.status = RequestStatus::Failed;
         return FinishLoad(request);
     }
@@ -134,7 +133,9 @@ void Database::StartLoad(DataRequest& request) {
 void Database::FinishLoad(DataRequest& request) {
     request.isInProgress = false;
     if (request.status == RequestStatus::Loaded) FillObject(request);
-    if (request.object && request.loadKind != request_kind::WithoutPostLoad) AddDependencies(request);
+    // An object that is ready has what it needs.
+    const bool needsMore = request.object && !request.object->IsReady();
+    if (needsMore && request.loadKind != request_kind::WithoutPostLoad) AddDependencies(request);
     if (--request.pending == 0) Complete(request);
 }
 
@@ -142,17 +143,12 @@ void Database::FillObject(DataRequest& request) {
     DataObjectCache& cache = *FindCache(request.id.type);
     // Somebody may have fetched it meanwhile.
     if (!request.object) request.object = RefHandle<DataObject>::Adopt(cache.Find(request.id.id));
-    if (!request.object) {
-        request.object = RefHandle<DataObject>::Adopt(cache.CreateForLoad());
-        if (request.object) request.object->SetID(request.id.id);
-        if (request.object && !UnPack(*request.object, request.bytes)) request.object.Release();
-        if (!request.object) request.status = RequestStatus::Failed;
-    }
+    if (!request.object) request.object = MakeObject(request.id, cache, request.bytes);
+    if (!request.object) request.status = RequestStatus::Failed;
     constexpr size_t MostSpareBuffers = 256;
     constexpr uint32_t LargestSpareBuffer = 64 * 1024;
-    if (spareBuffers.size() < MostSpareBuffers && request.bytes.capacity <= LargestSpareBuffer) {
-        spareBuffers.push_back(std::move(request.bytes));
-    }
+    const bool isSpare = request.bytes.capacity > 0 && request.bytes.capacity <= LargestSpareBuffer;
+    if (isSpare && spareBuffers.size() < MostSpareBuffers) spareBuffers.push_back(std::move(request.bytes));
     request.bytes = {};
 }
 
@@ -160,6 +156,7 @@ void Database::AddDependencies(DataRequest& request) {
     QualifiedDataIDSet ids;
     request.object->CollectDependencies(request.loadKind, ids);
     for (const QualifiedDataID& id : ids) {
+        if (!request.isFiled) return;  // a callback has cancelled it
         if (id == request.id) continue;
         const RefHandle<DataRequest> dependency = FindOrMakeLoad(id, request.loadKind);
         if (!dependency->IsComplete() && WaitsFor(*dependency, request)) continue;  // a ring would wait for ever
@@ -178,14 +175,16 @@ void Database::AddDependencies(DataRequest& request) {
 
 // Directly or through others.
 bool Database::WaitsFor(const DataRequest& request, const DataRequest& other) {
+    if (request.dependencies.empty()) return false;
+    lastSearch++;
     std::vector<const DataRequest*> open{&request};
-    std::unordered_set<const DataRequest*> seen;
     while (!open.empty()) {
         const DataRequest* const each = open.back();
         open.pop_back();
         if (each == &other) return true;
         for (const auto& dependency : each->dependencies) {
-            if (!dependency->IsComplete() && seen.insert(dependency.Get()).second) open.push_back(dependency.Get());
+            const bool isSeen = std::exchange(dependency->seenInSearch, lastSearch) == lastSearch;
+            if (!isSeen && !dependency->IsComplete()) open.push_back(dependency.Get());
         }
     }
     return false;
@@ -214,28 +213,35 @@ void Database::NotifyRequest(DataRequest& request) {
     DropIfUnused(request);
 }
 
-// A complete load stays filed, and keeps its object, while a handle or another request holds it, or while somebody who
-// gave no callback has still to fetch it.
+// A load stays filed, and keeps its object, while a handle or another request holds it, or while somebody who gave no
+// callback has still to fetch it. What the loader has at hand is looked at when it comes back.
 void Database::DropIfUnused(DataRequest& dropped) {
     std::vector<RefHandle<DataRequest>> open;
     for (RefHandle<DataRequest> request = RefHandle<DataRequest>::Share(&dropped); request; request = TakeLast(open)) {
-        if (!request->isFiled || !request->IsComplete() || request->holders > 0) continue;
-        if (request->isUnclaimed && request->status != RequestStatus::Failed) continue;
+        if (!request->isFiled || request->isInProgress || request->holders > 0) continue;
+        const bool isFetched = request->object && request->object->IsReady();
+        if (request->isUnclaimed && request->status != RequestStatus::Failed && !isFetched) continue;
         request->isFiled = false;
         pendingRequests.Erase(request->id);
         for (auto& dependency : std::exchange(request->dependencies, {})) {
             dependency->holders--;
             open.push_back(std::move(dependency));
         }
+        request->object.Release();  // what it has waited for may still know the request
     }
 }
 
 void Database::MarkMissing(const QualifiedDataID& id) {
+    const RefHandle<DataRequest> load = FindWaitingForServer(id);
+    if (!load) return;
+    load->status = RequestStatus::Failed;
+    FinishLoad(*load);
+}
+
+RefHandle<DataRequest> Database::FindWaitingForServer(const QualifiedDataID& id) const {
     const auto* pending = pendingRequests.Find(id);
-    if (!pending || (*pending)->isInProgress || (*pending)->IsComplete()) return;
-    const RefHandle<DataRequest> request = *pending;
-    request->status = RequestStatus::Failed;
-    FinishLoad(*request);
+    const bool isWaiting = pending && !(*pending)->isInProgress && (*pending)->status == RequestStatus::Pending;
+    return isWaiting ? *pending : RefHandle<DataRequest>();
 }
 
 // --- handles ---
@@ -254,15 +260,15 @@ void Database::CancelHandle(uint32_t id) {
 
 void Database::CancelAll() {
     while (!liveHandles.IsEmpty())
-        CancelHandle(liveHandles.begin()->key);
+        CancelHandle(liveHandles.Begin()->key);
     completedHandles.clear();
-    for (const auto& node : pendingRequests) {
-        DataRequest& request = *node.value;
-        request.isFiled = false;
-        request.waiters.clear();
-        request.dependencies.clear();
+    while (!pendingRequests.IsEmpty()) {
+        const RefHandle<DataRequest> request = pendingRequests.Begin()->value;
+        pendingRequests.Erase(request->id);
+        request->isFiled = false;
+        request->waiters.clear();
+        request->dependencies.clear();
     }
-    pendingRequests.Clear();
     postponedLoads.clear();
 }
 
@@ -290,6 +296,7 @@ void Database::GiveToLoader(DataRequest& request) {
 // What the loader wrote lies in another core's cache. Taken in groups, it is on its way before it is needed.
 bool Database::FetchResults() {
     constexpr size_t Group = 8;
+    if (inLoader > 0 && loader.Id() == 0) EmptyToLoader();  // there is no thread that would
     while (arrived.size() < Group) {
         DataRequest* const request = fromLoader.Pop();
         if (!request) break;
@@ -318,11 +325,13 @@ bool Database::TakeOneFromLoader() {
 void Database::CompleteRequest(DataRequest& request) {
     switch (request.kind) {
         case DataRequest::Kind::Load:
+            request.isInProgress = false;
+            if (request.isAbsent) request.status = RequestStatus::Pending;  // the server may have it
+            DropIfUnused(request);
             if (!request.isFiled) return;  // cancelled meanwhile
-            if (request.isAbsent && RequestFromServer(request.id)) {
-                request.isInProgress = false;
-                request.status = RequestStatus::Pending;
-                return;
+            if (request.isAbsent) {
+                if (RequestFromServer(request.id)) return;
+                request.status = RequestStatus::Failed;
             }
             return FinishLoad(request);
         case DataRequest::Kind::Store: HandToWaitingLoad(request); break;
@@ -334,10 +343,8 @@ void Database::CompleteRequest(DataRequest& request) {
 
 // What the server sent is stored first; a load that has waited for it goes on with the same bytes.
 void Database::HandToWaitingLoad(DataRequest& store) {
-    const auto* pending = pendingRequests.Find(store.id);
-    if (!pending || (*pending)->isInProgress || (*pending)->IsComplete()) return;
-    const RefHandle<DataRequest> load = *pending;
-    if (load->status != RequestStatus::Pending) return;  // it waits for its dependencies
+    const RefHandle<DataRequest> load = FindWaitingForServer(store.id);
+    if (!load) return;
     load->status = store.status;
     load->bytes = std::move(store.bytes);
     FinishLoad(*load);
@@ -358,9 +365,10 @@ void Database::WorkOnFile(DataRequest& request) {
     request.status = isDone ? RequestStatus::Loaded : RequestStatus::Failed;
 }
 
-void Database::EmptyToLoader(bool dropLoads) {
+// Once the end is near, nobody waits for loads.
+void Database::EmptyToLoader() {
     while (DataRequest* request = toLoader.Pop()) {
-        if (dropLoads && request->kind == DataRequest::Kind::Load) {
+        if (loader.IsStopRequested() && request->kind == DataRequest::Kind::Load) {
             request->status = RequestStatus::Failed;
         } else {
             WorkOnFile(*request);
@@ -373,13 +381,13 @@ void Database::EmptyToLoader(bool dropLoads) {
 uint32_t Database::Loader::Run() {
     const auto hasWork = [this] { return database.toLoader.HasItems() || IsStopRequested(); };
     while (!IsStopRequested()) {
-        database.EmptyToLoader(false);
+        database.EmptyToLoader();
         // More often than not the next request is on its way; going to sleep and being woken costs more than a read.
         for (int i = 0; i < 200 && !hasWork(); i++)
             platform::YieldThread();
         work.SleepUnless(hasWork);
     }
-    database.EmptyToLoader(true);
+    database.EmptyToLoader();
     return 0;
 }
 
@@ -398,14 +406,14 @@ void Database::ResumeLoader() {
 }
 
 void Database::Close() {
+    CancelAll();  // whom it would call back may be gone by now
+    isLoaderPaused = true;
     loader.RequestStop();
     loader.Join();
-    EmptyToLoader(true);  // in case the thread never ran
-    // Whoever waits for a store or removal hears of it; loads have nobody any more.
-    isLoaderPaused = true;
-    while (TakeOneFromLoader()) {
-    }
-    CancelAll();
+    // The thread may never have run, and what is finished may lead to more.
+    do {
+        EmptyToLoader();
+    } while (TakeOneFromLoader());
     for (auto& cache : caches)
         cache.reset();
 }

@@ -37,12 +37,7 @@ void EnumMapper::CollectDependencies(uint32_t, QualifiedDataIDSet& out) const {
 
 bool EnumMapper::PostLoad() {
     if (baseId == 0 || base) return true;
-    static int depth = 0;
-    constexpr int LongestChain = 64;  // one that is longer leads back to itself
-    if (depth >= LongestChain) return false;
-    depth++;
     base = FetchData<EnumMapper>(baseId);
-    depth--;
     if (base && !base->IsReady()) base.Release();
     return static_cast<bool>(base);
 }

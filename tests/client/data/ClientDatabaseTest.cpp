@@ -1,9 +1,8 @@
 // The client's database over real data files.
 
-#include "client/data/ClientDatabase.h"
-
 #include <gmock/gmock.h>
 
+#include "client/data/ClientDatabase.h"
 #include "client/data/DIDMapper.h"
 #include "client/data/EnumMapper.h"
 #include "client/data/EnumNames.h"
@@ -82,6 +81,8 @@ protected:
 };
 
 TEST_F(ClientDatabaseTest, NamesComeFromTheFiles) {
+    WriteFile("build.ini", "[Settings]\nPROJECT_GAMEDATA_LOCAL=/game\nPROJECT_ENGINEDATA_LOCAL=/engine\n");
+    SetVariable("BUILD_INI", In("build.ini"));
     ClientDatabase database;
     ASSERT_TRUE(database.OpenDatFiles("vantor.dat", true));
     PString name;
@@ -93,6 +94,9 @@ TEST_F(ClientDatabaseTest, NamesComeFromTheFiles) {
     EXPECT_THAT(EnumListValues(0x4000002A), ElementsAre(0x81000002, English, 0x81000001));
     EXPECT_EQ(EnumCount(0x4000002B), 0u);
     EXPECT_TRUE(Services::Get().EnumValueToName(0x4000002A, English, name)) << "the core asks the same data";
+    EXPECT_EQ(DataTypeFolderPath(EnumMapper::Type), "/game/emp");
+    EXPECT_EQ(DataTypeSecondFolderPath(EnumMapper::Type), "/engine/emp");
+    SetDataRootFolders({}, {});
 
     EXPECT_TRUE(database.OpenLocalDat(English));
     EXPECT_EQ(database.GetLocalLanguage(), English);
@@ -157,16 +161,19 @@ TEST(DataTypes, IdsAndEndingsTellTheType) {
     const struct {
         DataID id;
         uint32_t type;
-    } ids[] = {{0x46000000, 0x40000048}, {0x46FFFFFF, 0}, {0x0EBADA55, 0x4000004D}, {0x0EBADA56, 0}, {0x59000FFF, 0},
-               {0x5900EFFF, 0},          {0x5900F000, 0x4000005E}, {0x80000000, 0x40000019}, {0xFFFFFFFF, 0}, {0, 0}};
-    for (const auto& [id, type] : ids) EXPECT_EQ(TypeOfDataID(id), type) << std::hex << id;
+    } ids[] = {{0x46000000, 0x40000048}, {0x46FFFFFF, 0}, {0x0EBADA55, 0x4000004D}, {0x0EBADA56, 0},
+               {0x59000FFF, 0},          {0x5900EFFF, 0}, {0x5900F000, 0x4000005E}, {0x80000000, 0x40000019},
+               {0xFFFFFFFF, 0},          {0, 0}};
+    for (const auto& [id, type] : ids)
+        EXPECT_EQ(TypeOfDataID(id), type) << std::hex << id;
 
     const struct {
         const char* name;
         uint32_t type;
-    } names[] = {{"wall.DDS", 0x4000003C}, {"wall.tga_local", 0x40000061}, {"wall", 0}, {"a.b.mesh", 0}, {".stt_bin", 0x40000026},
-                 {"x.mesh .obj", 0}};
-    for (const auto& [name, type] : names) EXPECT_EQ(TypeOfExtension(name), type) << name;
+    } names[] = {{"wall.DDS", 0x4000003C}, {"wall.tga_local", 0x40000061}, {"wall", 0},
+                 {"a.b.mesh", 0},          {".stt_bin", 0x40000026},       {"x.mesh .obj", 0}};
+    for (const auto& [name, type] : names)
+        EXPECT_EQ(TypeOfExtension(name), type) << name;
 
     EXPECT_EQ(TypeOfCellDataID(0x1234FFFF), data_type::LandBlock);
     EXPECT_EQ(TypeOfCellDataID(0x12340100), data_type::Cell);

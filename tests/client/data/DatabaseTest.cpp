@@ -1,13 +1,12 @@
 // The database's own work, over records that lie in memory: requests, what they depend on, caches.
 
-#include "client/data/Database.h"
-
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-
 #include <mutex>
 #include <random>
 
+#include "client/data/Database.h"
+#include "core/GameClock.h"
 #include "platform/Thread.h"
 
 namespace {
@@ -35,13 +34,33 @@ public:
         return cursor.Copy(needs.data(), count * 4);
     }
     void CollectDependencies(uint32_t, QualifiedDataIDSet& out) const override {
-        for (const DataID each : needs) out.Add(each);
+        for (const DataID each : needs)
+            out.Add(each);
     }
-    bool PostLoad() override { return ++postLoads, true; }
+    bool PostLoad() override {
+        postLoads++;
+        held.clear();
+        for (const DataID each : holdsNeeds ? needs : std::vector<DataID>())
+            held.push_back(FetchData<Node>(each));
+        return std::ranges::all_of(held, [](const auto& each) { return each && each->IsReady(); });
+    }
+    void OnUnused() override {
+        if (letsGoWhenUnused) held.clear();
+    }
     void Reset() override { needs.clear(); }
 
+    // While it lives, nodes hold what they need.
+    struct Habit {
+        explicit Habit(bool letGoWhenUnused) { holdsNeeds = true, letsGoWhenUnused = letGoWhenUnused; }
+        ~Habit() { holdsNeeds = false, letsGoWhenUnused = true; }
+    };
+
     std::vector<DataID> needs;
+    std::vector<RefHandle<Node>> held;
     int postLoads = 0;
+
+private:
+    static inline bool holdsNeeds = false, letsGoWhenUnused = true;
 };
 const DataClass nodes(NodeType, NewDataObject<Node>);
 
@@ -75,6 +94,7 @@ public:
     }
 
     std::set<DataID> onServer;
+    int askedServer = 0;
 
 protected:
     bool HasInFile(const QualifiedDataID& id) override {
@@ -99,7 +119,10 @@ protected:
         const std::lock_guard guard(lock);
         return records.erase(id.id) == 1;
     }
-    bool RequestFromServer(const QualifiedDataID& id) override { return onServer.contains(id.id); }
+    bool RequestFromServer(const QualifiedDataID& id) override {
+        askedServer++;
+        return onServer.contains(id.id);
+    }
 
 private:
     std::mutex lock;
@@ -169,6 +192,11 @@ TEST_F(DatabaseTest, KeepsNoMoreUnusedObjectsThanTheHardLimit) {
     EXPECT_EQ(Node::alive, 64);
     EXPECT_FALSE(database->GetCached(QualifiedDataID(First + 5))) << "the oldest went first";
     EXPECT_TRUE(database->GetCached(QualifiedDataID(First + 6)));
+    for (const uint32_t left : {64, 63, 62}) {
+        database->Service();
+        EXPECT_EQ(Cache().UnusedCount(), left) << "above the soft limit one goes each frame, after a while";
+        GameClock::AdvanceTo(GameClock::GameTime() + 31);
+    }
 
     const auto used = FetchData<Node>(First + 69);
     database->SetCachingEnabled(false);
@@ -191,10 +219,40 @@ TEST_F(DatabaseTest, ReloadsUnderItsUsers) {
     EXPECT_EQ(object->References(), 1);
 }
 
+// More than the cache keeps unused. They are let go when their holder becomes unused, or only when it is deleted, which
+// at the latest the cache's end brings; the holder stands first in its table.
+TEST_F(DatabaseTest, ObjectsMayHoldManyOthers) {
+    constexpr DataID Holder = First + 18;
+    std::vector<DataID> needs;
+    for (DataID id = First + 20; id < First + 120; id++) {
+        database->Put(id);
+        needs.push_back(id);
+    }
+    database->Put(Holder, needs);
+    for (const bool letsGo : {true, false}) {
+        const Node::Habit habit(letsGo);
+        FetchData<Node>(Holder);
+        EXPECT_EQ(Cache().UnusedCount(), letsGo ? 64u : 1u);
+        if (letsGo) database->FlushCaches();
+        if (!letsGo) database.reset();
+    }
+}
+
+TEST_F(DatabaseTest, WhatLeadsBackToItselfIsNotReady) {
+    database->Put(First, {First + 1});
+    database->Put(First + 1, {First});
+    const Node::Habit habit(true);
+    const auto object = FetchData<Node>(First);
+    ASSERT_TRUE(object);
+    EXPECT_FALSE(object->IsReady());
+    EXPECT_FALSE(database->GetCached(QualifiedDataID(First)));
+}
+
 TEST_F(DatabaseTest, LoadsWithAllThatIsNeeded) {
     // A chain of many levels, two objects that need one another, and one that is missing.
     constexpr DataID Levels = 5000;
-    for (DataID level = 0; level < Levels; level++) database->Put(First + level, {First + level, First + level + 1});
+    for (DataID level = 0; level < Levels; level++)
+        database->Put(First + level, {First + level, First + level + 1});
     database->Put(First + Levels);
     database->Put(First + 0x10000, {First + 0x10001});
     database->Put(First + 0x10001, {First + 0x10000});
@@ -216,7 +274,8 @@ TEST_F(DatabaseTest, LoadsWithAllThatIsNeeded) {
     EXPECT_EQ(listener.lastHandle, broken);
 
     // What was never fetched goes with its handle.
-    for (const uint32_t handle : {chain, ring, broken}) database->CancelHandle(handle);
+    for (const uint32_t handle : {chain, ring, broken})
+        database->CancelHandle(handle);
     EXPECT_EQ(Node::alive, 0);
 }
 
@@ -246,6 +305,25 @@ TEST_F(DatabaseTest, RequestsForOneObjectAreOne) {
     EXPECT_EQ(listener.completed.size(), 2u);
     database->Service();
     EXPECT_EQ(listener.completed.back(), 4u);
+
+    EXPECT_NE(database->Request(request_kind::Ordinary, QualifiedDataID(0), &listener, 5), 0u);
+    database->Service();
+    EXPECT_EQ(listener.completed.back(), 5u);
+    EXPECT_EQ(listener.lastStatus, RequestStatus::Failed);
+}
+
+// Without a callback an object waits for whoever fetches it, and for nobody after that.
+TEST_F(DatabaseTest, MayBeAskedToLoadAheadOfTime) {
+    database->Put(First);
+    for (const bool isCached : {false, true}) {
+        EXPECT_EQ(Cache().Count(), isCached ? 1u : 0u);
+        database->Request(request_kind::Ordinary, QualifiedDataID(First));
+        database->PauseLoader();  // there is no thread yet
+        database->ResumeLoader();
+        EXPECT_EQ(Node::alive, 1);
+        FetchData<Node>(First);
+        EXPECT_EQ(Cache().UnusedCount(), 1u);
+    }
 }
 
 TEST_F(DatabaseTest, WaitsForTheServer) {
@@ -266,9 +344,20 @@ TEST_F(DatabaseTest, WaitsForTheServer) {
     Wait(1);
     EXPECT_EQ(listener.lastStatus, RequestStatus::Loaded);
     EXPECT_TRUE(database->Has(First));
+    database->MarkMissing(QualifiedDataID(First));  // which is not true any more
     database->MarkMissing(QualifiedDataID(First + 1));
     Wait(2);
     EXPECT_EQ(listener.lastStatus, RequestStatus::Failed);
+
+    // A load that nobody waits for is forgotten; whoever comes later asks anew.
+    database->onServer = {First + 2};
+    for (const int asked : {3, 4}) {
+        const uint32_t handle = database->Request(request_kind::Ordinary, QualifiedDataID(First + 2), &listener);
+        database->PauseLoader();
+        database->ResumeLoader();
+        EXPECT_EQ(database->askedServer, asked);
+        database->CancelHandle(handle);
+    }
 }
 
 TEST_F(DatabaseTest, StoresAreWrittenBeforeTheEnd) {
@@ -282,48 +371,107 @@ TEST_F(DatabaseTest, StoresAreWrittenBeforeTheEnd) {
     database->RemoveAsync(removed);
     database->Start();
     database->Close();
-    for (DataID id = First; id < First + 3000; id++) ASSERT_EQ(database->Has(id), id % 3 == 1) << id;
+    for (DataID id = First; id < First + 3000; id++)
+        ASSERT_EQ(database->Has(id), id % 3 == 1) << id;
+    EXPECT_EQ(listener.objects, 0) << "who asked may be gone by now";
 }
 
-// Whatever is asked for, cancelled, fetched and dropped, in whatever order: all handles that live are called back, and nothing is
-// left in the end.
-TEST_F(DatabaseTest, HoldsUnderEverythingAtOnce) {
-    constexpr DataID Count = 4000;
-    std::mt19937 random(11);
-    for (DataID i = 0; i < Count; i++) {
-        std::vector<DataID> needs;
-        for (uint32_t need = random() % 4; need > 0; need--) needs.push_back(First + random() % (Count + 20));
-        database->Put(First + i, needs);
-    }
-    database->Start();
+// Users of the database who ask, fetch, drop and cancel in whatever order, also from within their callbacks.
+class Crowd : public RequestCallback {
+public:
+    static constexpr DataID Present = 4000, Missing = 20;
 
-    std::vector<uint32_t> handles;
-    std::vector<RefHandle<Node>> used;
-    size_t expected = 0;
-    for (uint32_t i = 0; i < 6000; i++) {
-        const DataID id = First + random() % Count;
+    explicit Crowd(MemoryDatabase& database) : database(database) {}
+
+    void Act() {
+        const DataID id = AnyId();
         switch (random() % 8) {
             case 0:
             case 1:
-            case 2:
-            case 3: {
-                QualifiedDataIDSet ids;
-                for (uint32_t n = 1 + random() % 5; n > 0; n--) ids.Add(First + random() % Count);
-                handles.push_back(database->RequestSet(request_kind::Ordinary, ids, &listener, i));
-                expected++;
-                break;
-            }
-            case 4: database->Request(request_kind::Ordinary, QualifiedDataID(id)); break;
-            case 5: used.push_back(FetchData<Node>(id)); break;
-            case 6:
+            case 2: Ask(); break;
+            case 3: database.Request(request_kind::Ordinary, QualifiedDataID(id)); break;
+            case 4: used.push_back(FetchData<Node>(id)); break;
+            case 5:
                 if (!used.empty()) std::swap(used[random() % used.size()], used.back()), used.pop_back();
                 break;
-            case 7: database->Service(); break;
+            case 6:
+                if (!handles.empty()) Cancel(handles.lower_bound(random() % handles.rbegin()->first));
+                break;
+            case 7: database.MarkMissing(QualifiedDataID(id)); break;
         }
     }
-    Wait(expected);
-    EXPECT_EQ(listener.completed.size(), expected);
-    for (const uint32_t handle : handles) database->CancelHandle(handle);
+    void Leave() {
+        while (!handles.empty())
+            Cancel(handles.begin());
+        used.clear();
+    }
+    bool IsWaiting() const { return !waiting.empty(); }
+
+    void OnComplete(uint32_t handle, RequestStatus, uint32_t user) override {
+        EXPECT_EQ(waiting.erase(user), 1u) << "called back twice, or though it was cancelled";
+        if (random() % 2) Cancel(handles.find(handle));
+        Act();
+    }
+    void OnObject(const QualifiedDataID&, RequestStatus, uint32_t) override {
+        if (random() % 16 == 0) Act();
+    }
+
+private:
+    DataID AnyId() { return First + random() % (Present + Missing); }
+    void Ask() {
+        QualifiedDataIDSet ids;
+        for (uint32_t count = 1 + random() % 5; count > 0; count--)
+            ids.Add(AnyId());
+        const uint32_t user = nextUser++;
+        waiting.insert(user);
+        handles.emplace(database.RequestSet(request_kind::Ordinary, ids, this, user), user);
+    }
+    void Cancel(std::map<uint32_t, uint32_t>::iterator entry) {
+        const auto [handle, user] = *entry;
+        handles.erase(entry);
+        waiting.erase(user);
+        database.CancelHandle(handle);
+    }
+
+    MemoryDatabase& database;
+    std::mt19937 random{11};
+    uint32_t nextUser = 0;
+    std::set<uint32_t> waiting;            // user values that are still to be called back
+    std::map<uint32_t, uint32_t> handles;  // and their user values
+    std::vector<RefHandle<Node>> used;
+};
+
+// All handles that live are called back once, and nothing is left in the end.
+TEST_F(DatabaseTest, HoldsUnderEverythingAtOnce) {
+    std::mt19937 random(11);
+    const auto forAll = [](DataID first, DataID count, auto&& work) {
+        for (DataID id = first; id < first + count; id++)
+            work(id);
+    };
+    forAll(First, Crowd::Present, [&](DataID id) {
+        std::vector<DataID> needs(random() % 4);
+        for (DataID& each : needs)
+            each = First + random() % (Crowd::Present + Crowd::Missing);
+        database->Put(id, needs);
+    });
+    forAll(First + Crowd::Present, Crowd::Missing, [&](DataID id) { database->onServer.insert(id); });
+    database->Start();
+
+    Crowd crowd(*database);
+    for (int i = 0; i < 6000; i++) {
+        crowd.Act();
+        if (i % 8 == 0) database->Service();
+    }
+    database->ServiceUntil([&] {
+        forAll(First + Crowd::Present, Crowd::Missing, [&](DataID id) { database->MarkMissing(QualifiedDataID(id)); });
+        return !crowd.IsWaiting();
+    });
+    crowd.Leave();
+    database->PauseLoader();
+    database->ResumeLoader();
+    forAll(First, Crowd::Present, [](DataID id) { FetchData<Node>(id); });  // what was asked for without a callback
+    database->FlushCaches();
+    EXPECT_EQ(Node::alive, 0);
 }
 
 }  // namespace

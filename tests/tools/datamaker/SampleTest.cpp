@@ -74,4 +74,12 @@ TEST_F(SampleTest, SaysTexts) {
     EXPECT_EQ(RunMaker({"say", "nowhere.dat", table, "Found"}), 1);
 }
 
+TEST_F(SampleTest, CanBeFetched) {
+    const std::string main = In("vantor.dat"), local = In("local_German.dat");
+    EXPECT_EQ(RunMaker({"fetch", "all", main, local}), 0);
+    EXPECT_EQ(RunMaker({"fetch", "28000040", main, local}), 0);
+    EXPECT_EQ(RunMaker({"fetch", "28000040", main}), 1) << "it needs tables of texts";
+    EXPECT_EQ(RunMaker({"fetch", "28000099", main}), 1);
+}
+
 }  // namespace

@@ -67,8 +67,3 @@ private:
 inline bool Apply(DatFile& file, const Change& change) {
     return change.length == 0 ? file.RemoveFile(change.fileId) : file.WriteFile(change.fileId, BytesOf(change));
 }
-
-// What the killed writer does, and what its survivors expect.
-inline Changes VictimLife(uint32_t seed) {
-    return Changes(seed, 200, 9000);
-}

@@ -82,13 +82,13 @@ public:
         if (write < 0 || write >= stopping) return length;
         constexpr size_t Page = 4096;
         const size_t lastPage = (offset + length) % Page;
-        if (write > 0 || !isTorn || lastPage == 0 || lastPage >= length) return 0;
-        wasTorn = true;
-        return length - lastPage;
+        if (write > 0 || lastPage == 0 || lastPage >= length) return 0;
+        canBeTorn = true;
+        return isTorn ? length - lastPage : 0;
     }
 
     int seen = 0;
-    bool wasTorn = false;
+    bool canBeTorn = false;  // the first write that was stopped
 
 private:
     int passing, stopping;

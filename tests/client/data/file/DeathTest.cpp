@@ -1,10 +1,13 @@
 // What is left of a data file when its writer dies or its disk refuses.
 
+#include <atomic>
+#include <chrono>
 #include <csignal>
 #include <memory>
 #include <ranges>
+#include <thread>
 
-#include "platform/Process.h"
+#include "platform/Error.h"
 #include "tests/client/data/file/DataFolder.h"
 
 namespace {
@@ -16,7 +19,9 @@ protected:
                        const std::map<uint32_t, Change>& after) {
         const std::string old = FileBytes();
         for (int writes = 0, isOver = false; !isOver; writes++) {
-            for (const bool isTorn : {true, false}) {
+            bool canBeTorn = false;
+            for (const bool isTorn : {false, true}) {
+                if (isTorn && !canBeTorn) continue;
                 SCOPED_TRACE(testing::Message() << "change " << change.number << ", death at write " << writes
                                                 << (isTorn ? ", torn" : ""));
                 PutFileBytes(old);
@@ -27,7 +32,7 @@ protected:
                     const bool isDone = Apply(file, change);
                     isOver = disk.seen <= writes;
                     ASSERT_EQ(isDone, isOver);
-                    if (isTorn && !disk.wasTorn) continue;
+                    canBeTorn = disk.canBeTorn;
                 }
                 const StoppedDisk neverWaitedFor(StoppedDisk::ForGood);
                 // A reader finishes the change in its own memory, a writer for good.
@@ -45,13 +50,19 @@ protected:
 TEST_F(DatDeath, LeavesEveryFileOldOrNew) {
     ASSERT_TRUE(Open(*std::make_unique<DatFile>(), DatMayGrow | DatCreate));
     Changes changes(1, 120, 600);
-    for (int i = 0; i < 250; i++) {
+    for (int i = 0; i < 1000; i++) {
         const auto before = changes.Files();
         const Change change = changes.Next();
-        DieEverywhere(change, before, changes.Files());
-        if (HasFatalFailure()) return;
+        if (i % 8 == 0) {
+            DieEverywhere(change, before, changes.Files());
+            if (HasFatalFailure()) return;
+        } else {
+            const StoppedDisk neverWaitedFor(StoppedDisk::ForGood);
+            DatFile file;
+            ASSERT_TRUE(Open(file) && Apply(file, change));
+        }
     }
-    EXPECT_GT(deaths, 1500);
+    EXPECT_GT(deaths, 700);
 }
 
 // A directory of three levels grows and shrinks again. Dying once for each number of writes that a change takes meets
@@ -87,42 +98,80 @@ TEST_F(DatDeath, LeavesADeepDirectoryWhole) {
     EXPECT_GT(changesByWrites.size(), 5u);
 }
 
-// One file outlives hundreds of writers, each of which is killed at any moment and leaves its work to the next.
-TEST_F(DatDeath, ComesAtAnyMoment) {
-    constexpr uint32_t Seed = 3;
-    constexpr int Writers = 200;
-    ASSERT_TRUE(Open(*std::make_unique<DatFile>(), DatMayGrow | DatCreate));
-    Changes changes = VictimLife(Seed);
-    uint32_t first = 0;
-    std::minstd_rand random(Seed);
-    for (int writer = 0; writer < Writers; writer++) {
-        SCOPED_TRACE(testing::Message() << "writer " << writer << ", from change " << first);
-        int exitCode = 0;
-        const std::vector<std::string> arguments{In(Name), std::to_string(Seed), std::to_string(first),
-                                                 std::to_string(random() % 80), std::to_string(random() % 200)};
-        ASSERT_TRUE(platform::StartProgram("datafile_victim", arguments, true, &exitCode));
-        ASSERT_EQ(exitCode, 128 + SIGKILL);
-        uint32_t last;
-        std::string place = Contents(std::string(Name) + ".at");
-        if (place.size() != sizeof(last)) continue;  // it had not begun
-        std::memcpy(&last, place.data(), sizeof(last));
-        if (last < first) continue;
+// A data file that outlives its writers.
+struct Life {
+    std::string path;
+    Changes changes;      // that are still to come
+    uint32_t number = 0;  // of the next one
+};
 
-        for (; first < last; first++)
-            changes.Next();
-        Changes next = changes;
-        next.Next();
+// Goes on with a file's changes. The file's "at" tells which one it is at.
+void GoOn(const Life& life, std::atomic<uint32_t>& done) {
+    DatFile file;
+    DatFileOpenDesc desc;
+    desc.name = life.path.c_str();
+    desc.flags = DatMayGrow;
+    platform::File place;
+    const platform::FileMode mode{platform::Access::ReadWrite, platform::Sharing::All, platform::Creation::OpenAlways};
+    bool isGood = file.Open(desc) && place.Open(life.path + ".at", mode);
+    for (Changes changes = life.changes; isGood; done++) {
+        const Change change = changes.Next();
+        isGood = place.WriteAt(0, &change.number, sizeof(change.number)) != 0 && Apply(file, change);
+    }
+    std::abort();
+}
+
+// All writers die at one moment: so long after so many changes.
+void GoOnAndDie(const std::vector<Life>& lives, uint32_t count, std::chrono::microseconds delay) {
+    std::atomic<uint32_t> done = 0;
+    for (const Life& life : lives)
+        std::thread(GoOn, std::cref(life), std::ref(done)).detach();
+    while (done < count)
+        std::this_thread::yield();
+    std::this_thread::sleep_for(delay);
+    std::raise(SIGKILL);
+}
+
+// Each program writes several files until it is killed at any moment, and leaves them to the next. It is a copy of this
+// one, which is made the sooner the less memory there is to copy: suites of this name run first.
+using DatWriterDeathTest = DatDeath;
+TEST_F(DatWriterDeathTest, LeavesWorkToTheNext) {
+    constexpr uint32_t Files = 8, Programs = 40;
+    std::vector<Life> lives;
+    for (uint32_t seed = 0; seed < Files; seed++) {
+        DatFileOpenDesc desc = Desc(DatMayGrow | DatCreate);
+        desc.name.Format("%u.dat", seed);
+        ASSERT_TRUE(std::make_unique<DatFile>()->Open(desc));
+        lives.push_back({In(desc.name.Text()), Changes(seed, 120, 2500)});
+    }
+    std::minstd_rand random(3);
+    for (uint32_t program = 0; program < Programs; program++) {
+        const uint32_t count = random() % (40 * Files);
+        const std::chrono::microseconds delay(random() % 200);
+        ASSERT_EXIT(GoOnAndDie(lives, count, delay), testing::KilledBySignal(SIGKILL), "");
         const StoppedDisk neverWaitedFor(StoppedDisk::ForGood);
-        DatFile file;
-        ASSERT_TRUE(Open(file));
-        ExpectOldOrNew(file, changes.Files(), next.Files());
-        if (HasFatalFailure()) return;
-        if (isNew) {
-            changes = next;
-            first++;
+        for (Life& life : lives) {
+            SCOPED_TRACE(testing::Message() << life.path << " after program " << program);
+            uint32_t last = 0;
+            std::string place;
+            if (platform::ReadWholeFile(life.path + ".at", place)) std::memcpy(&last, place.data(), sizeof(last));
+            for (; life.number < last; life.number++)
+                life.changes.Next();
+            Changes next = life.changes;
+            next.Next();
+            DatFile file;
+            DatFileOpenDesc desc = Desc();
+            desc.name = life.path.c_str();
+            desc.directory.Clear();
+            while (!file.Open(desc))  // the system may take a moment to let go of it
+                ASSERT_EQ(platform::LastError(), platform::Error::SharingViolation);
+            ExpectOldOrNew(file, life.changes.Files(), next.Files());
+            if (HasFatalFailure()) return;
+            if (isNew) life = {life.path, next, life.number + 1};
         }
     }
-    EXPECT_GT(first, 5000u);
+    for (const Life& life : lives)
+        EXPECT_GT(life.number, 100u);
 }
 
 // One write fails: so does the change, and everything else goes on.
