@@ -12,30 +12,30 @@ void ClassFactory::Create() {
     current = std::make_unique<ClassFactory>();
 }
 
-std::unique_ptr<ClientApplication> ClassFactory::MakeApplication() {
+std::unique_ptr<ClientApplication> ClassFactory::CreateApplication() {
     return std::make_unique<GameClientApplication>();
 }
 
-std::unique_ptr<ClientDatabase> ClassFactory::MakeDatabase() {
+std::unique_ptr<ClientDatabase> ClassFactory::CreateDatabase() {
     return std::make_unique<ClientDatabase>();
 }
 
-std::unique_ptr<GameEventRegistry> ClassFactory::MakeEventRegistry() {
+std::unique_ptr<GameEventRegistry> ClassFactory::CreateEventRegistry() {
     return std::make_unique<GameEventRegistry>();
 }
 
-std::unique_ptr<GlueMessageRouter> ClassFactory::MakeGlueMessageRouter(ReceiverData& messages) {
+std::unique_ptr<GlueMessageRouter> ClassFactory::CreateGlueMessageRouter(ReceiverData& messages) {
     return std::make_unique<GameGlueMessageRouter>(messages);
 }
 
-std::unique_ptr<UIScreenManager> ClassFactory::MakeScreenManager(WorldView& worldView) {
+std::unique_ptr<UIScreenManager> ClassFactory::CreateScreenManager(WorldView& worldView) {
     return std::make_unique<GameScreenManager>(worldView);
 }
 
-std::unique_ptr<WorldScene> ClassFactory::MakeWorldScene() {
+std::unique_ptr<WorldScene> ClassFactory::CreateWorldScene() {
     return std::make_unique<WorldScene>();
 }
 
-std::unique_ptr<SceneObjects> ClassFactory::MakeObjectMaintainer() {
+std::unique_ptr<SceneObjects> ClassFactory::CreateObjectMaintainer() {
     return std::make_unique<ObjectMaintainer>();
 }

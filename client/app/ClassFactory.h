@@ -23,13 +23,13 @@ public:
     static void Create();
     static void Destroy() { current.reset(); }
 
-    virtual std::unique_ptr<ClientApplication> MakeApplication();
-    virtual std::unique_ptr<ClientDatabase> MakeDatabase();
-    virtual std::unique_ptr<GameEventRegistry> MakeEventRegistry();
-    virtual std::unique_ptr<GlueMessageRouter> MakeGlueMessageRouter(ReceiverData& messages);
-    virtual std::unique_ptr<UIScreenManager> MakeScreenManager(WorldView& worldView);
-    std::unique_ptr<WorldScene> MakeWorldScene() override;
-    std::unique_ptr<SceneObjects> MakeObjectMaintainer() override;
+    virtual std::unique_ptr<ClientApplication> CreateApplication();
+    virtual std::unique_ptr<ClientDatabase> CreateDatabase();
+    virtual std::unique_ptr<GameEventRegistry> CreateEventRegistry();
+    virtual std::unique_ptr<GlueMessageRouter> CreateGlueMessageRouter(ReceiverData& messages);
+    virtual std::unique_ptr<UIScreenManager> CreateScreenManager(WorldView& worldView);
+    std::unique_ptr<WorldScene> CreateWorldScene() override;
+    std::unique_ptr<SceneObjects> CreateObjectMaintainer() override;
 
 private:
     static inline std::unique_ptr<ClassFactory> current;

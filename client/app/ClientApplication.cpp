@@ -9,7 +9,6 @@
 #include "client/app/services/CrashReporter.h"
 #include "client/app/services/ResourceStrings.h"
 #include "client/data/ClientDatabase.h"
-#include "client/data/DataErrorReporter.h"
 #include "client/data/EnumNames.h"
 #include "client/data/text/StringTableInfo.h"
 #include "client/glue/GlueMessageRouter.h"
@@ -18,18 +17,28 @@
 #include "client/render/RenderDevice.h"
 #include "client/scene/WorldView.h"
 #include "client/script/GameEventRegistry.h"
+#include "client/script/ScriptHost.h"
 #include "client/sound/SoundSystem.h"
 #include "client/ui/UIScreenManager.h"
 #include "core/DeferredCallQueue.h"
 #include "core/GameClock.h"
 #include "core/config/Preferences.h"
 #include "core/config/PreferencesFile.h"
+#include "platform/CodePage.h"
+#include "platform/Error.h"
 
 namespace {
 
 ClientApplication* application = nullptr;
 
 constexpr uint32_t DefaultLanguage = 0x80000001;
+
+namespace message {
+constexpr uint16_t NoLibrary = 109;
+constexpr uint16_t BadGraphics = 122;
+constexpr uint16_t BadData = 201;
+constexpr uint16_t AlreadyRunning = 204;
+}  // namespace message
 
 // Places in the preferences file that are read without an option.
 namespace preference {
@@ -59,7 +68,7 @@ bool ClientApplication::Init(ArgumentVector arguments, bool skipFirst) {
 
 // --- starting up and taking down ---
 
-// Each stands on those before it. Whoever fails has told the user.
+// Each stands on those before it.
 const ClientApplication::Step ClientApplication::startUpSteps[] = {
     {"only client", [](ClientApplication& app) { return !app.IsAlreadyRunning(); }},
     {"clock",
@@ -71,12 +80,12 @@ const ClientApplication::Step ClientApplication::startUpSteps[] = {
      }},
     {"game events",
      [](ClientApplication& app) {
-         app.events = ClassFactory::Get()->MakeEventRegistry();
+         app.events = ClassFactory::Get()->CreateEventRegistry();
          return true;
      }},
     {"network", [](ClientApplication& app) { return app.CreateNetwork(); }},
-    {"data files", [](ClientApplication& app) { return app.OpenDatFiles(); }},
-    {"texts", [](ClientApplication&) { return LoadStringTableInfo(); }},
+    {"data files", [](ClientApplication& app) { return app.OpenDatFiles(); }, message::BadData},
+    {"texts", [](ClientApplication&) { return LoadStringTableInfo(); }, message::BadData},
     {"help",
      [](ClientApplication& app) {
          app.help = std::make_unique<HelpComponent>();
@@ -86,7 +95,8 @@ const ClientApplication::Step ClientApplication::startUpSteps[] = {
      [](ClientApplication& app) {
          app.window = MainWindow::Create(app.windowTitle);
          return app.window != nullptr;
-     }},
+     },
+     message::BadGraphics},
     {"sound",
      [](ClientApplication& app) {
          app.sound = std::make_unique<SoundSystem>();
@@ -100,19 +110,26 @@ const ClientApplication::Step ClientApplication::startUpSteps[] = {
      }},
     {"screens",
      [](ClientApplication& app) {
-         app.screens = ClassFactory::Get()->MakeScreenManager(*app.worldView);
+         app.screens = ClassFactory::Get()->CreateScreenManager(*app.worldView);
          return true;
      }},
-    {"input", [](ClientApplication& app) { return app.CreateInput(); }},
-    {"chat", [](ClientApplication& app) { return !app.chat || app.CreateTalkClient(); }},
+    {"input", [](ClientApplication& app) { return app.CreateInput(); }, message::BadData},
+    {"chat",
+     [](ClientApplication& app) {
+         const bool isReady = !app.chat || app.CreateTalkClient();
+         if (!isReady) ShowErrorMessage(message::NoLibrary, app.chatLibrary.ToWide());
+         return isReady;
+     }},
 };
 
 bool ClientApplication::StartUp(const PString& title, int32_t, int32_t) {
     windowTitle = title;
     for (const Step& step : startUpSteps) {
         CrashReporter::DebugPrint("Starting: %s", step.name);
+        const uint32_t boxes = CountMessageBoxes();
         if (step.run(*this)) continue;
         CrashReporter::DebugPrint("This failed: %s", step.name);
+        if (step.message && CountMessageBoxes() == boxes) ShowErrorMessage(step.message);
         return false;
     }
     return true;
@@ -136,6 +153,7 @@ ClientApplication::~ClientApplication() {
 
     Preferences::Destroy();
     PreferencesFile::Destroy();
+    ScriptHost::Destroy();
     database.reset();
     router.reset();
     packets.reset();
@@ -146,14 +164,14 @@ ClientApplication::~ClientApplication() {
 }
 
 bool ClientApplication::IsAlreadyRunning() {
-    if (instance.Take("Brasken Client")) return false;
-    ShowErrorMessage(204);
-    return true;
+    const bool isTaken = !instance.Take("Brasken Client") && platform::LastError() == platform::Error::SharingViolation;
+    if (isTaken) ShowErrorMessage(message::AlreadyRunning);
+    return isTaken;
 }
 
 bool ClientApplication::CreateNetwork() {
     net = std::make_unique<ClientNet>();
-    router = ClassFactory::Get()->MakeGlueMessageRouter(queues[queue_id::Glue]);
+    router = ClassFactory::Get()->CreateGlueMessageRouter(queues[queue_id::Glue]);
     return RegisterReceivers();
 }
 
@@ -166,12 +184,19 @@ bool ClientApplication::RegisterReceivers() {
 }
 
 bool ClientApplication::OpenDatFiles() {
-    database = ClassFactory::Get()->MakeDatabase();
-    if (!database->OpenDatFiles("vantor.dat", readOnlyData)) {
-        ShowErrorMessage(201);
-        return false;
-    }
-    return database->OpenLocalDat(GetLanguage());
+    database = ClassFactory::Get()->CreateDatabase();
+    if (!database->OpenDatFiles("vantor.dat", readOnlyData) || !database->OpenLocalDat(GetLanguage())) return false;
+    FollowLanguage();
+    return true;
+}
+
+// Texts of one byte a character are in the code page of the player's language, which is known only now.
+void ClientApplication::FollowLanguage() {
+    constexpr uint32_t Korean = 0x81000005;
+    constexpr unsigned KoreanPage = 949;
+    if (GetLanguage() != Korean) return;
+    platform::SetDefaultCodePage(KoreanPage);
+    SetAccount(typedAccount.ToNarrow());
 }
 
 uint32_t ClientApplication::GetLanguage() const {
@@ -237,7 +262,7 @@ void ClientApplication::Run() {
         frameRate->Increment();
         frameCount->Increment();
     }
-    if (!Preferences::GetInstance()->SaveAll()) DataErrorPrintf("The preferences could not be saved.");
+    if (!Preferences::GetInstance()->SaveAll()) CrashReporter::DebugPrint("The preferences could not be saved");
 }
 
 // Input and messages come before the world, the interface and the drawing, which show their effect in the same frame.
@@ -285,9 +310,8 @@ bool ClientApplication::ModalWaitFrame() {
 }
 
 void ClientApplication::DrawFrame() {
-    RenderDevice* device = RenderDevice::Get();
-    if (!device || (!device->TestCooperativeLevel() && !RenderDevice::RecoverLostDevice())) return;
-    device = RenderDevice::Get();
+    RenderDevice* const device = RenderDevice::Get();
+    if (!device || window->IsMinimized()) return;
     device->Clear(RenderDevice::ClearTarget | RenderDevice::ClearDepth | RenderDevice::ClearStencil, {0, 0, 0, 0}, 1);
     device->BeginScene();
     worldView->DrawFrame();
@@ -295,6 +319,10 @@ void ClientApplication::DrawFrame() {
     if (help) help->Update();
     device->EndScene();
     device->Present();
+    // While another program keeps the display, frames go on unseen.
+    if (!device->IsLost() || !device->TestCooperativeLevel()) return;
+    CrashReporter::DebugPrint("The display was lost");
+    if (!RenderDevice::RecoverLostDevice()) RequestQuit();  // the player has been told why
 }
 
 void ClientApplication::HandleChatMessages() {

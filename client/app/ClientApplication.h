@@ -32,7 +32,7 @@ public:
     ~ClientApplication() override;
 
     [[nodiscard]] virtual bool Init(ArgumentVector arguments, bool skipFirst);
-    // The first step that fails ends it; whoever fails has told the user.
+    // The first step that fails ends it, and the player is told why.
     [[nodiscard]] virtual bool StartUp(const PString& title, int32_t width, int32_t height);
     void Run();
     // To the game server. Answers a text for the player when it cannot.
@@ -81,43 +81,32 @@ private:
     struct Step {
         const char* name;
         bool (*run)(ClientApplication& app);
+        uint16_t message = 0;  // for the player, when it fails and he has not been told why
     };
     static const Step startUpSteps[13];
     static const Step frameSteps[15];
 
     // What an option does beside filling its field. False fails the whole command line.
-    using OptionAction = bool (ClientApplication::*)(const PString& value);
-    static OptionAction FindAction(const PString& option);
-    bool ApplyAccount(const PString& value);
-    bool ApplyHost(const PString& value);
-    bool ApplyAutonomy(const PString& value);
-    bool ApplyCharacterGeneration(const PString& value);
-    bool ApplyLoginTicket(const PString& value);
-    bool ApplyLanguage(const PString& value);
-    bool ApplyMaximumGore(const PString& value);
-    bool ApplyGreenBlood(const PString& value);
-    bool ApplyScriptFile(const PString& value);
-    bool ApplyScriptName(const PString& value);
-    bool ApplyOutgoingPort(const PString& value);
-    bool ApplyPreferencesFile(const PString& value);
-    bool ApplyReadOnlyData(const PString& value);
-    bool ApplyNoDisplayDiagnostics(const PString& value);
-    bool ApplyReportFlags(const PString& value);
-    bool ApplyReportServer(const PString& value);
-    bool ApplyReportModule(const PString& value);
-    bool ApplyScriptFileLog(const PString& value);
-    bool ApplyScriptPrintLog(const PString& value);
+    struct OptionAction {
+        const char* option;
+        bool (*apply)(ClientApplication& app, const PString& value);
+    };
+    static const OptionAction optionActions[19];
+    bool Refuse(const char* why);
+    bool TakeLoginTicket();
 
     bool IsAlreadyRunning();
     bool CreateNetwork();
     bool RegisterReceivers();
     bool OpenDatFiles();
+    void FollowLanguage();
     bool CreateInput();
     void HandleChatMessages();
 
     PString windowTitle;
     PString printed;  // everything that the parser said
     PString preferencesFile;
+    wpstring typedAccount;
     PString account;
     PString loginTicket;
     PString language;

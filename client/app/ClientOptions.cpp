@@ -1,10 +1,14 @@
 // What the command line may say, and what it does.
 
+#include <algorithm>
+
 #include "client/app/ClientApplication.h"
 #include "client/app/services/CrashReporter.h"
 #include "client/app/services/LaunchSettings.h"
 #include "client/app/services/ReportFlags.h"
 #include "client/app/services/ResourceStrings.h"
+#include "client/data/text/StringTableInfo.h"
+#include "client/render/D3DRenderDriver.h"
 #include "core/config/Preferences.h"
 #include "core/config/PreferencesFile.h"
 #include "platform/Crash.h"
@@ -26,8 +30,9 @@ wpstring TextOf(const PString& argument) {
 }  // namespace
 
 void ClientApplication::SetAccount(const PString& name) {
-    account = name;
-    account.ToLower();
+    wpstring text = name.ToWide();
+    text.ToLower();  // some bytes of two-byte characters look like capitals
+    account = text.ToNarrow();
 }
 
 void ClientApplication::Print(const char* text) {
@@ -62,8 +67,7 @@ void ClientApplication::RegisterOptions(CommandLineArgTable& table) {
         {Switch, 0, "nolb", "Disable landscape terrain blending."},
         {OptionalValue, 0, "nodbwlib",
          "Tells the client not to use the database cache for locating the wlib.  Instead, the wlib will be loaded "
-         "directly "
-         "from the hard drive."},
+         "directly from the hard drive."},
         {Value, 0, "outport", "<1-65535>: Specify the outgoing network port to use.", &outgoingPort},
         {Value, 'p', "port", "<1-65535>: Specify the server port to contact. See 'host'", &port},
         {Value, 0, "prefs", "<string>: Specify the preferences file to use.", &preferencesFile},
@@ -90,36 +94,105 @@ void ClientApplication::RegisterOptions(CommandLineArgTable& table) {
         AddArgument(table, option);
 }
 
-ClientApplication::OptionAction ClientApplication::FindAction(const PString& option) {
-    static constexpr struct {
-        const char* option;
-        OptionAction action;
-    } actions[] = {
-        {"account", &ClientApplication::ApplyAccount},
-        {"autonomy", &ClientApplication::ApplyAutonomy},
-        {"chargen", &ClientApplication::ApplyCharacterGeneration},
-        {"dbwlib", &ClientApplication::ApplyScriptName},
-        {"debug", &ClientApplication::ApplyReportFlags},
-        {"greenblood", &ClientApplication::ApplyGreenBlood},
-        {"host", &ClientApplication::ApplyHost},
-        {"language", &ClientApplication::ApplyLanguage},
-        {"maxgore", &ClientApplication::ApplyMaximumGore},
-        {"nodbwlib", &ClientApplication::ApplyScriptFile},
-        {"outport", &ClientApplication::ApplyOutgoingPort},
-        {"prefs", &ClientApplication::ApplyPreferencesFile},
-        {"rodat", &ClientApplication::ApplyReadOnlyData},
-        {"sornticket", &ClientApplication::ApplyLoginTicket},
-        {"watson", &ClientApplication::ApplyReportServer},
-        {"watsondll", &ClientApplication::ApplyReportModule},
-        {"watsondxdiagoff", &ClientApplication::ApplyNoDisplayDiagnostics},
-        {"wfilelog", &ClientApplication::ApplyScriptFileLog},
-        {"wprintlog", &ClientApplication::ApplyScriptPrintLog},
-    };
-    for (const auto& each : actions) {
-        if (option == each.option) return each.action;
-    }
-    return nullptr;
-}
+// In the order of the options. Those that are not here fill their field, or are known and do nothing.
+const ClientApplication::OptionAction ClientApplication::optionActions[] = {
+    {"account",
+     [](ClientApplication& app, const PString& value) {
+         app.typedAccount = TextOf(value);
+         app.SetAccount(app.typedAccount.ToNarrow());
+         return true;
+     }},
+    {"autonomy",
+     [](ClientApplication& app, const PString& value) {
+         launchSettings.autonomyLevel = platform::ParseUInt32(value.Text(), 0);
+         return launchSettings.autonomyLevel <= 3 || app.Refuse("Command line autonomy must be 0,1 or 2\n");
+     }},
+    {"chargen",
+     [](ClientApplication&, const PString& value) {
+         launchSettings.characterGenerationFile = value;
+         return true;
+     }},
+    {"debug",
+     [](ClientApplication&, const PString& value) {
+         ReportFlags::Replace(platform::ParseUInt32(value.Text(), 0));
+         return true;
+     }},
+    {"host",
+     [](ClientApplication& app, const PString& value) {
+         app.SetHost(TextOf(value));
+         return true;
+     }},
+    {"maxgore",
+     [](ClientApplication& app, const PString& value) {
+         static constexpr const char* names[] = {"fun", "none", "low", "normal"};
+         const auto* const name = std::ranges::find_if(names, [&](auto each) { return value.EqualsCase(each, false); });
+         if (name == std::end(names)) return app.Refuse("gore level must be one of these: (fun,none,low,normal)");
+         SetGoreAmountOverride(static_cast<uint32_t>(name - names) + 1);
+         return true;
+     }},
+    {"greenblood",
+     [](ClientApplication&, const PString&) {
+         constexpr uint32_t Green = 1;
+         SetGoreHueOverride(Green);
+         return true;
+     }},
+    {"language",
+     [](ClientApplication& app, const PString& value) {
+         app.SetLanguage(value);
+         return true;
+     }},
+    {"nodbwlib",
+     [](ClientApplication&, const PString& value) {
+         launchSettings.diskLibraryPath = value;
+         return true;
+     }},
+    {"outport",
+     [](ClientApplication& app, const PString&) {
+         const bool isPort = app.outgoingPort >= 1 && app.outgoingPort <= 65535;
+         return isPort || app.Refuse("Cli port must be between 1 and 65535\n");
+     }},
+    {"prefs",
+     [](ClientApplication&, const PString& value) {
+         return PreferencesFile::GetInstance()->SetPath(value) && Preferences::GetInstance()->SetFilePath(value);
+     }},
+    {"sornticket", [](ClientApplication& app, const PString&) { return app.TakeLoginTicket(); }},
+    // Without a value the data files stay read-only; any value at all makes them writable.
+    {"rodat",
+     [](ClientApplication& app, const PString& value) {
+         app.readOnlyData = value.IsEmpty();
+         return true;
+     }},
+    {"watson",
+     [](ClientApplication&, const PString& value) {
+         platform::SetCrashNote("Report Server", value.AsView());
+         return true;
+     }},
+    {"watsondxdiagoff",
+     [](ClientApplication&, const PString&) {
+         D3DRenderDriver::SetReportsEnabled(false);
+         return true;
+     }},
+    {"watsondll",
+     [](ClientApplication&, const PString& value) {
+         CrashReporter::AddModule(value);
+         return true;
+     }},
+    {"wfilelog",
+     [](ClientApplication&, const PString& value) {
+         launchSettings.scriptFileLogMask = platform::ParseUInt32(value.Text(), 0);
+         return true;
+     }},
+    {"wprintlog",
+     [](ClientApplication&, const PString& value) {
+         launchSettings.scriptPrintLogMask = platform::ParseUInt32(value.Text(), 0);
+         return true;
+     }},
+    {"dbwlib",
+     [](ClientApplication&, const PString& value) {
+         launchSettings.libraryName = value;
+         return true;
+     }},
+};
 
 bool ClientApplication::BindValue(const CommandLineArg& option, const PString& value) {
     // Switches that stand for a setting of this one run.
@@ -141,119 +214,25 @@ bool ClientApplication::BindValue(const CommandLineArg& option, const PString& v
             PreferencesFile::GetInstance()->SetOverrideBool(each.group, each.key, each.value);
         }
     }
-    const OptionAction action = FindAction(option.longName);
-    return !action || (this->*action)(value);
-}
-
-bool ClientApplication::ApplyAccount(const PString& value) {
-    SetAccount(TextOf(value).ToNarrow());
-    return true;
-}
-
-bool ClientApplication::ApplyHost(const PString& value) {
-    SetHost(TextOf(value));
-    return true;
-}
-
-bool ClientApplication::ApplyAutonomy(const PString& value) {
-    const uint32_t level = platform::ParseUInt32(value.Text(), 0);
-    if (level > 3) {
-        SetError("Command line autonomy must be 0,1 or 2\n");
-        return false;
+    for (const OptionAction& each : optionActions) {
+        if (option.longName == each.option) return each.apply(*this, value);
     }
-    launchSettings.autonomyLevel = level;
     return true;
 }
 
-bool ClientApplication::ApplyCharacterGeneration(const PString& value) {
-    launchSettings.characterGenerationFile = value;
-    return true;
+bool ClientApplication::Refuse(const char* why) {
+    SetError(why);
+    return false;
 }
 
 // The launcher leaves the ticket for one use.
-bool ClientApplication::ApplyLoginTicket(const PString&) {
+bool ClientApplication::TakeLoginTicket() {
     constexpr char Key[] = "Software\\Brasken\\zr2";
     constexpr char Name[] = "SornTicket";
     constexpr size_t LongestTicket = 4095;
     platform::RegistryValue ticket;
     if (!platform::ReadRegistry(platform::Hive::CurrentUser, Key, Name, ticket)) return false;
     loginTicket = ticket.bytes.substr(0, LongestTicket).c_str();
-    return platform::DeleteRegistryValue(platform::Hive::CurrentUser, Key, Name);
-}
-
-bool ClientApplication::ApplyLanguage(const PString& value) {
-    SetLanguage(value);
-    return true;
-}
-
-bool ClientApplication::ApplyMaximumGore(const PString& value) {
-    static constexpr const char* names[] = {"fun", "none", "low", "normal"};
-    for (uint32_t i = 0; i < std::size(names); i++) {
-        if (!value.EqualsCase(names[i], false)) continue;
-        launchSettings.maximumGore = static_cast<GoreLevel>(i + 1);
-        return true;
-    }
-    SetError("gore level must be one of these: (fun,none,low,normal)");
-    return false;
-}
-
-bool ClientApplication::ApplyGreenBlood(const PString&) {
-    launchSettings.greenBlood = true;
-    return true;
-}
-
-bool ClientApplication::ApplyScriptFile(const PString& value) {
-    launchSettings.scriptLibraryFile = value;
-    return true;
-}
-
-bool ClientApplication::ApplyScriptName(const PString& value) {
-    launchSettings.scriptLibraryName = value;
-    return true;
-}
-
-bool ClientApplication::ApplyOutgoingPort(const PString&) {
-    if (outgoingPort >= 1 && outgoingPort <= 65535) return true;
-    SetError("Cli port must be between 1 and 65535\n");
-    return false;
-}
-
-bool ClientApplication::ApplyPreferencesFile(const PString& value) {
-    return PreferencesFile::GetInstance()->SetPath(value) && Preferences::GetInstance()->SetFilePath(value);
-}
-
-// Without a value the data files stay read-only; any value at all makes them writable.
-bool ClientApplication::ApplyReadOnlyData(const PString& value) {
-    readOnlyData = value.IsEmpty();
-    return true;
-}
-
-bool ClientApplication::ApplyReportFlags(const PString& value) {
-    ReportFlags::Replace(platform::ParseUInt32(value.Text(), 0));
-    return true;
-}
-
-bool ClientApplication::ApplyReportServer(const PString& value) {
-    if (!value.IsEmpty()) platform::SetCrashNote("Report Server", value.Text());
-    return true;
-}
-
-bool ClientApplication::ApplyReportModule(const PString& value) {
-    CrashReporter::AddModule(value);
-    return true;
-}
-
-bool ClientApplication::ApplyNoDisplayDiagnostics(const PString&) {
-    launchSettings.displayDiagnostics = false;
-    return true;
-}
-
-bool ClientApplication::ApplyScriptFileLog(const PString& value) {
-    launchSettings.scriptFileLogMask = platform::ParseUInt32(value.Text(), 0);
-    return true;
-}
-
-bool ClientApplication::ApplyScriptPrintLog(const PString& value) {
-    launchSettings.scriptPrintLogMask = platform::ParseUInt32(value.Text(), 0);
+    (void)platform::DeleteRegistryValue(platform::Hive::CurrentUser, Key, Name);
     return true;
 }

@@ -3,6 +3,8 @@
 #include "client/app/MainWindow.h"
 #include "client/app/Program.h"
 #include "client/app/input/PlayerKeyMaps.h"
+#include "client/data/text/StringInfo.h"
+#include "client/script/GameEventRegistry.h"
 #include "core/PackCursor.h"
 #include "core/Paths.h"
 #include "core/config/Preferences.h"
@@ -21,9 +23,13 @@ void GameClientApplication::RegisterOptions(CommandLineArgTable& table) {
          &useServiceTicket},
         {Value, 0, "vaskticketoverride",
          "<ticket> The string of the vask auth ticket to use. If ommitted but -vaskticket is used, then the client "
-         "will get "
-         "its vask ticket from VaskDll.",
+         "will get its vask ticket from VaskDll.",
          &serviceTicket},
+        {Value, 0, "migrationurl", "<url> : Ask there whether the subscription must be migrated.", &migrationAddress},
+        {Value, 0, "migration1Timeout", "<milliseconds> : How long to wait for the first answer.",
+         &migrationTimeouts[0]},
+        {Value, 0, "migration2Timeout", "<milliseconds> : How long to wait for the second answer.",
+         &migrationTimeouts[1]},
     };
     for (const CommandLineArg& option : options)
         AddArgument(table, option);
@@ -50,8 +56,13 @@ bool GameClientApplication::StartUp(const PString& title, int32_t width, int32_t
             return false;
     }
     if (!ClientApplication::StartUp(title, width, height)) return false;
+    GameEventRegistry::Get()->Register(game_event::PlayerNamed.id, *this);
     LoadPlayerKeyMaps();
     return true;
+}
+
+void GameClientApplication::OnPlayerName(const StringInfo& name) {
+    SetPlayerText(name.ToString());
 }
 
 std::unique_ptr<NetAuthenticator> GameClientApplication::PrepareLogin() {

@@ -1,10 +1,12 @@
 #pragma once
 
-// The game's own part of the application: its options, and what it needs of a command line.
+// The game's own part of the application: its options, what it needs of a command line, and what it hears from the
+// game.
 
 #include "client/app/ClientApplication.h"
+#include "client/script/GameEventListener.h"
 
-class GameClientApplication : public ClientApplication {
+class GameClientApplication : public ClientApplication, private GameEventListener {
 public:
     [[nodiscard]] bool StartUp(const PString& title, int32_t width, int32_t height) override;
 
@@ -14,6 +16,8 @@ protected:
     bool CheckOptions() override;
 
 private:
+    void OnPlayerName(const StringInfo& name) override;
+
     PString characterToPlay;
     PString characterToCreate;
     PString serviceLibrary;  // empty: the usual one
@@ -21,4 +25,7 @@ private:
     PString serviceTicket;
     uint16_t servicePort = 2310;
     bool useServiceTicket = false;
+    // Where to ask whether the player's subscription must move, and how long to wait for each of the two answers.
+    PString migrationAddress;
+    int32_t migrationTimeouts[2] = {10000, 10000};  // milliseconds
 };

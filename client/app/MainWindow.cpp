@@ -1,15 +1,19 @@
 #include "client/app/MainWindow.h"
 
-#include <cstdlib>
 #include <utility>
 
+#include "client/app/ProgramIcon.h"
 #include "client/app/input/ImeSupport.h"
 #include "client/app/input/InputMessages.h"
 #include "client/app/outside/HelpComponent.h"
+#include "client/app/services/CrashReporter.h"
+#include "client/app/services/EmergencyCleanup.h"
 #include "client/app/services/ResourceStrings.h"
+#include "client/render/D3DRenderDriver.h"
 #include "client/render/RenderDevice.h"
 #include "client/render/RenderDriver.h"
 #include "platform/Clock.h"
+#include "platform/Crash.h"
 #include "platform/win/Display.h"
 #include "platform/win/Keys.h"
 #include "platform/win/MessageLoop.h"
@@ -45,6 +49,11 @@ bool IsForHelp(uint32_t message) {
            (message >= message::MouseMove && message <= message::MouseWheel);
 }
 
+bool IsOfInputMethod(uint32_t message) {
+    return message == message::InputLanguageChange ||
+           (message >= message::ImeStartComposition && message <= message::ImeComposition);
+}
+
 bool IsFullScreen() {
     return RenderDevice::Get() && RenderDevice::Get()->Window().isFullScreen;
 }
@@ -78,6 +87,7 @@ MainWindow::~MainWindow() {
 bool MainWindow::Open() {
     if (!RenderDriver::Create({})) return false;
     RenderDriver::Get()->SetHost(this);
+    platform::SetCrashNote("Graphics", D3DRenderDriver::WriteDxDiagReport().AsView());
     options = std::make_unique<DisplayOptions>(RenderDriver::Get()->DisplayModes());
     options->SetSizeOverride(SizeBeforePlay);
 
@@ -86,6 +96,7 @@ bool MainWindow::Open() {
     platform::RegisterClass({.name = name.Text(),
                              .style = platform::class_style::DoubleClicks,
                              .proc = WindowProc,
+                             .icon = MakeProgramIcon(),
                              .menuName = name.Text(),
                              .narrowCharacters = true});
     window = platform::CreateWindow({.className = name.Text(),
@@ -104,7 +115,9 @@ bool MainWindow::Open() {
     if (!MakeDevice()) return false;
     InputHost& host = *this;
     input = std::make_unique<DirectInputManager>(host);
-    return input->Initialize(window);
+    if (input->Initialize(window)) return true;
+    ShowErrorMessage(201);  // its keys are in the data files
+    return false;
 }
 
 bool MainWindow::MakeDevice() {
@@ -156,7 +169,7 @@ void MainWindow::ApplyDisplayMode() {
     window.Activate();
     if (!isMade) {
         ShowErrorMessage(128);
-        std::exit(1);
+        QuickExit(1);
     }
 }
 
@@ -166,6 +179,8 @@ intptr_t MainWindow::WindowProc(platform::Window window, uint32_t message, uintp
     HelpComponent* const help = HelpComponent::Get();
     if (!(help && help->IsWindowActive()) && ImeMessageHandler(window, message, first, second)) return 0;
     if (help && IsForHelp(message)) help->OnMessage(window, message, first, second);
+    if (help && IsOfInputMethod(message) && help->OnMessage(window, message, first, second, &second) && !second)
+        return 0;
     if (const auto answer = HandleInputMessage(window, message, first, second)) return *answer;
     if (mainWindow) {
         if (const auto answer = mainWindow->OnMessage(message, first, second)) return *answer;
@@ -174,7 +189,7 @@ intptr_t MainWindow::WindowProc(platform::Window window, uint32_t message, uintp
 }
 
 // Nothing: the message has its usual effect.
-std::optional<intptr_t> MainWindow::OnMessage(uint32_t message, uintptr_t first, intptr_t) {
+std::optional<intptr_t> MainWindow::OnMessage(uint32_t message, uintptr_t first, intptr_t second) {
     switch (message) {
         case message::Close: RequestQuit(); return 0;
         case message::Destroy:
@@ -197,7 +212,7 @@ std::optional<intptr_t> MainWindow::OnMessage(uint32_t message, uintptr_t first,
         case message::EraseBackground:
             if (RenderDevice::Get() && isActive) return 1;
             return {};
-        case message::SysKeyDown: return OnSystemKey(static_cast<uint16_t>(first));
+        case message::SysKeyDown: return OnSystemKey(static_cast<uint16_t>(first), (second >> 30 & 1) != 0);
         case message::SysKeyUp: return 0;
         case message::SysChar:
             if (first == ' ') return 0;  // the window has no menu
@@ -210,14 +225,15 @@ std::optional<intptr_t> MainWindow::OnMessage(uint32_t message, uintptr_t first,
             }
             return {};
         case message::ExitSizeMove:
-            if (!IsFullScreen()) Want(true);
+            // Desktops move windows without giving them the focus, too.
+            if (!IsFullScreen() && platform::ForegroundWindow() == window) Want(true);
             return {};
         default: return {};
     }
 }
 
-std::optional<intptr_t> MainWindow::OnSystemKey(uint16_t key) {
-    if (key == platform::key::Return) wantsFullScreenToggle = true;
+std::optional<intptr_t> MainWindow::OnSystemKey(uint16_t key, bool isRepeat) {
+    if (key == platform::key::Return && !isRepeat) wantsFullScreenToggle = true;
     if (key == platform::key::F4 || key == platform::key::Return) return {};
     return 0;
 }
@@ -264,6 +280,7 @@ void MainWindow::ApplyPending() {
         if (input) input->Activate(window);
         ShowCursor(true);
         isActive = true;
+        CrashReporter::DebugPrint("Active");
     }
     if (wanted == Activation::Deactivate) Deactivate();
     if (std::exchange(wantsFullScreenToggle, false) && isActive) options->ToggleFullScreen();
@@ -271,6 +288,7 @@ void MainWindow::ApplyPending() {
 
 void MainWindow::Deactivate() {
     if (!std::exchange(isActive, false)) return;
+    CrashReporter::DebugPrint("In the background");
     if (input) input->Activate({});
     if (!IsFullScreen()) platform::SetCursor(platform::GetSystemCursor(platform::SystemCursor::Arrow));
 }

@@ -17,7 +17,7 @@
 
 class MainWindow final : private RenderHost, private StepAsideHook, private InputHost {
 public:
-    // Null after telling the user why there can be none.
+    // Null when there can be none. What has gone wrong is told as far as it is known.
     static std::unique_ptr<MainWindow> Create(const PString& title);
     ~MainWindow() override;
 
@@ -27,6 +27,7 @@ public:
 
     platform::Window Handle() const { return window; }
     bool IsActive() const { return isActive; }
+    bool IsMinimized() const { return (window.Style() & platform::style::Minimized) != 0; }
     // The screens before the play screen have a size of their own, whatever the options say.
     void SetResolutionOverride(std::optional<platform::Size> size);
     // What the options ask for becomes so. Ends the program when no device can be had any more.
@@ -44,7 +45,7 @@ private:
 
     static intptr_t WindowProc(platform::Window window, uint32_t message, uintptr_t first, intptr_t second);
     std::optional<intptr_t> OnMessage(uint32_t message, uintptr_t first, intptr_t second);
-    std::optional<intptr_t> OnSystemKey(uint16_t key);
+    std::optional<intptr_t> OnSystemKey(uint16_t key, bool isRepeat);
     std::optional<intptr_t> OnSystemCommand(uint32_t command);
     void Want(bool active);
     void ApplyPending();

@@ -33,16 +33,19 @@ void RunConfigTool() {
     (void)platform::StartProgram(tool, {}, true);
 }
 
+// In the current folder. Where that is not the player's own, or another client writes there, among his documents.
 void OpenLog() {
     constexpr char Log[] = "vantor.log";
-    ReportFile::SetPath(Log);
+    PString ownLog;
+    ownLog.Format("%s/%s", userDataFolder, Log);
+    if (!ReportFile::SetPath(Log) && !userDataFolder.IsEmpty()) ReportFile::SetPath(ownLog);
     DataErrorReporter::SetDialog(MissingDataDialog);
-    SetThreadReporter(std::make_unique<DataErrorReporter>(ReportMode::Dialog, Log, true));
+    SetThreadReporter(std::make_unique<DataErrorReporter>(ReportMode::Dialog, ReportFile::GetPath(), true));
 }
 
 // The application from its making to its end; true after a complete run.
 bool RunApplication(CommandLineParser::ArgumentVector arguments) {
-    const std::unique_ptr<ClientApplication> application = ClassFactory::Get()->MakeApplication();
+    const std::unique_ptr<ClientApplication> application = ClassFactory::Get()->CreateApplication();
     if (!application->Init(arguments, true)) return false;
     if (!application->StartUp("Tovar 2", application->GetWidth(), application->GetHeight())) return false;
     application->Run();
@@ -59,7 +62,7 @@ PString FindPreferencesFile() {
     constexpr char Name[] = "Preferences.ini";
     PString path;
     path.Format("%s/%s", GetCurrentDirectoryPath(), Name);
-    if (!FileExists(path)) path.Format("%s/%s", userDataFolder, Name);
+    if (!FileExists(path) && !userDataFolder.IsEmpty()) path.Format("%s/%s", userDataFolder, Name);
     return path;
 }
 

@@ -7,5 +7,5 @@ int RunProgram(const PString& commandLine);
 
 // "Tovar 2" in "Brasken" among the user's documents; empty when the user has none.
 const PString& GetUserDataFolder();
-// In the current folder when it is there, else among the user's documents.
+// In the current folder when it is there, or the user has no documents, else among those.
 PString FindPreferencesFile();

@@ -49,7 +49,8 @@ std::vector<Line> WriteLines(const PString& account, const wpstring& host) {
 
     std::vector<Line> lines{{write("ID_Start_Title"), *titleFont, Gold}};
     if (build.letter) lines.push_back({write("ID_Start_Version"), *textFont, Silver});
-    for (const char* token : {"ID_Start_Account", "ID_Start_Host", "ID_Start_Language"})
+    for (const char* token :
+         {"ID_Start_Account", "ID_Start_Host", "ID_Start_Language", "ID_Start_Toggle", "ID_Start_Leave"})
         lines.push_back({write(token), *textFont, Silver});
     return lines;
 }

@@ -3,7 +3,6 @@
 #include "client/app/services/ResourceStrings.h"
 #include "client/render/D3DRenderDevice.h"
 #include "core/config/PreferencesFile.h"
-#include "platform/File.h"
 
 namespace {
 
@@ -59,10 +58,9 @@ PString D3DRenderDriver::WriteDxDiagReport() {
                             each.driver, each.version, each.desktop.width, each.desktop.height, each.videoMemory);
         const platform::GraphicsCaps& caps = each.caps;
         report.AppendFormat(
-            "Textures: %ux%u, %u at once, %u blend stages\nLights: %u\nShaders: vertex %04x, pixel %04x\n\n",
+            "Textures: %ux%u, %u at once, %u blend stages\nLights: %u\nShaders: vertex %04x, pixel %04x\n",
             caps.maxTextureWidth, caps.maxTextureHeight, caps.maxTextures, caps.maxBlendStages, caps.maxLights,
             caps.vertexShaderVersion, caps.pixelShaderVersion);
     }
-    const std::string path = platform::TemporaryFolder() + "/dxdiag.txt";
-    return platform::WriteWholeFile(path, report.AsView()) ? PString(path) : PString();
+    return report;
 }

@@ -12,8 +12,7 @@ public:
     // The one in use.
     uint32_t Adapter() const { return adapter; }
 
-    // Writes what is known about this machine's graphics into a file for a problem report, and answers its path; empty
-    // when reports are off or it cannot be written.
+    // What is known about this machine's graphics, for the report of a crash; empty when such reports are off.
     static PString WriteDxDiagReport();
     static void SetReportsEnabled(bool on) { reportsAreOn = on; }
 

@@ -11,6 +11,6 @@ class WorldMakers {
 public:
     virtual ~WorldMakers() = default;
 
-    virtual std::unique_ptr<WorldScene> MakeWorldScene() = 0;
-    virtual std::unique_ptr<SceneObjects> MakeObjectMaintainer() = 0;
+    virtual std::unique_ptr<WorldScene> CreateWorldScene() = 0;
+    virtual std::unique_ptr<SceneObjects> CreateObjectMaintainer() = 0;
 };

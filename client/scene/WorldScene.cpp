@@ -3,7 +3,7 @@
 #include "client/scene/WorldMakers.h"
 
 bool WorldScene::Init(WorldMakers& makers) {
-    objects = makers.MakeObjectMaintainer();
+    objects = makers.CreateObjectMaintainer();
     return objects != nullptr;
 }
 

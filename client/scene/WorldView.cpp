@@ -3,7 +3,7 @@
 #include "client/scene/WorldMakers.h"
 
 bool WorldView::Init(WorldMakers& makers) {
-    scene = makers.MakeWorldScene();
+    scene = makers.CreateWorldScene();
     return scene && scene->Init(makers);
 }
 

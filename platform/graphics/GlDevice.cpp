@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "platform/graphics/MemoryImage.h"
+#include "platform/win/Script.h"
 
 namespace platform {
 
@@ -46,6 +47,15 @@ PixelView PartOf(const MemoryImage& image, const GraphicsSurface& surface, const
 }  // namespace
 
 // --- making, losing, showing ----------------------------------------------------------------------------------------
+
+GlDevice::GlDevice(size_t videoMemory) : memoryBudget(videoMemory) {
+    SetScriptLoss([this] { Lose(GraphicsResult::NotReset); });
+}
+
+GlDevice::~GlDevice() {
+    SetScriptLoss(nullptr);
+    Lose(GraphicsResult::DeviceLost);
+}
 
 GlDevice::Session::Session(std::unique_ptr<GlContext> readyContext, size_t videoMemory, GlDevice& device)
     : context(std::move(readyContext)),
@@ -150,7 +160,7 @@ void GlDevice::OnLeave(const VideoObject& object) {
 }
 
 GraphicsResult GlDevice::Present(const Rect* from, const Rect* to) {
-    if (level != GraphicsResult::Ok) return level;
+    if (level != GraphicsResult::Ok) return GraphicsResult::DeviceLost;
     if (gl.GetGraphicsResetStatus() != GL_NO_ERROR) {
         Lose(GraphicsResult::NotReset);
         return GraphicsResult::DeviceLost;

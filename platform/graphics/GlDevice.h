@@ -25,8 +25,8 @@ namespace platform {
 
 class GlDevice final : public GraphicsDevice {
 public:
-    explicit GlDevice(size_t videoMemory) : memoryBudget(videoMemory) {}
-    ~GlDevice() override { Lose(GraphicsResult::DeviceLost); }
+    explicit GlDevice(size_t videoMemory);
+    ~GlDevice() override;
     // Also the making of the device.
     GraphicsResult Reset(const PresentSettings& wanted) override;
 

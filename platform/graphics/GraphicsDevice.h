@@ -56,6 +56,7 @@ public:
     // Everything in video memory is dead afterwards, and all states are as in a new device.
     virtual GraphicsResult Reset(const PresentSettings& settings) = 0;
     // Shows a part of the back buffer, or all, in a part of the window, or all. The back buffer stays as it is.
+    // DeviceLost until the device is there again.
     virtual GraphicsResult Present(const Rect* from = nullptr, const Rect* to = nullptr) = 0;
     // The picture last presented, into a surface in memory of any colour format.
     virtual GraphicsResult ReadFrontBuffer(const GraphicsSurface& to) = 0;

@@ -40,6 +40,7 @@ struct Step {
     Verb verb;
     std::vector<Word> words;  // without the verb
     std::string line;
+    mutable bool isBegun = false;  // for steps that take their time
 };
 
 // Finding
@@ -210,17 +211,45 @@ Progress PickItem(const Step& step, uint32_t begun) {
     return Progress::Done;
 }
 
-Progress CloseWindow(const Step&, uint32_t) {
+// What the desktop does to the program's window. That may be small, or behind another's, and is not active then.
+template <InputEvent::Kind Kind>
+Progress WorkWindow(const Step& step, uint32_t) {
+    const Window window = ActiveWindow() ? ActiveWindow() : TopLevelWindows().front();
     InputEvent event;
-    event.kind = InputEvent::Kind::Close;
-    event.window = ActiveWindow();
+    event.kind = Kind;
+    event.window = window;
+    if (Kind == InputEvent::Kind::Moved) {
+        if (step.words.size() != 2) return Progress::Wrong;
+        event.rect = window.ScreenRect() + Point{step.words[0].Number(), step.words[1].Number()};
+    }
     SubmitInput(event);
     return Progress::Done;
 }
 
+Progress Leave(const Step&, uint32_t) {
+    InputEvent event;
+    event.kind = InputEvent::Kind::Focus;
+    SubmitInput(event);
+    return Progress::Done;
+}
+
+// Under the player's lock, as every step is.
+std::function<void()>& Loss() {
+    static auto* const loss = new std::function<void()>;
+    return *loss;
+}
+
+Progress Lose(const Step&, uint32_t) {
+    if (!Loss()) return Progress::NotYet;
+    Loss()();
+    return Progress::Done;
+}
+
+// However slow the machine is, the program comes round once meanwhile.
 Progress Pause(const Step& step, uint32_t begun) {
     if (step.words.size() != 1 || !step.words[0].IsNumber()) return Progress::Wrong;
-    return Ticks() - begun >= static_cast<uint32_t>(step.words[0].Number()) ? Progress::Done : Progress::NotYet;
+    const bool isOver = Ticks() - begun >= static_cast<uint32_t>(step.words[0].Number());
+    return std::exchange(step.isBegun, true) && isOver ? Progress::Done : Progress::NotYet;
 }
 
 Progress Expect(const Step& step, uint32_t) {
@@ -256,7 +285,13 @@ constexpr VerbName Verbs[] = {{"wait", Wait},
                               {"key", StrikeKeys},
                               {"wheel", TurnWheel},
                               {"pick", PickItem},
-                              {"close", CloseWindow},
+                              {"close", WorkWindow<InputEvent::Kind::Close>},
+                              {"minimize", WorkWindow<InputEvent::Kind::Minimized>},
+                              {"restore", WorkWindow<InputEvent::Kind::Restored>},
+                              {"drag", WorkWindow<InputEvent::Kind::Moved>},
+                              {"leave", Leave},
+                              {"return", WorkWindow<InputEvent::Kind::Focus>},
+                              {"lose", Lose},
                               {"pause", Pause},
                               {"expect", Expect},
                               {"shot", Shoot},
@@ -360,6 +395,11 @@ bool IsScriptRunning() {
     Player& player = ThePlayer();
     const std::lock_guard lock(player.mutex);
     return player.next < player.steps.size();
+}
+
+void SetScriptLoss(std::function<void()> lose) {
+    const std::lock_guard lock(ThePlayer().mutex);
+    Loss() = std::move(lose);
 }
 
 bool PlayScriptStep(WindowThread& thread) {

@@ -9,14 +9,19 @@
 //   key Alt+N                 presses and releases keys; names as in Keys.h, letters and digits
 //   wheel -2                  turns the wheel at the mouse
 //   pick 1010 "Ash"           selects an item of a drop-down list by keyboard
-//   close                     the close button of the active window
+//   close, minimize, restore  the buttons of the active window; restore also its place in the task bar
+//   drag 40 -30               moves the window by its title, that far
+//   leave, return             to another program, and back to this one
+//   lose                      the graphics device, as when another program takes the display
 //   pause 200                 that many milliseconds
-//   expect 1008 "ann"         the text of a control; a difference is told on the error output and ends the program with
-//   1 shot worlds.png           the screen as a picture quit                      ends the program with 0
+//   expect 1008 "ann"         the text of a control; a difference is told, and ends the program with 1
+//   shot worlds.png           the screen as a picture
+//   quit                      ends the program with 0
 //
 // "#" begins a comment; ";" parts two steps on a line. Ids are looked for in the active window first. A step that
 // cannot be done within ten seconds ends the program with 1, so that no run hangs.
 
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -25,5 +30,8 @@ namespace platform {
 // Takes the place of a running script. False, with a line on the error output, when a step is unknown.
 [[nodiscard]] bool StartScript(std::string_view text);
 bool IsScriptRunning();
+
+// The graphics device tells how it is lost; null when there is none any more.
+void SetScriptLoss(std::function<void()> lose);
 
 }  // namespace platform

@@ -430,13 +430,23 @@ void SdlDesktop::TakeWindowEvent(const SDL_WindowEvent& event) {
     const auto found = windows.find(input.window.Number());
     if (found == windows.end()) return;
     NativeWindow& native = found->second;
+    const bool wasMinimized = native.shown == ShowMode::Minimized;
     switch (event.event) {
         case SDL_WINDOWEVENT_EXPOSED: native.needsAll = true; return;
         case SDL_WINDOWEVENT_CLOSE: input.kind = Kind::Close; break;
         case SDL_WINDOWEVENT_LEAVE: input.kind = Kind::MouseOut; break;
-        case SDL_WINDOWEVENT_MINIMIZED: input.kind = Kind::Minimized; break;
+        // What the program asked for is no news, and may no longer be so when it hears of it.
+        case SDL_WINDOWEVENT_MINIMIZED:
+            if (wasMinimized) return;
+            native.shown = ShowMode::Minimized;
+            input.kind = Kind::Minimized;
+            break;
         case SDL_WINDOWEVENT_MAXIMIZED: input.kind = Kind::Maximized; break;
-        case SDL_WINDOWEVENT_RESTORED: input.kind = Kind::Restored; break;
+        case SDL_WINDOWEVENT_RESTORED:
+            if (!wasMinimized) return;
+            native.shown = ShowMode::Restore;
+            input.kind = Kind::Restored;
+            break;
         case SDL_WINDOWEVENT_MOVED:
         case SDL_WINDOWEVENT_SIZE_CHANGED: {
             Point corner;

@@ -26,7 +26,7 @@ bool ReportFile::SetPath(const PString& path) {
     report.path = path;
     report.file.Close();
     if (path.IsEmpty()) return true;
-    constexpr platform::FileMode Anew{platform::Access::ReadWrite, platform::Sharing::All,
+    constexpr platform::FileMode Anew{platform::Access::ReadWrite, platform::Sharing::Readers,
                                       platform::Creation::CreateAlways};
     if (report.file.Open(path.Text(), Anew)) return true;
     report.path.Clear();

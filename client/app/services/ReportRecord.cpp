@@ -80,7 +80,7 @@ PString ReportRecord::Detail(bool withStack) const {
 }
 
 PString ReportedCommandLine() {
-    constexpr std::string_view SecretOptions[] = {"z", "sornticketdirect"};
+    constexpr std::string_view SecretOptions[] = {"z", "sornticketdirect", "vaskticketoverride"};
     PString text;
     bool isSecret = false;
     for (const std::string& argument : platform::ProgramArguments()) {

@@ -1,10 +1,15 @@
 #include "client/app/services/ResourceStrings.h"
 
+#include <atomic>
+
 #include "client/app/services/StepAsideHooks.h"
 #include "platform/Process.h"
+
 #include "resources/textbank/TextBank.h"
 
 namespace {
+
+std::atomic<uint32_t> boxes = 0;
 
 const TextBankEntry* FindEntries() {
     static const platform::Library library("textbank.dll");
@@ -15,8 +20,8 @@ const TextBankEntry* FindEntries() {
 
 wpstring LoadResourceString(uint16_t id) {
     const TextBankEntry* entry = FindEntries();
-    const char16_t* missing = entry ? u"<textbank.dll is missing string ID %d>"
-                                    : u"<textbank.dll not found. Tried to print stringID %d>";
+    const char16_t* missing =
+        entry ? u"<textbank.dll is missing string ID %d>" : u"<textbank.dll not found. Tried to print stringID %d>";
     for (; entry && entry->text; entry++) {
         if (entry->id == id) return PString(entry->text).ToWide(1252);
     }
@@ -40,11 +45,16 @@ platform::BoxAnswer ShowMessageBox(const wpstring& text, BoxKind kind, BoxButton
         uint32_t icon;
     } kinds[] = {{11, box::IconError}, {12, box::IconWarning}, {13, box::IconInformation}};
 
+    boxes++;
     const auto& [caption, icon] = kinds[static_cast<size_t>(kind)];
     const StepAsideGuard stepAside(StepAsideGuard::Pair::Threaded);
-    return platform::ShowMessageBox(text.AsView(), LoadResourceString(caption).AsView(),
-                                    box::SetForeground | box::TopMost | icon |
-                                        (buttons == BoxButtons::OkCancel ? box::OkCancel : box::Ok));
+    return platform::ShowMessageBox(
+        text.AsView(), LoadResourceString(caption).AsView(),
+        box::SetForeground | box::TopMost | icon | (buttons == BoxButtons::OkCancel ? box::OkCancel : box::Ok));
+}
+
+uint32_t CountMessageBoxes() {
+    return boxes;
 }
 
 platform::BoxAnswer ShowErrorMessage(uint16_t id, const wpstring& p1, const wpstring& p2, const wpstring& p3,

@@ -17,6 +17,8 @@ enum class BoxButtons : uint8_t { Ok = 1, OkCancel = 2 };
 
 platform::BoxAnswer ShowMessageBox(const wpstring& text, BoxKind kind = BoxKind::Error,
                                    BoxButtons buttons = BoxButtons::Ok);
+// How many boxes there have been. Whoever is about to give up looks whether the user has been told why.
+uint32_t CountMessageBoxes();
 platform::BoxAnswer ShowErrorMessage(uint16_t id, const wpstring& p1 = {}, const wpstring& p2 = {},
                                      const wpstring& p3 = {}, BoxKind kind = BoxKind::Error,
                                      BoxButtons buttons = BoxButtons::Ok);

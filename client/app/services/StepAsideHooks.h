@@ -1,7 +1,7 @@
 #pragma once
 
-// Whatever must get out of the way before a dialog about an error can be seen, such as a full-screen window, and comes back
-// afterwards.
+// Whatever must get out of the way before a dialog about an error can be seen, such as a full-screen window, and comes
+// back afterwards.
 
 #include <cstdint>
 #include <vector>

@@ -3,10 +3,12 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "platform/FileUpdate.h"
 #include "tests/platform/Sandbox.h"
 
 namespace {
 
+using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
@@ -28,15 +30,15 @@ protected:
         return platform::StartProgram("ZR2client", arguments, true, &exitCode, In("run")) ? exitCode : -1;
     }
 
-    // What the log says of the client's steps, without their times.
-    std::vector<std::string> Logged(const std::string& beginning) const {
-        std::vector<std::string> steps;
+    // What the log says, without its times; only the lines that begin so, and then without that beginning.
+    std::vector<std::string> Logged(const std::string& beginning = {}) const {
+        std::vector<std::string> lines;
         std::istringstream log(Contents("run/vantor.log"));
         for (std::string line; std::getline(log, line);) {
-            const size_t at = line.find(beginning);
-            if (at != line.npos) steps.push_back(line.substr(at + beginning.size()));
+            const std::string text = line.substr(line.find(": ") + 2);
+            if (text.starts_with(beginning)) lines.push_back(text.substr(beginning.size()));
         }
-        return steps;
+        return lines;
     }
 };
 
@@ -54,34 +56,91 @@ TEST_F(ClientTest, StartsAndEndsInOrder) {
 
 TEST_F(ClientTest, LivesThroughASession) {
     SetVariable("INPUT_LOG", "1");
-    EXPECT_EQ(Play("wait \"Tovar 2\"\n"
-                   "key W; click 500 400; wheel -2; type \"hello\"\n"
-                   "key Alt+Return; pause 200; shot window.png\n"
-                   "key Alt+Return; pause 200; shot full.png\n"
+    EXPECT_EQ(Play("wait \"Tovar 2\"; pause 1\n"
+                   "key W; click 500 400; wheel -2; type \"hello\"; pause 1\n"
+                   "key Alt+Return; pause 1; shot window.png\n"
+                   "lose; pause 1; pause 1; shot found.png\n"
+                   "key Alt+Return; pause 1; shot full.png\n"
                    "key Alt+F4"),
               0);
     EXPECT_THAT(Contents("run/vantor.log"), HasSubstr("CLICK_LEFT")) << "the mouse went all the way to its action";
     EXPECT_THAT(Contents("home/Documents/Brasken/Tovar 2/Preferences.ini"), HasSubstr("FullScreen=1"));
+    EXPECT_EQ(Logged("The display was lost").size(), 1u);
+    EXPECT_TRUE(Contents("run/found.png") == Contents("run/window.png"));
     EXPECT_EQ(Logged("Ended").size(), 1u);
+}
+
+// A window that the desktop moves is none that he works with.
+TEST_F(ClientTest, IsActiveWhileThePlayerWorksWithIt) {
+    EXPECT_EQ(Play("wait \"Tovar 2\"; pause 1; key Alt+Return; pause 1\n"
+                   "leave; pause 1; drag 20 30; pause 500; return; pause 1\n"
+                   "minimize; pause 1; restore; pause 1\n"
+                   "drag 20 30; pause 500\n"
+                   "close"),
+              0);
+    const std::vector<std::string> log = Logged();
+    std::vector<std::string> changes;
+    std::copy_if(log.begin(), log.end(), std::back_inserter(changes),
+                 [](const std::string& line) { return line == "Active" || line == "In the background"; });
+    EXPECT_THAT(changes, ElementsAre("Active", "In the background", "Active", "In the background", "Active",
+                                     "In the background", "Active", "In the background"));
 }
 
 TEST_F(ClientTest, EveryEarlyEndIsToldAndAnswersOne) {
     const std::string answerBox = "wait \"ZR2 Error\"; key Enter";
     EXPECT_EQ(Play(answerBox, {"-a", "Ann"}), 1) << "no host";
     EXPECT_EQ(Play(answerBox, {"-a", "Ann", "-h", "localhost", "--maxgore", "heaps"}), 1);
+    EXPECT_EQ(Play(answerBox, {"-a", "Ann", "-h", "localhost", "--kchat", "--kchatdll", "nochat.dll"}), 1);
     EXPECT_EQ(Play("", {"-a", "An\"n", "-h", "localhost"}), 1) << "an open quote ends it before anything is made";
-
-    platform::InstanceMark otherClient;
-    ASSERT_TRUE(otherClient.Take("Brasken Client"));
-    EXPECT_EQ(Play(answerBox), 1);
-    otherClient.Release();
 
     // Missing and damaged data files.
     SetVariable("PROJECT_DAT", root);
     EXPECT_EQ(Play(answerBox), 1);
     WriteFile("vantor.dat", "no data file");
     EXPECT_EQ(Play(answerBox), 1);
+    std::filesystem::copy_file(SAMPLE_DATA "/vantor.dat", In("vantor.dat"),
+                               std::filesystem::copy_options::overwrite_existing);
+    EXPECT_EQ(Play(answerBox), 1);
+    WriteFile("local_English.dat", "no data file either");
+    EXPECT_EQ(Play(answerBox), 1);
     EXPECT_THAT(Logged("This failed: "), ElementsAre("data files"));
+}
+
+TEST_F(ClientTest, ASecondClientLeavesTheFirstAlone) {
+    platform::InstanceMark first;
+    platform::File log;
+    ASSERT_TRUE(first.Take("Brasken Client"));
+    ASSERT_TRUE(log.Open(In("run/vantor.log"),
+                         {platform::Access::ReadWrite, platform::Sharing::Readers, platform::Creation::OpenAlways}));
+    log.Write("first", 5);
+    EXPECT_EQ(Play("wait \"ZR2 Error\"; key Enter"), 1);
+    EXPECT_EQ(Contents("run/vantor.log"), "first");
+    EXPECT_THAT(Contents("home/Documents/Brasken/Tovar 2/vantor.log"), HasSubstr("This failed: only client\n"));
+}
+
+// Signals come as from a fault and from a failed assertion. The reporter holds the pipe for as long as it works.
+TEST_F(ClientTest, ACrashLeavesAReportThatThePlayerCanRead) {
+    const std::string crash =
+        "(\"$0\" -a Ann -h localhost & until grep -qs 'frame: window' vantor.log; do sleep 0.02; done; "
+        "kill -$1 $!; wait $!) 2>/dev/null | cat >/dev/null";
+    const std::string client = platform::FolderPart(platform::ProgramPath()) + "ZR2client";
+    const std::string folder = In("home/Documents/Brasken/Tovar 2");
+    WriteFile("session", "pause 9000");
+    for (const auto& [signal, fault] : {std::pair("SEGV", "ACCESS_VIOLATION"), {"ABRT", "FATAL_APP_EXIT"}}) {
+        const std::string shown = signal + std::string(".png");
+        WriteFile("report-session", "wait 151; click 151; wait 104; shot " + shown + "; click 104");
+        ASSERT_TRUE(platform::StartProgram("sh", {"-c", crash, client, signal}, true, nullptr, In("run")));
+        std::vector<platform::FolderEntry> entries;
+        ASSERT_TRUE(platform::ListFolder(folder, entries));
+        ASSERT_EQ(entries.size(), 1u);
+        std::string report;
+        EXPECT_TRUE(platform::ReadWholeFile(folder + "/" + entries[0].name, report));
+        EXPECT_THAT(report, AllOf(HasSubstr(fault), HasSubstr("ClientApplication::Run()"), HasSubstr("Adapter: "),
+                                  HasSubstr("ZR2client -a Ann -h localhost\n")));
+        EXPECT_TRUE(platform::FileExists(In("run/" + shown)));
+        EXPECT_TRUE(platform::DeleteFile(folder + "/" + entries[0].name));
+        EXPECT_TRUE(platform::DeleteFile(In("run/vantor.log")));
+    }
 }
 
 }  // namespace

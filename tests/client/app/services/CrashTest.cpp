@@ -20,7 +20,8 @@ protected:
     std::string Fail(const std::string& how) {
         const std::string peer = platform::FolderPart(platform::ProgramPath()) + "services_peer";
         const std::string command = "\"$0\" \"$@\" 2>/dev/null | cat >/dev/null";
-        EXPECT_TRUE(platform::StartProgram("sh", {"-c", command, peer, how, root, "-z", "my ticket"}, true));
+        EXPECT_TRUE(platform::StartProgram(
+            "sh", {"-c", command, peer, how, root, "-z", "my ticket", "--vaskticketoverride", "another"}, true));
         std::vector<platform::FolderEntry> entries;
         EXPECT_TRUE(platform::ListFolder(root, entries));
         for (const platform::FolderEntry& entry : entries) {
@@ -59,7 +60,7 @@ TEST_F(CrashTest, TheReportTellsWhatTheProgramKnewButNoSecret) {
     const std::string report = Fail("write");
     EXPECT_THAT(report, HasSubstr("BraskenBuildVersion : 0.1.2.0042.r\n"));
     EXPECT_THAT(report, HasSubstr("Modules : talkclient.dll, VaskDll.dll\n"));
-    EXPECT_THAT(report, HasSubstr(" write " + root + " -z *****\n"));
+    EXPECT_THAT(report, HasSubstr(" write " + root + " -z ***** --vaskticketoverride *****\n"));
 }
 
 TEST_F(CrashTest, ABreakpointIsLeftToDebuggers) {

@@ -39,16 +39,20 @@ Point MouseAt(Window window, Point desktop) {
     return PointIn(message.lParam);
 }
 
+Window OpenGame() {
+    RegisterClass({.name = "Game", .proc = DefaultProc});
+    return CreateWindow({.className = "Game",
+                         .style = style::Popup | style::Visible,
+                         .x = 0,
+                         .y = 0,
+                         .width = PictureSize.width,
+                         .height = PictureSize.height,
+                         .openGl = true});
+}
+
 TEST(FullScreenTest, EnlargesAPictureAndShrinksTheWayOfTheMouse) {
     ASSERT_EQ(driverIsSet, 0);
-    RegisterClass({.name = "Game", .proc = DefaultProc});
-    const Window window = CreateWindow({.className = "Game",
-                                        .style = style::Popup | style::Visible,
-                                        .x = 0,
-                                        .y = 0,
-                                        .width = PictureSize.width,
-                                        .height = PictureSize.height,
-                                        .openGl = true});
+    const Window window = OpenGame();
     ASSERT_TRUE(window);
     const Size screen = GetDisplayMetrics().screen;
     ASSERT_GT(screen.width, PictureSize.width);
@@ -61,6 +65,37 @@ TEST(FullScreenTest, EnlargesAPictureAndShrinksTheWayOfTheMouse) {
     window.Place(window.PlaceRect(), place::FrameChanged, OrderNotTopMost);
     EXPECT_EQ(SizeOnDesktop(window), PictureSize);
     EXPECT_EQ(MouseAt(window, {100, 50}), (Point{100, 50}));
+    window.Destroy();
+}
+
+void TellFromDesktop(Window window, SDL_WindowEventID what) {
+    SDL_Event event{};
+    event.type = SDL_WINDOWEVENT;
+    event.window.windowID = SDL_GetWindowID(SdlWindow(window));
+    event.window.event = static_cast<uint8_t>(what);
+    SDL_PushEvent(&event);
+    (void)SdlWindow(window);  // only now has the desktop taken it
+}
+
+bool IsMinimized(Window window) {
+    Message message;
+    while (PeekMessage(message))
+        DispatchMessage(message);
+    return (window.Style() & style::Minimized) != 0;
+}
+
+// The program may be busy while the desktop does what it asked for, and has its window back before it hears of that.
+TEST(FullScreenTest, IsMinimizedByTheProgramOrTheUser) {
+    const Window window = OpenGame();
+    window.Show(ShowMode::Minimized);
+    TellFromDesktop(window, SDL_WINDOWEVENT_MINIMIZED);
+    window.Show(ShowMode::Restore);
+    EXPECT_FALSE(IsMinimized(window));
+
+    TellFromDesktop(window, SDL_WINDOWEVENT_MINIMIZED);
+    EXPECT_TRUE(IsMinimized(window));
+    TellFromDesktop(window, SDL_WINDOWEVENT_RESTORED);
+    EXPECT_FALSE(IsMinimized(window));
     window.Destroy();
 }
 

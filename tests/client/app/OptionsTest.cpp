@@ -1,0 +1,119 @@
+// What the command line says, and what it comes to.
+
+#include <gtest/gtest.h>
+
+#include "client/app/ClassFactory.h"
+#include "client/app/GameClientApplication.h"
+#include "client/app/services/LaunchSettings.h"
+#include "client/app/services/ReportFlags.h"
+#include "client/data/text/StringInfo.h"
+#include "client/data/text/StringTableInfo.h"
+#include "client/render/D3DRenderDriver.h"
+#include "client/script/GameEventRegistry.h"
+#include "core/config/PreferencesFile.h"
+#include "platform/CodePage.h"
+#include "platform/Registry.h"
+#include "platform/win/Display.h"
+#include "platform/win/MessageBox.h"
+#include "tests/platform/Sandbox.h"
+
+namespace {
+
+class OptionsTest : public Sandbox {
+protected:
+    struct Client : GameClientApplication {
+        using GameClientApplication::GetLoginTicket;
+        bool Take(std::vector<const char*> arguments) {
+            arguments.insert(arguments.begin(), {"client", "-a", "ANN", "-h", "localhost"});
+            return Init(arguments, true);
+        }
+    };
+
+    static void SetUpTestSuite() { platform::UsePictureDisplay(); }
+    void SetUp() override {
+        Sandbox::SetUp();
+        platform::SetBoxAnswerer([](auto...) { return platform::BoxAnswer::Ok; });
+    }
+    void TearDown() override {
+        platform::SetBoxAnswerer({});
+        ReportFlags::Replace(flags);
+        launchSettings = {};
+        SetGoreAmountOverride(0);
+        SetGoreHueOverride(0);
+        D3DRenderDriver::SetReportsEnabled(true);
+        Sandbox::TearDown();
+    }
+
+    const uint32_t flags = ReportFlags::Get();
+};
+
+TEST_F(OptionsTest, ReachThoseWhoGoByThem) {
+    constexpr char TicketKey[] = "Software\\Brasken\\zr2";
+    platform::RegistryValue ticket{platform::RegistryType::Binary, "my ticket"};
+    ASSERT_TRUE(platform::WriteRegistry(platform::Hive::CurrentUser, TicketKey, "SornTicket", ticket));
+
+    Client client;
+    EXPECT_TRUE(client.Take({"--maxgore", "LOW", "--greenblood", "--nodbwlib", "--dbwlib", "main", "--debug", "0x11",
+                             "--sw", "--nolb", "--watsondxdiagoff", "--sornticket", "--autonomy", "--wfilelog", "3",
+                             "--migrationurl", "http://localhost/", "--migration1Timeout", "100"}));
+    EXPECT_EQ(client.GetAccount(), "ann");
+    EXPECT_EQ(StringTableInfo().GetDefaultGoreAmount(), 3u);
+    EXPECT_EQ(StringTableInfo().GetDefaultGoreHue(), 1u);
+    EXPECT_EQ(launchSettings.diskLibraryPath, PString()) << "from the disk, wherever it lies there";
+    EXPECT_EQ(launchSettings.libraryName, "main");
+    EXPECT_EQ(launchSettings.autonomyLevel, 0u);
+    EXPECT_EQ(launchSettings.scriptFileLogMask, 3u);
+    EXPECT_EQ(ReportFlags::Get(), 0x11u);
+    EXPECT_TRUE(D3DRenderDriver::WriteDxDiagReport().IsEmpty());
+    uint32_t value = 0;
+    EXPECT_TRUE(PreferencesFile::GetInstance()->GetUInt(0x40000002, 0x4000000C, value) && value == 1);
+    EXPECT_TRUE(PreferencesFile::GetInstance()->GetUInt(0x40000004, 0x40000014, value) && value == 0);
+    EXPECT_EQ(client.GetLoginTicket(), "my ticket");
+    EXPECT_FALSE(platform::ReadRegistry(platform::Hive::CurrentUser, TicketKey, "SornTicket", ticket)) << "used up";
+}
+
+TEST_F(OptionsTest, WhatMakesNoSenseEndsTheStart) {
+    for (const auto& wrong : std::vector<std::vector<const char*>>{{"--autonomy", "4"},
+                                                                   {"--outport", "0"},
+                                                                   {"--sornticket"},
+                                                                   {"--vaskticket"},
+                                                                   {"--account", ""},
+                                                                   {"--nonsense"}}) {
+        Client client;
+        EXPECT_FALSE(client.Take(wrong)) << wrong[0];
+    }
+}
+
+// Its code page is known only when the data files are open.
+TEST_F(OptionsTest, KoreanNamesArriveWhole) {
+    WriteFile("sources/local_Korean/datafile.txt", "type [ 3 ] id [ 0x81000005 ] version [ 3 ]");
+    ASSERT_TRUE(platform::StartProgram("datamaker", {"make", In("sources"), root}, true));
+    std::filesystem::copy_file(SAMPLE_DATA "/vantor.dat", In("vantor.dat"));
+    SetVariable("PROJECT_DAT", root);
+    ClassFactory::Create();
+    {
+        Client client;
+        ASSERT_TRUE(client.Take({"--language", "Korean", "--account", "\uC5EC\uD589\uC790"}));
+        EXPECT_FALSE(client.StartUp("Tovar 2", 0, 0)) << "there are no texts";
+        EXPECT_EQ(client.GetAccount(), "\xBF\xA9\xC7\xE0\xC0\xDA");
+    }
+    ClassFactory::Destroy();
+    platform::SetDefaultCodePage(1252);
+}
+
+TEST_F(OptionsTest, TheGameTellsWhoPlays) {
+    SetVariable("PROJECT_DAT", SAMPLE_DATA);
+    ClassFactory::Create();
+    {
+        Client client;
+        ASSERT_TRUE(client.Take({}));
+        ASSERT_TRUE(client.StartUp("Tovar 2", 0, 0));
+        StringInfo name;
+        name.SetLiteral(u"Ann the Tall");
+        GameEventRegistry::Get()->Fire(game_event::PlayerNamed, name);
+        EXPECT_EQ(client.GetPlayerText(), u"Ann the Tall");
+    }
+    ClassFactory::Destroy();
+}
+
+}  // namespace
