@@ -5,7 +5,6 @@
 #include <lua5.4/lua.hpp>
 
 #include "bench/Bench.h"
-
 #include "tools/scriptmaker/ScriptAssembler.h"
 #include "tools/scriptmaker/ScriptRunner.h"
 

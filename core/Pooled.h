@@ -1,6 +1,7 @@
 #pragma once
 
-// A base for small objects that are made and deleted all the time, by one thread: their memory comes from a pool and goes back to it.
+// A base for small objects that are made and deleted all the time, by one thread: their memory comes from a pool and
+// goes back to it.
 
 #include <cstddef>
 

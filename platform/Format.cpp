@@ -43,17 +43,12 @@ Size TakeSize(const Unit*& format) {
             format += is64 || is32 ? 3 : 1;
             return is32 ? Size::Long : Size::Wide;
         }
-        case 'w':
-            format++;
-            return Size::Long;
+        case 'w': format++; return Size::Long;
         case 'L':
         case 'j':
         case 't':
-        case 'z':
-            format++;
-            return Size::Wide;
-        default:
-            return Size::Plain;
+        case 'z': format++; return Size::Wide;
+        default: return Size::Plain;
     }
 }
 
@@ -82,27 +77,19 @@ struct Field {
 
 uint64_t CutSigned(uint64_t value, Size size) {
     switch (size) {
-        case Size::Byte:
-            return static_cast<uint64_t>(static_cast<int8_t>(value));
-        case Size::Short:
-            return static_cast<uint64_t>(static_cast<int16_t>(value));
-        case Size::Wide:
-            return value;
-        default:
-            return static_cast<uint64_t>(static_cast<int32_t>(value));
+        case Size::Byte: return static_cast<uint64_t>(static_cast<int8_t>(value));
+        case Size::Short: return static_cast<uint64_t>(static_cast<int16_t>(value));
+        case Size::Wide: return value;
+        default: return static_cast<uint64_t>(static_cast<int32_t>(value));
     }
 }
 
 uint64_t CutUnsigned(uint64_t value, Size size) {
     switch (size) {
-        case Size::Byte:
-            return static_cast<uint8_t>(value);
-        case Size::Short:
-            return static_cast<uint16_t>(value);
-        case Size::Wide:
-            return value;
-        default:
-            return static_cast<uint32_t>(value);
+        case Size::Byte: return static_cast<uint8_t>(value);
+        case Size::Short: return static_cast<uint16_t>(value);
+        case Size::Wide: return value;
+        default: return static_cast<uint32_t>(value);
     }
 }
 
@@ -221,18 +208,12 @@ private:
 
     static bool TakeFlag(Unit unit, Field& field) {
         switch (unit) {
-            case '-':
-                return field.left = true;
-            case '+':
-                return field.plus = true;
-            case ' ':
-                return field.blank = true;
-            case '#':
-                return field.alternate = true;
-            case '0':
-                return field.zeros = true;
-            default:
-                return false;
+            case '-': return field.left = true;
+            case '+': return field.plus = true;
+            case ' ': return field.blank = true;
+            case '#': return field.alternate = true;
+            case '0': return field.zeros = true;
+            default: return false;
         }
     }
 
@@ -269,21 +250,15 @@ private:
     // False for a letter that is no conversion.
     bool PrintArgument(Unit conversion, const Field& field) {
         switch (conversion) {
-            case '%':
-                out.Put('%');
-                return true;
-            case 'n':
-                Next();
-                return true;
+            case '%': out.Put('%'); return true;
+            case 'n': Next(); return true;
             case 'd':
             case 'i':
             case 'u':
             case 'x':
             case 'X':
             case 'o':
-            case 'p':
-                PrintInteger(static_cast<char>(conversion), field);
-                return true;
+            case 'p': PrintInteger(static_cast<char>(conversion), field); return true;
             case 'a':
             case 'A':
             case 'e':
@@ -291,19 +266,12 @@ private:
             case 'f':
             case 'F':
             case 'g':
-            case 'G':
-                PrintReal(static_cast<char>(conversion), field);
-                return true;
+            case 'G': PrintReal(static_cast<char>(conversion), field); return true;
             case 'c':
-            case 'C':
-                PrintCharacter(IsWide(field.size, conversion == 'c'), field);
-                return true;
+            case 'C': PrintCharacter(IsWide(field.size, conversion == 'c'), field); return true;
             case 's':
-            case 'S':
-                PrintText(field);
-                return true;
-            default:
-                return false;
+            case 'S': PrintText(field); return true;
+            default: return false;
         }
     }
 
@@ -496,18 +464,13 @@ private:
 
     bool Convert(Unit conversion, const Unit*& format, const Directive& directive) {
         switch (conversion) {
-            case 'd':
-                return ScanInteger(10, CutSigned, directive);
-            case 'i':
-                return ScanInteger(0, CutSigned, directive);
-            case 'u':
-                return ScanInteger(10, CutUnsigned, directive);
+            case 'd': return ScanInteger(10, CutSigned, directive);
+            case 'i': return ScanInteger(0, CutSigned, directive);
+            case 'u': return ScanInteger(10, CutUnsigned, directive);
             case 'x':
             case 'X':
-            case 'p':
-                return ScanInteger(16, CutUnsigned, directive);
-            case 'o':
-                return ScanInteger(8, CutUnsigned, directive);
+            case 'p': return ScanInteger(16, CutUnsigned, directive);
+            case 'o': return ScanInteger(8, CutUnsigned, directive);
             case 'a':
             case 'A':
             case 'e':
@@ -515,18 +478,13 @@ private:
             case 'f':
             case 'F':
             case 'g':
-            case 'G':
-                return ScanReal(directive);
+            case 'G': return ScanReal(directive);
             case 's':
-            case 'S':
-                return ScanText(directive, true, [](Unit unit) { return !IsSpace(unit); });
+            case 'S': return ScanText(directive, true, [](Unit unit) { return !IsSpace(unit); });
             case 'c':
-            case 'C':
-                return ScanCharacters(directive);
-            case '[':
-                return ScanSet(format, directive);
-            default:
-                return false;
+            case 'C': return ScanCharacters(directive);
+            case '[': return ScanSet(format, directive);
+            default: return false;
         }
     }
 
@@ -622,16 +580,11 @@ private:
         const ScanTarget* target = Next();
         if (!target) return false;
         switch (target->kind) {
-            case ScanTarget::Kind::Int8:
-                return Write(*target, static_cast<uint8_t>(value));
-            case ScanTarget::Kind::Int16:
-                return Write(*target, static_cast<uint16_t>(value));
-            case ScanTarget::Kind::Int32:
-                return Write(*target, static_cast<uint32_t>(value));
-            case ScanTarget::Kind::Int64:
-                return Write(*target, value);
-            default:
-                return false;
+            case ScanTarget::Kind::Int8: return Write(*target, static_cast<uint8_t>(value));
+            case ScanTarget::Kind::Int16: return Write(*target, static_cast<uint16_t>(value));
+            case ScanTarget::Kind::Int32: return Write(*target, static_cast<uint32_t>(value));
+            case ScanTarget::Kind::Int64: return Write(*target, value);
+            default: return false;
         }
     }
 
@@ -639,16 +592,13 @@ private:
         const ScanTarget* target = Next();
         if (!target) return false;
         switch (target->kind) {
-            case ScanTarget::Kind::NarrowText:
-                return StoreUnits<char>(*target, text, isEnded);
-            case ScanTarget::Kind::WideText:
-                return StoreUnits<char16_t>(*target, text, isEnded);
+            case ScanTarget::Kind::NarrowText: return StoreUnits<char>(*target, text, isEnded);
+            case ScanTarget::Kind::WideText: return StoreUnits<char16_t>(*target, text, isEnded);
             case ScanTarget::Kind::Int8:
                 return StoreUnits<char>({std::span(static_cast<char*>(target->target), 1)}, text, isEnded);
             case ScanTarget::Kind::Int16:
                 return StoreUnits<char16_t>({std::span(static_cast<char16_t*>(target->target), 1)}, text, isEnded);
-            default:
-                return false;
+            default: return false;
         }
     }
 

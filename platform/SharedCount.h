@@ -2,13 +2,12 @@
 
 // A count of owners that may live on several threads.
 //
-// While the process has only one thread, which is how makers and the client's start-up run, nothing can interfere and plain
-// arithmetic does; an interlocked operation costs as much as twenty of those.
-
-#include <sys/single_threaded.h>
+// While the process has only one thread, which is how makers and the client's start-up run, nothing can interfere and
+// plain arithmetic does; an interlocked operation costs as much as twenty of those.
 
 #include <atomic>
 #include <cstdint>
+#include <sys/single_threaded.h>
 
 namespace platform {
 

@@ -19,7 +19,8 @@ const TextBankEntry TextBankEntries[] = {
     {106, "This operating system is not supported. You need to be running under Windows 98 or later."},
     {107, "Could not determine the OS version. You need to be running under Windows 98 or later."},
     {108,
-     "Your desktop display mode must be set to at least %1 x %2 to run in windowed mode at the game's current resolution "
+     "Your desktop display mode must be set to at least %1 x %2 to run in windowed mode at the game's current "
+     "resolution "
      "setting.  Please adjust your display properties or try running in full-screen mode."},
     {109,
      "The required library '%1' could not be loaded. Please ensure that this file is installed on the computer and is "
@@ -35,21 +36,27 @@ const TextBankEntry TextBankEntries[] = {
      "applications that may be running before starting this application."},
     {122, "The graphics device is not supported by this application."},
     {123,
-     "When running this game in windowed mode, we strongly recommend setting your Windows desktop display mode to 32-bit. "
-     " We have detected that the current setting is 16-bit.  This will work, but you may experience graphical artifacts or "
+     "When running this game in windowed mode, we strongly recommend setting your Windows desktop display mode to "
+     "32-bit. "
+     " We have detected that the current setting is 16-bit.  This will work, but you may experience graphical "
+     "artifacts or "
      "performance problems.  Please use Display Properties to switch your Windows desktop to 32-bit or run the game in "
      "full-screen mode."},
     {124,
-     "This program will not run in 256 color display modes.  Try using a desktop display mode that is 16-bit or higher, or "
+     "This program will not run in 256 color display modes.  Try using a desktop display mode that is 16-bit or "
+     "higher, or "
      "run the program in full-screen mode instead."},
     {125,
-     "Your desktop must be set to either 16-bit or 32-bit color to run in windowed mode.  Use Display Properties to set an "
+     "Your desktop must be set to either 16-bit or 32-bit color to run in windowed mode.  Use Display Properties to "
+     "set an "
      "appropriate video mode, or run in full-screen mode."},
     {126,
-     "Your desktop's pixel format doesn't support windowed mode.  Use Display Properties to set an appropriate video mode, "
+     "Your desktop's pixel format doesn't support windowed mode.  Use Display Properties to set an appropriate video "
+     "mode, "
      "or run in full-screen mode."},
     {127,
-     "The game encountered a fatal Windows API issue while attempting to start. Try rebooting your machine and starting "
+     "The game encountered a fatal Windows API issue while attempting to start. Try rebooting your machine and "
+     "starting "
      "the game again."},
     {128,
      "The game encountered a fatal DirectX issue while attempting to start. Try a different screen resolution or bit "
@@ -57,33 +64,41 @@ const TextBankEntry TextBankEntries[] = {
     {129,
      "Hardware texture compression support was not detected. This video card feature is required to run the game."},
     {201,
-     "Can't open the data files. Check that they exist and that you have permission to write to them. The program will now "
+     "Can't open the data files. Check that they exist and that you have permission to write to them. The program will "
+     "now "
      "exit."},
     {202, "Can't find the local data file '%1'."},
     {203, "Could not allocate needed memory. The game will now end."},
     {204,
-     "There is a client already running on this machine. It is not possible to run two clients on the same machine. Please "
+     "There is a client already running on this machine. It is not possible to run two clients on the same machine. "
+     "Please "
      "use the already running client."},
     {205, "You can only run the game from the launcher program."},
     {206, "The data file '%1' appears to be corrupted!"},
     {207, "Failed to save data. Are you out of disk space, or are your data files read-only?"},
     {208,
-     "The web browser that is needed to check your subscription was not found. Press OK to open the page where it can be "
+     "The web browser that is needed to check your subscription was not found. Press OK to open the page where it can "
+     "be "
      "downloaded, or Cancel to go on playing."},
     {209,
-     "The installed web browser, version %1, is too old to check your subscription. Press OK to open the page where a newer "
+     "The installed web browser, version %1, is too old to check your subscription. Press OK to open the page where a "
+     "newer "
      "one can be downloaded, or Cancel to go on playing."},
     {210, "Error %1 occurred while trying to launch the web browser."},
     {211,
-     "Your subscription could not be checked because secure connections are turned off. Please enable the secure protocols "
+     "Your subscription could not be checked because secure connections are turned off. Please enable the secure "
+     "protocols "
      "in your web browser's settings, then press OK to go on playing or Cancel to end the game."},
     {212,
-     "Your subscription has already been moved to Brasken's own billing. Please run the game from the Brasken launcher."},
+     "Your subscription has already been moved to Brasken's own billing. Please run the game from the Brasken "
+     "launcher."},
     {213,
-     "Your subscription has already been moved to Brasken's own billing. Please run the game from the Brasken launcher. "
+     "Your subscription has already been moved to Brasken's own billing. Please run the game from the Brasken "
+     "launcher. "
      "Press OK to open the support page."},
     {214,
-     "Your subscription can now be moved to Brasken's own billing. Do you want to do this now? Press OK to open the secure "
+     "Your subscription can now be moved to Brasken's own billing. Do you want to do this now? Press OK to open the "
+     "secure "
      "page, or Cancel to go on playing."},
     {215, "Your subscription will now be moved to Brasken's own billing. Press OK to open the secure page."},
     {0, nullptr},

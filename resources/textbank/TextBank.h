@@ -1,7 +1,7 @@
 #pragma once
 
-// The messages that the client shows when it cannot start or its data fail. They live in a library of their own, because the
-// data files may be what failed. The library exports one table, ended by a null text.
+// The messages that the client shows when it cannot start or its data fail. They live in a library of their own,
+// because the data files may be what failed. The library exports one table, ended by a null text.
 
 #include <cstdint>
 

@@ -16,7 +16,6 @@
 
 #include "client/data/file/DatFile.h"
 #include "core/document/PFileParser.h"
-
 #include "tools/datamaker/SourceKind.h"
 
 class DataMaker {

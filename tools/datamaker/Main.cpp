@@ -5,7 +5,6 @@
 
 #include "client/data/file/DatFileCheck.h"
 #include "platform/Clock.h"
-
 #include "tools/datamaker/Command.h"
 #include "tools/datamaker/DataMaker.h"
 

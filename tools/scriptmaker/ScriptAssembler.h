@@ -35,7 +35,6 @@
 
 #include "client/script/OrnInstruction.h"
 #include "client/script/OrnLibraryLoader.h"
-
 #include "tools/scriptmaker/ScriptTokens.h"
 
 class ScriptAssembler {

@@ -10,7 +10,6 @@
 #include "client/script/OrnValue.h"
 #include "core/TextHelpers.h"
 #include "platform/Format.h"
-
 #include "tools/scriptmaker/ScriptAssembler.h"
 
 namespace {

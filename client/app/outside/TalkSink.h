@@ -5,7 +5,6 @@
 
 #include "client/net/NetBlob.h"
 #include "core/PString.h"
-
 #include "talkclient/ITalkClient.h"
 
 // Hears what others say in the rooms where the player is.

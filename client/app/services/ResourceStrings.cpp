@@ -4,7 +4,6 @@
 
 #include "client/app/services/StepAsideHooks.h"
 #include "platform/Process.h"
-
 #include "resources/textbank/TextBank.h"
 
 namespace {

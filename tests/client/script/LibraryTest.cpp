@@ -7,7 +7,6 @@
 #include "client/script/ScriptHost.h"
 #include "tests/client/script/Scripts.h"
 #include "tests/platform/Sandbox.h"
-
 #include "tools/scriptmaker/ScriptDisassembler.h"
 
 namespace {

@@ -7,7 +7,6 @@
 #include "client/script/OrnObjectGraph.h"
 #include "platform/File.h"
 #include "platform/Number.h"
-
 #include "tools/scriptmaker/ScriptAssembler.h"
 #include "tools/scriptmaker/ScriptDisassembler.h"
 #include "tools/scriptmaker/ScriptRunner.h"

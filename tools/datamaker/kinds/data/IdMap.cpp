@@ -4,7 +4,6 @@
 //     names [ 0x40000001 [ "Groups" ] ]
 
 #include "client/data/DIDMapper.h"
-
 #include "tools/datamaker/DataMaker.h"
 
 static bool MakeIdMap(DataMaker& maker, const Source& source) {

@@ -10,7 +10,6 @@
 #include "client/data/text/StringInfo.h"
 #include "client/data/text/StringTableInfo.h"
 #include "platform/CodePage.h"
-
 #include "tools/datamaker/Command.h"
 
 namespace {

@@ -14,7 +14,6 @@
 
 #include "platform/CodePage.h"
 #include "platform/Text.h"
-
 #include "tools/datamaker/DataMaker.h"
 
 namespace {

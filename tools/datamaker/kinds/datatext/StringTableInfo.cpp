@@ -11,7 +11,6 @@
 
 #include "core/document/KeywordBlockParser.h"
 #include "platform/CodePage.h"
-
 #include "tools/datamaker/DataMaker.h"
 
 namespace {

@@ -4,7 +4,6 @@
 #include "client/app/input/KeyMap.h"
 
 #include "client/app/input/InputCodes.h"
-
 #include "tools/datamaker/kinds/input/ActionNames.h"
 
 static bool MakeKeyMap(DataMaker& maker, const Source& source) {

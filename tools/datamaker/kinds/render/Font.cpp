@@ -10,7 +10,6 @@
 
 #include "core/document/KeywordBlockParser.h"
 #include "platform/win/FontObject.h"
-
 #include "tools/datamaker/DataMaker.h"
 
 namespace {

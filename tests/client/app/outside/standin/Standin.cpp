@@ -1,7 +1,6 @@
 #include "tests/client/app/outside/standin/Standin.h"
 
 #include "client/app/outside/IHelpComponent.h"
-
 #include "talkclient/ITalkClient.h"
 
 #define STANDIN_EXPORT extern "C" [[gnu::visibility("default")]]
