@@ -4,8 +4,8 @@
 //
 //   0         notes: name and text in turn, each with its ending zero; an empty name ends them
 //   FaultAt   a Fault
-//   StackAt   the stack's pages from that of the stack pointer on, or from the first that there is when the stack is
-//   full MapAt     the memory map as the system tells it, up to the end
+//   StackAt   the stack's pages from that of the stack pointer on, or from the first that there is when the stack is full
+//   MapAt     the memory map as the system tells it, up to the end
 
 #include <cstdint>
 

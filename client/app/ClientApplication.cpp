@@ -2,22 +2,22 @@
 
 #include "client/app/ClassFactory.h"
 #include "client/app/MainWindow.h"
-#include "client/app/input/ImeSupport.h"
-#include "client/app/input/InputActionDispatcher.h"
-#include "client/app/outside/HelpComponent.h"
-#include "client/app/outside/TalkClientLoader.h"
-#include "client/app/services/CrashReporter.h"
-#include "client/app/services/ResourceStrings.h"
 #include "client/data/ClientDatabase.h"
 #include "client/data/EnumNames.h"
 #include "client/data/text/StringTableInfo.h"
 #include "client/glue/GlueMessageRouter.h"
+#include "client/input/ImeSupport.h"
+#include "client/input/InputActionDispatcher.h"
 #include "client/objects/ObjectMaintainer.h"
 #include "client/objects/PlayerMovementControl.h"
+#include "client/outside/HelpComponent.h"
+#include "client/outside/TalkClientLoader.h"
 #include "client/render/RenderDevice.h"
 #include "client/scene/WorldView.h"
 #include "client/script/GameEventRegistry.h"
 #include "client/script/ScriptHost.h"
+#include "client/services/CrashReporter.h"
+#include "client/services/ResourceStrings.h"
 #include "client/sound/SoundSystem.h"
 #include "client/ui/UIScreenManager.h"
 #include "core/DeferredCallQueue.h"
@@ -93,7 +93,7 @@ const ClientApplication::Step ClientApplication::startUpSteps[] = {
      }},
     {"window",
      [](ClientApplication& app) {
-         app.window = MainWindow::Create(app.windowTitle);
+         app.window = MainWindow::CreateMainWindow(app.windowTitle);
          return app.window != nullptr;
      },
      message::BadGraphics},
@@ -285,7 +285,7 @@ const ClientApplication::Step ClientApplication::frameSteps[] = {
     {"interface", [](ClientApplication&) { return UIManager::Get()->Update(), true; }},
     {"scene", [](ClientApplication& app) { return app.worldView->PrepareFrame(), true; }},
     {"drawing", [](ClientApplication& app) { return app.DrawFrame(), true; }},
-    {"window", [](ClientApplication& app) { return !app.window->Pump(); }},
+    {"window", [](ClientApplication& app) { return !app.window->MessagePump(); }},
 };
 
 bool ClientApplication::Frame() {
@@ -298,7 +298,7 @@ bool ClientApplication::Frame() {
 }
 
 bool ClientApplication::ModalWaitFrame() {
-    const bool quits = window->Pump();
+    const bool quits = window->MessagePump();
     GameClock::Update();
     worldView->Update();
     sound->Update(worldView->GetViewPosition(), {});

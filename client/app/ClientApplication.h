@@ -9,10 +9,10 @@
 #include <memory>
 
 #include "client/app/StartScreen.h"
-#include "client/app/services/FrameCounter.h"
 #include "client/net/ClientNet.h"
 #include "client/net/NetAuthenticator.h"
 #include "client/net/PacketController.h"
+#include "client/services/FrameCounter.h"
 #include "core/config/CommandLineParser.h"
 #include "platform/Process.h"
 

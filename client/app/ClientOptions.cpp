@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "client/app/ClientApplication.h"
-#include "client/app/services/CrashReporter.h"
-#include "client/app/services/LaunchSettings.h"
-#include "client/app/services/ReportFlags.h"
-#include "client/app/services/ResourceStrings.h"
 #include "client/data/text/StringTableInfo.h"
 #include "client/render/D3DRenderDriver.h"
+#include "client/services/CrashReporter.h"
+#include "client/services/LaunchSettings.h"
+#include "client/services/ReportFlags.h"
+#include "client/services/ResourceStrings.h"
 #include "core/config/Preferences.h"
 #include "core/config/PreferencesFile.h"
 #include "platform/Crash.h"

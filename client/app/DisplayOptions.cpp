@@ -48,7 +48,7 @@ DisplayOptions::DisplayOptions(const std::vector<platform::DisplayMode>& modes) 
              StringHash("ID_Rendering_Antialiasing_Help"), false);
 }
 
-void DisplayOptions::Fill(WindowSettings& settings) const {
+void DisplayOptions::FillDisplayModeRecord(WindowSettings& settings) const {
     settings.width = resolution.GetValue() >> 16;
     settings.height = resolution.GetValue() & 0xFFFF;
     if (sizeOverride) {
@@ -62,7 +62,7 @@ void DisplayOptions::Fill(WindowSettings& settings) const {
     settings.isMultisampled = antialiasing.GetValue();
 }
 
-void DisplayOptions::ToggleFullScreen() {
+void DisplayOptions::ToggleFullScreenOption() {
     fullScreen.SetValue(!fullScreen.GetValue());
     if (Preferences* preferences = Preferences::GetInstance()) {
         preferences->CommitOption(fullScreen);

@@ -16,10 +16,10 @@ public:
     explicit DisplayOptions(const std::vector<platform::DisplayMode>& modes);
 
     // What the options ask for; an override replaces the size alone.
-    void Fill(WindowSettings& settings) const;
+    void FillDisplayModeRecord(WindowSettings& settings) const;
     void SetSizeOverride(std::optional<platform::Size> size) { sizeOverride = size; }
     bool HasSizeOverride() const { return sizeOverride.has_value(); }
-    void ToggleFullScreen();
+    void ToggleFullScreenOption();
 
     // A resolution as the id of a choice, and as the preferences file has it.
     static constexpr uint32_t IdOf(uint32_t width, uint32_t height) { return width << 16 | height; }

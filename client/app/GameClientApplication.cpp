@@ -2,8 +2,8 @@
 
 #include "client/app/MainWindow.h"
 #include "client/app/Program.h"
-#include "client/app/input/PlayerKeyMaps.h"
 #include "client/data/text/StringInfo.h"
+#include "client/input/PlayerKeyMaps.h"
 #include "client/script/GameEventRegistry.h"
 #include "core/PackCursor.h"
 #include "core/Paths.h"
@@ -57,7 +57,7 @@ bool GameClientApplication::StartUp(const PString& title, int32_t width, int32_t
     }
     if (!ClientApplication::StartUp(title, width, height)) return false;
     GameEventRegistry::Get()->Register(game_event::PlayerNamed.id, *this);
-    LoadPlayerKeyMaps();
+    LoadKeyMaps();
     return true;
 }
 

@@ -3,15 +3,15 @@
 #include <utility>
 
 #include "client/app/ProgramIcon.h"
-#include "client/app/input/ImeSupport.h"
-#include "client/app/input/InputMessages.h"
-#include "client/app/outside/HelpComponent.h"
-#include "client/app/services/CrashReporter.h"
-#include "client/app/services/EmergencyCleanup.h"
-#include "client/app/services/ResourceStrings.h"
+#include "client/input/ImeSupport.h"
+#include "client/input/InputMessages.h"
+#include "client/outside/HelpComponent.h"
 #include "client/render/D3DRenderDriver.h"
 #include "client/render/RenderDevice.h"
 #include "client/render/RenderDriver.h"
+#include "client/services/CrashReporter.h"
+#include "client/services/EmergencyCleanup.h"
+#include "client/services/ResourceStrings.h"
 #include "platform/Clock.h"
 #include "platform/Crash.h"
 #include "platform/win/Display.h"
@@ -68,7 +68,7 @@ bool IsQuitRequested() {
     return quitRequested;
 }
 
-std::unique_ptr<MainWindow> MainWindow::Create(const PString& title) {
+std::unique_ptr<MainWindow> MainWindow::CreateMainWindow(const PString& title) {
     std::unique_ptr<MainWindow> made(new MainWindow(title));
     mainWindow = made.get();
     if (!made->Open()) made.reset();
@@ -76,7 +76,7 @@ std::unique_ptr<MainWindow> MainWindow::Create(const PString& title) {
 }
 
 MainWindow::~MainWindow() {
-    Deactivate();
+    DeactivateApplication();
     if (input) input->Shutdown();
     input.reset();
     RenderDevice::ReleaseFrameResources();
@@ -92,10 +92,10 @@ bool MainWindow::Open() {
     options->SetSizeOverride(SizeBeforePlay);
 
     const WindowSettings mode = WantedMode();
-    const platform::Rect rect = PlaceFor(mode);
+    const platform::PixelRect rect = PlaceFor(mode);
     platform::RegisterClass({.name = name.Text(),
                              .style = platform::class_style::DoubleClicks,
-                             .proc = WindowProc,
+                             .proc = MainWindowProc,
                              .icon = MakeProgramIcon(),
                              .menuName = name.Text(),
                              .narrowCharacters = true});
@@ -112,7 +112,7 @@ bool MainWindow::Open() {
         return false;
     }
     window.Activate();
-    if (!MakeDevice()) return false;
+    if (!CreateRenderDevice()) return false;
     InputHost& host = *this;
     input = std::make_unique<DirectInputManager>(host);
     if (input->Initialize(window)) return true;
@@ -120,7 +120,7 @@ bool MainWindow::Open() {
     return false;
 }
 
-bool MainWindow::MakeDevice() {
+bool MainWindow::CreateRenderDevice() {
     const WindowSettings mode = WantedMode();
     if (!mode.isFullScreen && !IsDesktopGoodEnough()) return false;
     return RenderDevice::Create(mode, {.focusWindow = window});
@@ -128,13 +128,13 @@ bool MainWindow::MakeDevice() {
 
 WindowSettings MainWindow::WantedMode() const {
     WindowSettings mode;
-    options->Fill(mode);
+    options->FillDisplayModeRecord(mode);
     mode.window = window;
     return mode;
 }
 
 // The whole screen, or the middle of it.
-platform::Rect MainWindow::PlaceFor(const WindowSettings& mode) const {
+platform::PixelRect MainWindow::PlaceFor(const WindowSettings& mode) const {
     const platform::Size client{static_cast<int32_t>(mode.width), static_cast<int32_t>(mode.height)};
     if (mode.isFullScreen) return {0, 0, client.width, client.height};
     const platform::Size outer = platform::OuterSize(client, WindowedStyle, 0);
@@ -175,7 +175,7 @@ void MainWindow::ApplyDisplayMode() {
 
 // --- messages ---
 
-intptr_t MainWindow::WindowProc(platform::Window window, uint32_t message, uintptr_t first, intptr_t second) {
+intptr_t MainWindow::MainWindowProc(platform::Window window, uint32_t message, uintptr_t first, intptr_t second) {
     HelpComponent* const help = HelpComponent::Get();
     if (!(help && help->IsWindowActive()) && ImeMessageHandler(window, message, first, second)) return 0;
     if (help && IsForHelp(message)) help->OnMessage(window, message, first, second);
@@ -221,7 +221,7 @@ std::optional<intptr_t> MainWindow::OnMessage(uint32_t message, uintptr_t first,
         case message::EnterSizeMove:
             if (!IsFullScreen()) {
                 Want(false);
-                Deactivate();
+                DeactivateApplication();
             }
             return {};
         case message::ExitSizeMove:
@@ -255,7 +255,7 @@ void MainWindow::Want(bool active) {
     }
 }
 
-bool MainWindow::Pump() {
+bool MainWindow::MessagePump() {
     platform::Message each;
     while (platform::PeekMessage(each) && each.message != message::Quit) {
         if (ImePreFilter(each) || (HelpComponent::Get() && HelpComponent::Get()->TranslateAccelerator(each))) continue;
@@ -282,11 +282,11 @@ void MainWindow::ApplyPending() {
         isActive = true;
         CrashReporter::DebugPrint("Active");
     }
-    if (wanted == Activation::Deactivate) Deactivate();
-    if (std::exchange(wantsFullScreenToggle, false) && isActive) options->ToggleFullScreen();
+    if (wanted == Activation::Deactivate) DeactivateApplication();
+    if (std::exchange(wantsFullScreenToggle, false) && isActive) options->ToggleFullScreenOption();
 }
 
-void MainWindow::Deactivate() {
+void MainWindow::DeactivateApplication() {
     if (!std::exchange(isActive, false)) return;
     CrashReporter::DebugPrint("In the background");
     if (input) input->Activate({});

@@ -9,21 +9,21 @@
 #include <memory>
 
 #include "client/app/DisplayOptions.h"
-#include "client/app/input/DirectInputManager.h"
-#include "client/app/services/StepAsideHooks.h"
+#include "client/input/DirectInputManager.h"
 #include "client/render/RenderHost.h"
+#include "client/services/StepAsideHooks.h"
 #include "core/PString.h"
 #include "platform/win/Window.h"
 
 class MainWindow final : private RenderHost, private StepAsideHook, private InputHost {
 public:
     // Null when there can be none. What has gone wrong is told as far as it is known.
-    static std::unique_ptr<MainWindow> Create(const PString& title);
+    static std::unique_ptr<MainWindow> CreateMainWindow(const PString& title);
     ~MainWindow() override;
 
     // Handles what waits in the queue and paces the frames: a millisecond of sleep while the client is active, ten
     // frames a second otherwise. True once the program is to end.
-    bool Pump();
+    bool MessagePump();
 
     platform::Window Handle() const { return window; }
     bool IsActive() const { return isActive; }
@@ -39,17 +39,17 @@ private:
     explicit MainWindow(const PString& title) : name(title) {}
 
     bool Open();
-    bool MakeDevice();
-    platform::Rect PlaceFor(const WindowSettings& mode) const;
+    bool CreateRenderDevice();
+    platform::PixelRect PlaceFor(const WindowSettings& mode) const;
     WindowSettings WantedMode() const;
 
-    static intptr_t WindowProc(platform::Window window, uint32_t message, uintptr_t first, intptr_t second);
+    static intptr_t MainWindowProc(platform::Window window, uint32_t message, uintptr_t first, intptr_t second);
     std::optional<intptr_t> OnMessage(uint32_t message, uintptr_t first, intptr_t second);
     std::optional<intptr_t> OnSystemKey(uint16_t key, bool isRepeat);
     std::optional<intptr_t> OnSystemCommand(uint32_t command);
     void Want(bool active);
     void ApplyPending();
-    void Deactivate();
+    void DeactivateApplication();
     void Pace();
 
     bool StepAside() override;

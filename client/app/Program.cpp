@@ -2,10 +2,10 @@
 
 #include "client/app/ClassFactory.h"
 #include "client/app/ClientApplication.h"
-#include "client/app/services/BuildVersion.h"
-#include "client/app/services/CrashReporter.h"
-#include "client/app/services/ReportFile.h"
 #include "client/data/MissingDataDialog.h"
+#include "client/services/BuildVersion.h"
+#include "client/services/CrashReporter.h"
+#include "client/services/ReportFile.h"
 #include "core/Paths.h"
 #include "core/config/PerfCounter.h"
 #include "platform/File.h"

@@ -1,6 +1,6 @@
 #include "client/app/ProgramIcon.h"
 
-using platform::Rect;
+using platform::PixelRect;
 
 platform::DrawHandle MakeProgramIcon() {
     constexpr platform::Color Ground = platform::Rgb(18, 23, 33), Gold = platform::Rgb(217, 179, 97);
@@ -13,7 +13,7 @@ platform::DrawHandle MakeProgramIcon() {
         platform::Canvas canvas;
         canvas.Select(picture);
         canvas.Select(letters);
-        Rect area = Rect::Of({}, Size);
+        PixelRect area = PixelRect::Of({}, Size);
         canvas.Fill(area, Gold);
         canvas.Fill(area.Inset(3), Ground);
         canvas.SetValue(platform::CanvasValue::BackMode, platform::Transparent);

@@ -1,11 +1,11 @@
 #include "client/app/StartScreen.h"
 
-#include "client/app/services/BuildVersion.h"
 #include "client/data/Database.h"
 #include "client/data/text/StringInfo.h"
 #include "client/render/D3DRenderDevice.h"
 #include "client/render/Font.h"
 #include "client/render/RenderSurface.h"
+#include "client/services/BuildVersion.h"
 
 using platform::GraphicsResult;
 using platform::GraphicsSurface;

@@ -1,8 +1,8 @@
 #include "client/data/ClientDatabase.h"
 
-#include "client/app/services/ResourceStrings.h"
 #include "client/data/EnumNames.h"
 #include "client/data/file/DiskFile.h"
+#include "client/services/ResourceStrings.h"
 #include "core/BuildSettings.h"
 #include "core/Services.h"
 
@@ -67,7 +67,7 @@ bool ClientDatabase::Open(Slot slot, DatFileOpenDesc desc) {
 bool ClientDatabase::OpenDatFiles(const PString& mainName, bool readOnly) {
     isReadOnly = readOnly;
     FindSources();
-    CreateCaches();
+    CreateTypeCaches();
     StartLoader();
 
     DatFileOpenDesc desc;

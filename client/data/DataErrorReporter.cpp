@@ -1,7 +1,7 @@
 #include "client/data/DataErrorReporter.h"
 
-#include "client/app/services/ReportFile.h"
 #include "client/data/Database.h"
+#include "client/services/ReportFile.h"
 #include "core/TextHelpers.h"
 
 namespace {

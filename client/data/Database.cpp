@@ -33,7 +33,7 @@ Database::~Database() {
     if (current == this) current = nullptr;
 }
 
-void Database::CreateCaches() {
+void Database::CreateTypeCaches() {
     for (const DataTypeInfo& type : AllDataTypes()) {
         const DataClass::Create create = DataClass::Find(type.type);
         if (create) caches[type.type - FirstType] = std::make_unique<DataObjectCache>(type.type, create);
@@ -56,8 +56,8 @@ RefHandle<DataObject> Database::BringIntoUse(uint32_t requestKind, const Qualifi
     return object;
 }
 
-RefHandle<DataObject> Database::GetCached(const QualifiedDataID& id) {
-    DataObjectCache* const cache = FindCache(id.type);
+RefHandle<DataObject> Database::GetCachedObject(const QualifiedDataID& id) {
+    DataObjectCache* const cache = GetTypeCache(id.type);
     if (!cache || !cache->Contains(id.id)) return {};
     RefHandle<DataObject> object = Get(request_kind::Ordinary, id);
     if (object && !object->IsReady()) object.Release();
@@ -100,7 +100,7 @@ bool Database::UnPack(DataObject& object, const DatFileBuffer& bytes) {
 }
 
 bool Database::Reload(const QualifiedDataID& id) {
-    DataObjectCache* const cache = FindCache(id.type);
+    DataObjectCache* const cache = GetTypeCache(id.type);
     const RefHandle<DataObject> object = RefHandle<DataObject>::Adopt(cache ? cache->Find(id.id) : nullptr);
     if (!object) return false;
     DataObjectCache::Empty(*object);
@@ -114,7 +114,7 @@ bool Database::Reload(const QualifiedDataID& id) {
 }
 
 void Database::ReloadAllOfType(uint32_t type) {
-    const DataObjectCache* const cache = FindCache(type);
+    const DataObjectCache* const cache = GetTypeCache(type);
     if (!cache) return;
     for (const DataID id : cache->Ids())
         Reload(QualifiedDataID(id, type));

@@ -29,13 +29,13 @@ public:
 
     // With a reference for the caller. Null for an unknown type, a missing or a bad object.
     RefHandle<DataObject> Get(uint32_t requestKind, const QualifiedDataID& id) {
-        DataObjectCache* const cache = FindCache(id.type);
+        DataObjectCache* const cache = GetTypeCache(id.type);
         if (!cache) return {};
         if (DataObject* object = cache->FindInUse(id.id)) return RefHandle<DataObject>::Adopt(object);
         return BringIntoUse(requestKind, id, *cache);
     }
     // What is in memory, loaded or not.
-    RefHandle<DataObject> GetCached(const QualifiedDataID& id);
+    RefHandle<DataObject> GetCachedObject(const QualifiedDataID& id);
     bool Exists(const QualifiedDataID& id) { return HasInFile(id); }
     bool AllExist(const QualifiedDataIDSet& ids);
     // Reads an object anew that is in memory. One that cannot be read leaves the cache, and its users keep it as it is
@@ -65,7 +65,7 @@ public:
     void Service();
 
     // Null for a type without a class.
-    DataObjectCache* FindCache(uint32_t type) const {
+    DataObjectCache* GetTypeCache(uint32_t type) const {
         const uint32_t place = type - FirstType;
         return place < caches.size() ? caches[place].get() : nullptr;
     }
@@ -87,7 +87,7 @@ protected:
     // Asks somebody else for what no file holds. True when an answer will come, by StoreAsync or MarkMissing.
     virtual bool RequestFromServer(const QualifiedDataID& /*id*/) { return false; }
 
-    void CreateCaches();
+    void CreateTypeCaches();
     void StartLoader() { (void)loader.Start(); }
     // Waits until the loader has done all that it was given, and completes it, so that a file may be replaced. Loads
     // that come meanwhile are given to it by ResumeLoader.
@@ -123,16 +123,16 @@ private:
                                             const DatFileBuffer& bytes);
     static bool UnPack(DataObject& object, const DatFileBuffer& bytes);
 
-    RefHandle<RequestHandle> MakeHandle(RequestCallback* callback, uint32_t userValue, uint32_t requests);
-    RefHandle<DataRequest> FindOrMakeLoad(const QualifiedDataID& id, uint32_t requestKind);
+    RefHandle<RequestHandle> CreateHandle(RequestCallback* callback, uint32_t userValue, uint32_t requests);
+    RefHandle<DataRequest> FindOrCreateRequest(const QualifiedDataID& id, uint32_t requestKind);
     void RequestOne(uint32_t requestKind, const QualifiedDataID& id, const RefHandle<RequestHandle>& handle);
-    void File(const RefHandle<DataRequest>& request);
+    void QueueRequest(const RefHandle<DataRequest>& request);
     void StartLoad(DataRequest& request);
     void FinishLoad(DataRequest& request);
     void FillObject(DataRequest& request);
     void AddDependencies(DataRequest& request);
     bool WaitsFor(const DataRequest& request, const DataRequest& other);
-    void Complete(DataRequest& finished);
+    void ReleaseWaiters(DataRequest& finished);
     void NotifyRequest(DataRequest& request);
     void DropIfUnused(DataRequest& dropped);
     bool CallBackOne();
@@ -146,7 +146,7 @@ private:
     RefHandle<DataRequest> FindWaitingForServer(const QualifiedDataID& id) const;
     // On the loader thread.
     void EmptyToLoader();
-    void WorkOnFile(DataRequest& request);
+    void ProcessOnLoaderThread(DataRequest& request);
 
     std::array<std::unique_ptr<DataObjectCache>, 0x63> caches;
     HashTable<QualifiedDataID, RefHandle<DataRequest>> pendingRequests{32};

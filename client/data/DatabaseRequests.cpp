@@ -25,7 +25,7 @@ static RefHandle<DataRequest> TakeLast(std::vector<RefHandle<DataRequest>>& requ
 
 // --- making requests ---
 
-RefHandle<RequestHandle> Database::MakeHandle(RequestCallback* callback, uint32_t userValue, uint32_t requests) {
+RefHandle<RequestHandle> Database::CreateHandle(RequestCallback* callback, uint32_t userValue, uint32_t requests) {
     if (!callback || requests == 0) return {};
     RefHandle<RequestHandle> handle = MakeRef<RequestHandle>();
     handle->id = nextHandle++;
@@ -44,7 +44,7 @@ static void Attach(const RefHandle<RequestHandle>& handle, const RefHandle<DataR
     request->holders++;
 }
 
-RefHandle<DataRequest> Database::FindOrMakeLoad(const QualifiedDataID& id, uint32_t requestKind) {
+RefHandle<DataRequest> Database::FindOrCreateRequest(const QualifiedDataID& id, uint32_t requestKind) {
     if (const auto* pending = pendingRequests.Find(id)) return *pending;
     RefHandle<DataRequest> request = MakeRef<DataRequest>(DataRequest::Kind::Load, id);
     request->loadKind = requestKind;
@@ -52,7 +52,7 @@ RefHandle<DataRequest> Database::FindOrMakeLoad(const QualifiedDataID& id, uint3
 }
 
 void Database::RequestOne(uint32_t requestKind, const QualifiedDataID& id, const RefHandle<RequestHandle>& handle) {
-    const RefHandle<DataRequest> request = FindOrMakeLoad(id, requestKind);
+    const RefHandle<DataRequest> request = FindOrCreateRequest(id, requestKind);
     if (handle) {
         Attach(handle, request);
     } else if (request->holders == 0) {
@@ -61,20 +61,20 @@ void Database::RequestOne(uint32_t requestKind, const QualifiedDataID& id, const
     if (request->IsComplete()) {
         NotifyRequest(*request);
     } else if (!request->isFiled) {
-        File(request);
+        QueueRequest(request);
     }
 }
 
 uint32_t Database::Request(uint32_t requestKind, const QualifiedDataID& id, RequestCallback* callback,
                            uint32_t userValue) {
-    const RefHandle<RequestHandle> handle = MakeHandle(callback, userValue, 1);
+    const RefHandle<RequestHandle> handle = CreateHandle(callback, userValue, 1);
     RequestOne(requestKind, id, handle);
     return handle ? handle->id : 0;
 }
 
 uint32_t Database::RequestSet(uint32_t requestKind, const QualifiedDataIDSet& ids, RequestCallback* callback,
                               uint32_t userValue) {
-    const RefHandle<RequestHandle> handle = MakeHandle(callback, userValue, ids.Count());
+    const RefHandle<RequestHandle> handle = CreateHandle(callback, userValue, ids.Count());
     for (const QualifiedDataID& id : ids) {
         if (!handle || handle->id != 0) RequestOne(requestKind, id, handle);  // the callback may have cancelled it
     }
@@ -82,7 +82,7 @@ uint32_t Database::RequestSet(uint32_t requestKind, const QualifiedDataIDSet& id
 }
 
 uint32_t Database::RemoveAsync(const QualifiedDataIDSet& ids, RequestCallback* callback, uint32_t userValue) {
-    const RefHandle<RequestHandle> handle = MakeHandle(callback, userValue, ids.Count());
+    const RefHandle<RequestHandle> handle = CreateHandle(callback, userValue, ids.Count());
     for (const QualifiedDataID& id : ids) {
         const auto request = MakeRef<DataRequest>(DataRequest::Kind::Remove, id);
         if (handle) Attach(handle, request);
@@ -93,7 +93,7 @@ uint32_t Database::RemoveAsync(const QualifiedDataIDSet& ids, RequestCallback* c
 
 uint32_t Database::StoreAsync(const QualifiedDataID& id, DatFileBuffer bytes, uint64_t fileSetId,
                               RequestCallback* callback, uint32_t userValue) {
-    const RefHandle<RequestHandle> handle = MakeHandle(callback, userValue, 1);
+    const RefHandle<RequestHandle> handle = CreateHandle(callback, userValue, 1);
     const auto request = MakeRef<DataRequest>(DataRequest::Kind::Store, id);
     request->bytes = std::move(bytes);
     request->fileSetId = fileSetId;
@@ -104,7 +104,7 @@ uint32_t Database::StoreAsync(const QualifiedDataID& id, DatFileBuffer bytes, ui
 
 // --- the life of a load ---
 
-void Database::File(const RefHandle<DataRequest>& request) {
+void Database::QueueRequest(const RefHandle<DataRequest>& request) {
     pendingRequests.Insert(request->id, request);
     pendingRequests.GrowIfCrowded();
     request->isFiled = true;
@@ -112,7 +112,7 @@ void Database::File(const RefHandle<DataRequest>& request) {
 }
 
 void Database::StartLoad(DataRequest& request) {
-    DataObjectCache* const cache = FindCache(request.id.type);
+    DataObjectCache* const cache = GetTypeCache(request.id.type);
     if (!cache || request.id.id == 0) {
         request.status = RequestStatus::Failed;
         return FinishLoad(request);
@@ -136,11 +136,11 @@ void Database::FinishLoad(DataRequest& request) {
     // An object that is ready has what it needs.
     const bool needsMore = request.object && !request.object->IsReady();
     if (needsMore && request.loadKind != request_kind::WithoutPostLoad) AddDependencies(request);
-    if (--request.pending == 0) Complete(request);
+    if (--request.pending == 0) ReleaseWaiters(request);
 }
 
 void Database::FillObject(DataRequest& request) {
-    DataObjectCache& cache = *FindCache(request.id.type);
+    DataObjectCache& cache = *GetTypeCache(request.id.type);
     // Somebody may have fetched it meanwhile.
     if (!request.object) request.object = RefHandle<DataObject>::Adopt(cache.Find(request.id.id));
     if (!request.object) request.object = MakeObject(request.id, cache, request.bytes);
@@ -158,7 +158,7 @@ void Database::AddDependencies(DataRequest& request) {
     for (const QualifiedDataID& id : ids) {
         if (!request.isFiled) return;  // a callback has cancelled it
         if (id == request.id) continue;
-        const RefHandle<DataRequest> dependency = FindOrMakeLoad(id, request.loadKind);
+        const RefHandle<DataRequest> dependency = FindOrCreateRequest(id, request.loadKind);
         if (!dependency->IsComplete() && WaitsFor(*dependency, request)) continue;  // a ring would wait for ever
 
         dependency->holders++;
@@ -169,7 +169,7 @@ void Database::AddDependencies(DataRequest& request) {
         }
         request.pending++;
         dependency->waiters.push_back(RefHandle<DataRequest>::Share(&request));
-        if (!dependency->isFiled) File(dependency);
+        if (!dependency->isFiled) QueueRequest(dependency);
     }
 }
 
@@ -191,7 +191,7 @@ bool Database::WaitsFor(const DataRequest& request, const DataRequest& other) {
 }
 
 // Dependencies may be many levels deep, so their waiters are not told by recursion.
-void Database::Complete(DataRequest& finished) {
+void Database::ReleaseWaiters(DataRequest& finished) {
     std::vector<RefHandle<DataRequest>> complete;
     for (RefHandle<DataRequest> request = RefHandle<DataRequest>::Share(&finished); request;
          request = TakeLast(complete)) {
@@ -350,7 +350,7 @@ void Database::HandToWaitingLoad(DataRequest& store) {
     FinishLoad(*load);
 }
 
-void Database::WorkOnFile(DataRequest& request) {
+void Database::ProcessOnLoaderThread(DataRequest& request) {
     bool isDone = false;
     switch (request.kind) {
         case DataRequest::Kind::Load:
@@ -371,7 +371,7 @@ void Database::EmptyToLoader() {
         if (loader.IsStopRequested() && request->kind == DataRequest::Kind::Load) {
             request->status = RequestStatus::Failed;
         } else {
-            WorkOnFile(*request);
+            ProcessOnLoaderThread(*request);
         }
         fromLoader.Push(request);
         results.Wake();

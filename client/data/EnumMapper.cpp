@@ -6,38 +6,39 @@ static const DataClass enumMapper(EnumMapper::Type, NewDataObject<EnumMapper>);
 
 bool EnumMapper::Serialize(PackCursor& cursor) {
     constexpr uint32_t SmallestMember = 8;  // a value and an empty name
-    uint32_t count = static_cast<uint32_t>(names.size());
-    if (!DataObject::Serialize(cursor) || !PackUInt32(cursor, baseId) || !PackCount(cursor, count, SmallestMember)) {
+    uint32_t count = static_cast<uint32_t>(valueToName.size());
+    if (!DataObject::Serialize(cursor) || !PackUInt32(cursor, baseMapperID) ||
+        !PackCount(cursor, count, SmallestMember)) {
         return false;
     }
     if (!cursor.IsUnPacking()) {
-        for (auto& [value, name] : names) {
+        for (auto& [value, name] : valueToName) {
             uint32_t packed = value;
             PackUInt32(cursor, packed);
             PackString(cursor, name);
         }
         return true;
     }
-    names.clear();
-    values.clear();
+    valueToName.clear();
+    nameToValue.clear();
     for (; count > 0; count--) {
         uint32_t value = 0;
         PString name;
         if (!PackUInt32(cursor, value) || !PackString(cursor, name)) return false;
-        names.emplace(value, name);  // the first name of a value counts
+        valueToName.emplace(value, name);  // the first name of a value counts
     }
-    for (const auto& [value, name] : names)
-        values[name] = value;
+    for (const auto& [value, name] : valueToName)
+        nameToValue[name] = value;
     return true;
 }
 
 void EnumMapper::CollectDependencies(uint32_t, QualifiedDataIDSet& out) const {
-    out.Add(baseId);
+    out.Add(baseMapperID);
 }
 
 bool EnumMapper::PostLoad() {
-    if (baseId == 0 || base) return true;
-    base = FetchData<EnumMapper>(baseId);
+    if (baseMapperID == 0 || base) return true;
+    base = FetchData<EnumMapper>(baseMapperID);
     if (base && !base->IsReady()) base.Release();
     return static_cast<bool>(base);
 }
@@ -48,32 +49,32 @@ void EnumMapper::OnUnused() {
 
 void EnumMapper::Reset() {
     base.Release();
-    baseId = 0;
-    names.clear();
-    values.clear();
+    baseMapperID = 0;
+    valueToName.clear();
+    nameToValue.clear();
 }
 
 bool EnumMapper::AddValue(const PString& name, uint32_t value) {
     PString knownName;
     uint32_t knownValue = 0;
     if (NameToValue(name, knownValue) || ValueToName(value, knownName)) return false;
-    names.emplace(value, name);
-    values.emplace(name, value);
+    valueToName.emplace(value, name);
+    nameToValue.emplace(name, value);
     return true;
 }
 
 bool EnumMapper::ValueToName(uint32_t value, PString& name) const {
     for (const EnumMapper* mapper = this; mapper; mapper = mapper->base.Get()) {
-        const auto found = mapper->names.find(value);
-        if (found != mapper->names.end()) return name = found->second, true;
+        const auto found = mapper->valueToName.find(value);
+        if (found != mapper->valueToName.end()) return name = found->second, true;
     }
     return false;
 }
 
 bool EnumMapper::NameToValue(const PString& name, uint32_t& value) const {
     for (const EnumMapper* mapper = this; mapper; mapper = mapper->base.Get()) {
-        const auto found = mapper->values.find(name);
-        if (found != mapper->values.end()) return value = found->second, true;
+        const auto found = mapper->nameToValue.find(name);
+        if (found != mapper->nameToValue.end()) return value = found->second, true;
     }
     return false;
 }

@@ -21,8 +21,8 @@ public:
     void OnUnused() override;
     void Reset() override;
 
-    DataID GetBaseID() const { return baseId; }
-    void SetBaseID(DataID id) { baseId = id; }
+    DataID GetBaseID() const { return baseMapperID; }
+    void SetBaseID(DataID id) { baseMapperID = id; }
 
     // False, and nothing is changed, when the chain knows the name or the value.
     bool AddValue(const PString& name, uint32_t value);
@@ -35,7 +35,7 @@ public:
     template <class Visitor>
     void ForEach(Visitor&& visit) const {
         for (const EnumMapper* mapper = this; mapper; mapper = mapper->base.Get()) {
-            for (const auto& [value, name] : mapper->names)
+            for (const auto& [value, name] : mapper->valueToName)
                 visit(value, name);
         }
     }
@@ -46,8 +46,8 @@ private:
         bool operator()(const PString& a, const PString& b) const { return a.CompareCase(b, false) < 0; }
     };
 
-    DataID baseId = 0;
+    DataID baseMapperID = 0;
     RefHandle<EnumMapper> base;
-    std::map<uint32_t, PString> names;
-    std::map<PString, uint32_t, NoCaseLess> values;  // of names that differ in case alone, the largest value
+    std::map<uint32_t, PString> valueToName;
+    std::map<PString, uint32_t, NoCaseLess> nameToValue;  // of names that differ in case alone, the largest value
 };

@@ -1,7 +1,7 @@
 #include "client/data/MissingDataDialog.h"
 
-#include "client/app/services/EmergencyCleanup.h"
-#include "client/app/services/PlainReportDialog.h"
+#include "client/services/EmergencyCleanup.h"
+#include "client/services/PlainReportDialog.h"
 #include "core/Paths.h"
 #include "platform/Debugger.h"
 

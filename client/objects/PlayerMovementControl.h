@@ -3,7 +3,7 @@
 // Moves the player's object as the held keys say, and tells the server. The input dispatcher owns it; without an object
 // to move it does nothing.
 
-#include "client/app/input/ActionReceivers.h"
+#include "client/input/ActionReceivers.h"
 
 class PlayerMovementControl final : public MovementReceiver {
 public:

@@ -4,10 +4,10 @@
 #include <cstring>
 #include <utility>
 
-#include "client/app/services/ResourceStrings.h"
 #include "client/render/DeviceResource.h"
 #include "client/render/RenderDriver.h"
 #include "client/render/RenderSurface.h"
+#include "client/services/ResourceStrings.h"
 #include "platform/Clock.h"
 #include "platform/win/Display.h"
 
@@ -176,7 +176,7 @@ void D3DRenderDevice::Shutdown() {
     if (cursor) platform::DeleteObject(cursor);
     cursor = {};
     graphics.reset();
-    ForgetState();
+    ResetCachedState();
 }
 
 bool D3DRenderDevice::TestCooperativeLevel() {
@@ -195,7 +195,7 @@ bool D3DRenderDevice::Reset(const WindowSettings& window) {
     presentSettings = choice.present;
     initialMemory = graphics->FreeVideoMemory();
     isLost = false;
-    ForgetState();
+    ResetCachedState();
     SendInitialStates();
     LoadFogConstants();
     return true;
@@ -230,14 +230,14 @@ RefHandle<Surface> D3DRenderDevice::CreateDepthSurface(uint32_t width, uint32_t 
     return RefHandle<Surface>::Share(surface.Get());
 }
 
-bool D3DRenderDevice::CopyRects(Surface& from, const platform::Rect* rects, uint32_t count, Surface& to,
+bool D3DRenderDevice::CopyRects(Surface& from, const platform::PixelRect* rects, uint32_t count, Surface& to,
                                 const platform::Point* points) {
     RenderSurface *source = from.AsRenderSurface(), *target = to.AsRenderSurface();
     if (!graphics || !source || !target || from.Format().code != to.Format().code) return false;
     const platform::GraphicsSurface &fromDevice = source->GetDeviceSurface(), &toDevice = target->GetDeviceSurface();
     if (!fromDevice || !toDevice) return false;
     for (uint32_t i = 0; i < std::max(count, 1u); i++) {
-        const platform::Rect* rect = count ? &rects[i] : nullptr;
+        const platform::PixelRect* rect = count ? &rects[i] : nullptr;
         const platform::Point at = points ? points[i] : rect ? rect->Corner() : platform::Point{};
         if (graphics->CopyPixels(fromDevice, rect, toDevice, at) != GraphicsResult::Ok) return false;
     }

@@ -16,7 +16,7 @@ class DeviceVertexBuffer;
 
 class D3DRenderDevice final : public RenderDevice {
 public:
-    explicit D3DRenderDevice(uint32_t adapterNumber) : adapter(adapterNumber) { ForgetState(); }
+    explicit D3DRenderDevice(uint32_t adapterNumber) : adapter(adapterNumber) { ResetCachedState(); }
     ~D3DRenderDevice() override { Shutdown(); }
 
     // For buffers, textures and whoever else draws. Null before Init and after Shutdown.
@@ -109,7 +109,7 @@ public:
 
     // A depth surface that fits render textures; null when there is no memory.
     RefHandle<Surface> CreateDepthSurface(uint32_t width, uint32_t height);
-    bool CopyRects(Surface& from, const platform::Rect* rects, uint32_t count, Surface& to,
+    bool CopyRects(Surface& from, const platform::PixelRect* rects, uint32_t count, Surface& to,
                    const platform::Point* points);
 
     // The next picture is not shown: a buffer that is about to grow could not take all of it.
@@ -140,7 +140,7 @@ private:
     // For pictures of the window, which cannot be taken from outside.
     bool TakePicture(platform::Picture& out);
     void SendInitialStates();
-    void ForgetState();
+    void ResetCachedState();
     void LoadFogConstants();
     void SendLights(const FixedPass& pass);
 

@@ -82,7 +82,7 @@ std::vector<uint32_t> Assemble(platform::ShaderKind kind, const PString& text) {
 }  // namespace
 
 // Everything that the caches believe, as in a device that was just made.
-void D3DRenderDevice::ForgetState() {
+void D3DRenderDevice::ResetCachedState() {
     for (CachedMatrix& each : matrices)
         each = {};
     ClearLights();
@@ -117,7 +117,7 @@ void D3DRenderDevice::SendInitialStates() {
 
 bool D3DRenderDevice::ResetRenderState() {
     if (!graphics) return false;
-    ForgetState();
+    ResetCachedState();
     Send(RenderState::SpecularEnable, false);
     SetColor4({1, 1, 1, 1});
     Send(RenderState::Lighting, false);

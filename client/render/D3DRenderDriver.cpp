@@ -1,7 +1,7 @@
 #include "client/render/D3DRenderDriver.h"
 
-#include "client/app/services/ResourceStrings.h"
 #include "client/render/D3DRenderDevice.h"
+#include "client/services/ResourceStrings.h"
 #include "core/config/PreferencesFile.h"
 
 namespace {

@@ -73,7 +73,7 @@ void RenderSurface::Reset() {
     CountBytes(0);
 }
 
-bool RenderSurface::Lock(const platform::Rect& rect, uint32_t flags, size_t& pitch, uint8_t*& bits) {
+bool RenderSurface::Lock(const platform::PixelRect& rect, uint32_t flags, size_t& pitch, uint8_t*& bits) {
     const bool readOnly = flags & LockReadOnly;
     platform::LockedPixels locked;
     if (isLocked || !GetDeviceSurface() ||

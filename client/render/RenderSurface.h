@@ -16,7 +16,7 @@ public:
 
     RenderSurface* AsRenderSurface() override { return this; }
     bool Create(uint32_t newWidth, uint32_t newHeight, uint32_t formatCode, bool allocate) override;
-    bool Lock(const platform::Rect& rect, uint32_t flags, size_t& pitch, uint8_t*& bits) override;
+    bool Lock(const platform::PixelRect& rect, uint32_t flags, size_t& pitch, uint8_t*& bits) override;
     void Unlock(bool markDirty) override;
     void Reset() override;
 

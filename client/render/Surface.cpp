@@ -150,7 +150,7 @@ bool Surface::Decode() {
 
 // --- locks and what was drawn ---------------------------------------------------------------------------------------
 
-bool Surface::Lock(const platform::Rect& rect, uint32_t, size_t& pitch, uint8_t*& bits) {
+bool Surface::Lock(const platform::PixelRect& rect, uint32_t, size_t& pitch, uint8_t*& bits) {
     if (isLocked || pixels.empty()) return false;
     pitch = platform::PixelRowBytes(*platform::FindPixelLayout(format.Code()), width);
     bits = pixels.data() + pitch * static_cast<size_t>(rect.top) +
@@ -165,7 +165,7 @@ void Surface::Unlock(bool markDirty) {
     if (markDirty) AddDirt({0, 0, static_cast<int32_t>(width), static_cast<int32_t>(height)});
 }
 
-void Surface::AddDirt(const platform::Rect& rect) {
+void Surface::AddDirt(const platform::PixelRect& rect) {
     if (dirtyRegion) dirtyRegion->Add(rect);
 }
 

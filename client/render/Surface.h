@@ -36,7 +36,7 @@ public:
     // Turns the stored data into pixels. False without any, or without a device.
     [[nodiscard]] bool Decode();
     // The pixels of a rectangle, which lies inside. One lock at a time.
-    [[nodiscard]] virtual bool Lock(const platform::Rect& rect, uint32_t flags, size_t& pitch, uint8_t*& bits);
+    [[nodiscard]] virtual bool Lock(const platform::PixelRect& rect, uint32_t flags, size_t& pitch, uint8_t*& bits);
     virtual void Unlock(bool markDirty);
     // The whole of another picture, converted and resampled to this one's format and size.
     [[nodiscard]] bool CopyFrom(Surface& source);
@@ -55,7 +55,7 @@ public:
     // From now on, collects what is written through locks, for whoever shows the picture.
     void CollectDirt() { dirtyRegion.emplace(); }
     platform::Region TakeDirt();
-    void AddDirt(const platform::Rect& rect);
+    void AddDirt(const platform::PixelRect& rect);
 
 protected:
     void SetSize(uint32_t newWidth, uint32_t newHeight, const PixelFormat& newFormat);

@@ -10,19 +10,19 @@
 
 using platform::Intersect;
 using platform::PixelCode;
-using platform::Rect;
+using platform::PixelRect;
 
 namespace {
 
 constexpr uint32_t AlphaBits = 0xFF000000;
 
-Rect WholeOf(const Surface& surface) {
+PixelRect WholeOf(const Surface& surface) {
     return {0, 0, static_cast<int32_t>(surface.Width()), static_cast<int32_t>(surface.Height())};
 }
 
 // Never empty: of a rectangle that lies outside the nearest pixel stays.
-Rect CutTo(const Surface& surface, Rect rect) {
-    const Rect whole = WholeOf(surface);
+PixelRect CutTo(const Surface& surface, PixelRect rect) {
+    const PixelRect whole = WholeOf(surface);
     rect.right = std::max(std::min(rect.right, whole.right), 1);
     rect.bottom = std::max(std::min(rect.bottom, whole.bottom), 1);
     rect.left = std::clamp(rect.left, 0, rect.right - 1);
@@ -95,9 +95,9 @@ private:
 
 SurfaceRect::SurfaceRect(Surface& whole) : SurfaceRect(whole, WholeOf(whole)) {}
 
-SurfaceRect::SurfaceRect(Surface& on, const Rect& wanted) : surface(&on), rect(CutTo(on, wanted)) {}
+SurfaceRect::SurfaceRect(Surface& on, const PixelRect& wanted) : surface(&on), rect(CutTo(on, wanted)) {}
 
-SurfaceRect::SurfaceRect(const SurfaceRect& other, const Rect& part)
+SurfaceRect::SurfaceRect(const SurfaceRect& other, const PixelRect& part)
     : SurfaceRect(*other.surface, Intersect(part + other.rect.Corner(), other.rect)) {}
 
 SurfaceRect::~SurfaceRect() {
@@ -174,7 +174,7 @@ bool SurfaceRect::Modulate(const RGBAColor& color) {
     return true;
 }
 
-bool SurfaceRect::SetMaskBits(const Rect& part, uint32_t mask) {
+bool SurfaceRect::SetMaskBits(const PixelRect& part, uint32_t mask) {
     const PixelFormat& format = surface->Format();
     if (format.flags & PixelFormat::IsCompressed) return false;
     SurfaceRect area(*this, part);
@@ -313,7 +313,7 @@ bool SurfaceRect::GetPixel(int32_t x, int32_t y, RGBAColor& out) {
 
 void SurfaceRect::DrawGlyphPixels(int32_t x, int32_t y, const Font& font, uint32_t bitmapX, uint32_t glyphWidth,
                                   const RGBAColor& color, bool blends) {
-    const Rect visible =
+    const PixelRect visible =
         Intersect({x, y, x + static_cast<int32_t>(glyphWidth), y + static_cast<int32_t>(font.GlyphHeight())},
                   {0, 0, rect.Width(), rect.Height()});
     const PixelPen pen(surface->Format());

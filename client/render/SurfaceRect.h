@@ -24,17 +24,17 @@ public:
     static constexpr uint32_t ScaleAlpha = 0x20;  // blits: by the alpha scale
 
     explicit SurfaceRect(Surface& whole);
-    SurfaceRect(Surface& on, const platform::Rect& wanted);
+    SurfaceRect(Surface& on, const platform::PixelRect& wanted);
     // Both corners belong to it.
     SurfaceRect(Surface& on, int32_t left, int32_t top, int32_t right, int32_t bottom)
         : SurfaceRect(on, {left, top, right + 1, bottom + 1}) {}
     // A part of another, told from that one's corner.
-    SurfaceRect(const SurfaceRect& other, const platform::Rect& part);
+    SurfaceRect(const SurfaceRect& other, const platform::PixelRect& part);
     SurfaceRect(const SurfaceRect& other) : SurfaceRect(*other.surface, other.rect) { alphaScale = other.alphaScale; }
     SurfaceRect& operator=(const SurfaceRect&) = delete;
     ~SurfaceRect();
 
-    const platform::Rect& Area() const { return rect; }
+    const platform::PixelRect& Area() const { return rect; }
     uint32_t Width() const { return static_cast<uint32_t>(rect.Width()); }
     uint32_t Height() const { return static_cast<uint32_t>(rect.Height()); }
     void SetAlphaScale(float scale) { alphaScale = scale; }
@@ -48,14 +48,16 @@ public:
     size_t Pitch() const { return pitch; }
 
     bool Fill(const RGBAColor& color);
-    bool FillRect(const RGBAColor& color, const platform::Rect& part) { return SurfaceRect(*this, part).Fill(color); }
+    bool FillRect(const RGBAColor& color, const platform::PixelRect& part) {
+        return SurfaceRect(*this, part).Fill(color);
+    }
     // Resamples to this rectangle's size by taking the nearest pixel.
     bool Blit(SurfaceRect& source, uint32_t flags);
     // Each channel by the colour's.
     bool Modulate(const RGBAColor& color);
     bool DrawLine(const RGBAColor& color, int32_t x0, int32_t y0, int32_t x1, int32_t y1);
     // Keeps the bits of the mask and turns those of the colours over.
-    bool SetMaskBits(const platform::Rect& part, uint32_t mask);
+    bool SetMaskBits(const platform::PixelRect& part, uint32_t mask);
     [[nodiscard]] bool GetPixel(int32_t x, int32_t y, RGBAColor& out);
 
     // Answers how far the pen moves; false when neither the character nor a stand-in has a glyph.
@@ -69,7 +71,7 @@ private:
                          const RGBAColor& color, bool blends);
 
     Surface* surface;
-    platform::Rect rect;
+    platform::PixelRect rect;
     int32_t lockCount = 0;
     bool isWritable = false;
     uint8_t* bits = nullptr;

@@ -1,7 +1,7 @@
 #include "client/script/GlueTypes.h"
 
 #include "client/script/CaseInsensitiveWPString.h"
-#include "client/script/ScriptPackBuffer.h"
+#include "client/script/PackBuffer.h"
 #include "client/script/VMData.h"
 
 namespace {
@@ -22,7 +22,7 @@ constexpr GlueType StringType() {
 
 std::span<const GlueType> MachineGlueTypes() {
     static constexpr GlueType types[] = {
-        GlueType::Of<ScriptPackBuffer>(GlueTypeId::PackBuffer, "PackBuffer"),
+        GlueType::Of<PackBuffer>(GlueTypeId::PackBuffer, "PackBuffer"),
         GlueType::Of<VMData>(GlueTypeId::VMData, "VMData"),
         StringType(),
         GlueType::Of<CaseInsensitiveWPString>(GlueTypeId::CaseInsensitiveString, "CaseInsensitiveWPString"),

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "client/script/OrnDispatcher.h"
 #include "client/script/OrnInterpreter.h"
 #include "core/GameClock.h"
 
@@ -61,7 +60,7 @@ OrnResult OrnContext::Run() {
     };
 
     eachTimer(&ScriptServices::StartTimer);
-    OrnResult result = OrnDispatcher::Execute(*this);
+    OrnResult result = Execute();
     while (result == OrnResult::DebugBreak) {
         if (!machine.Services().Debug(*this)) {
             std::printf("<Program Terminated By Debugger>\n");
@@ -69,7 +68,7 @@ OrnResult OrnContext::Run() {
             result = OrnResult::Stop;
             break;
         }
-        result = OrnDispatcher::Execute(*this);
+        result = Execute();
     }
     eachTimer(&ScriptServices::StopTimer);
     return result;

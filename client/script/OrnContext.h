@@ -89,6 +89,10 @@ public:
 private:
     static constexpr uint32_t MissingArguments = 32;
 
+    // Answers the first result that is not Continue. A native function may run another context inside its own call.
+    OrnResult Execute();
+    static OrnResult Interpret(OrnContext& context);
+
     OrnInterpreter& machine;
     OrnCallFrame frames[MostFrames];                   // the first belongs to no function
     OrnSlot slots[MissingArguments + StackSlots + 2];  // the last two only so that a check may point behind the end

@@ -1,8 +1,9 @@
-#include "client/script/OrnDispatcher.h"
+// The machine's loop: reads an instruction, does it, goes on to the next.
 
 #include <algorithm>
 #include <limits>
 
+#include "client/script/OrnContext.h"
 #include "client/script/OrnInstruction.h"
 #include "client/script/OrnInterpreter.h"
 
@@ -77,9 +78,9 @@ struct Wide {
 
 }  // namespace
 
-OrnResult OrnDispatcher::Execute(OrnContext& context) {
-    const OrnInterpreter::Running running(context);
-    return context.Machine().IsStopping() ? OrnResult::Stop : Interpret(context);
+OrnResult OrnContext::Execute() {
+    const OrnInterpreter::Running running(*this);
+    return machine.IsStopping() ? OrnResult::Stop : Interpret(*this);
 }
 
 // clang-format off
@@ -181,7 +182,7 @@ OrnResult OrnDispatcher::Execute(OrnContext& context) {
     name##LLBranch:                                                                                              \
         COMPARE_AND_BRANCH(4, fp[SMALL(word)].Word(), fp[SMALL(ip[0])].Word(), expression)
 
-OrnResult OrnDispatcher::Interpret(OrnContext& context) {
+OrnResult OrnContext::Interpret(OrnContext& context) {
 #define LABEL(name, ...) &&name,
 #define LABELS(name, ...) &&name, &&name##64,
 #define BRANCH_LABELS(name, ...) &&name##Branch, &&name##LSBranch, &&name##LLBranch,

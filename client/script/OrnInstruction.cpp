@@ -141,7 +141,7 @@ const OrnInstruction* OrnInstruction::Find(std::string_view name, uint8_t& opcod
     return nullptr;
 }
 
-size_t OrnInstruction::Length(std::span<const uint32_t> code) {
+size_t OrnInstruction::InstructionLength(std::span<const uint32_t> code) {
     size_t length = 2;
     switch (Of(code[0]).operands) {
         case OrnOperands::None:

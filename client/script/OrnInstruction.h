@@ -48,7 +48,7 @@ struct OrnInstruction {
     static const OrnInstruction* Find(std::string_view name, uint8_t& opcode);
 
     // The words of the instruction that `code` begins with, 0 when they go past its end.
-    static size_t Length(std::span<const uint32_t> code);
+    static size_t InstructionLength(std::span<const uint32_t> code);
 
     static constexpr int32_t Small(uint32_t word) { return static_cast<int32_t>(word) >> 16; }
     static constexpr uint8_t Tag(uint32_t word) { return static_cast<uint8_t>(word >> 8); }

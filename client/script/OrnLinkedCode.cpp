@@ -103,7 +103,7 @@ private:
         for (size_t at = 0; at < codeSize;) {
             const bool isFunction = OrnInstruction::Of(code[at]).operation == OrnOperation::Enter;
             kinds[at] = isFunction ? Kind::Function : Kind::Instruction;
-            at += std::max<size_t>(OrnInstruction::Length(code.subspan(at)), 1);
+            at += std::max<size_t>(OrnInstruction::InstructionLength(code.subspan(at)), 1);
         }
         // Behind the code: what runs past its end, what is called although it is no function, and the end itself.
         linked.words.push_back(Trap(Damage::End));
@@ -140,7 +140,7 @@ private:
     void LinkInstruction(size_t at) {
         uint32_t& word = linked.words[at];
         const OrnInstruction& instruction = OrnInstruction::Of(word);
-        const size_t length = OrnInstruction::Length({&word, codeSize - at});
+        const size_t length = OrnInstruction::InstructionLength({&word, codeSize - at});
         if (!instruction.name || !length) {
             word = Trap(Damage::Opcode);
         } else if (kinds[at] == Kind::Function) {

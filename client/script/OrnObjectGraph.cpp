@@ -196,7 +196,7 @@ private:
             rootRecord = entry.record;
             return handles.Insert(number, target);
         }
-        const OrnHandle handle = table.Store(entry);
+        const OrnHandle handle = table.SetEntry(entry);
         if (handle == NullHandle) {
             if (isObject) table.FreeRecord(entry.record);
             return false;

@@ -42,7 +42,7 @@ OrnHandle OrnObjectTable::AddReference(OrnHandle next, uint32_t offset) {
     Entry entry;
     entry.next = next;
     entry.flags = ReferenceKind | Complete | (offset << OffsetShift & OffsetMask);
-    return Store(entry);
+    return SetEntry(entry);
 }
 
 OrnHandle OrnObjectTable::CreateScriptObject(int32_t classIndex, void* extra, bool initialise, bool held) {
@@ -85,12 +85,12 @@ OrnHandle OrnObjectTable::StoreRecord(OrnObjectRecord* record, uint32_t flags) {
     Entry entry;
     entry.record = record;
     entry.flags = flags | Complete;
-    const OrnHandle handle = Store(entry);
+    const OrnHandle handle = SetEntry(entry);
     if (handle == NullHandle) FreeRecord(record);
     return handle;
 }
 
-OrnHandle OrnObjectTable::Store(Entry entry) {
+OrnHandle OrnObjectTable::SetEntry(Entry entry) {
     if (freeIndex == NullHandle) {
         Collect((entry.flags & KindMask) == ReferenceKind ? entry.next : NullHandle);
         if (freeIndex == NullHandle) {

@@ -139,7 +139,7 @@ private:
     };
 
     bool IsCurrent(const Entry& entry) const { return (entry.flags & GenerationMask) == generation; }
-    OrnHandle Store(Entry entry);
+    OrnHandle SetEntry(Entry entry);
     OrnHandle StoreRecord(OrnObjectRecord* record, uint32_t flags);
     void ClearEntry(Entry& entry);
     void FreeRecord(OrnObjectRecord* record);

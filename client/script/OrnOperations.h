@@ -1,6 +1,6 @@
 #pragma once
 
-// What the machine can do: each operation is one piece of code in OrnDispatcher.
+// What the machine can do: each operation is one piece of code in OrnDispatcher.cpp.
 //
 // An operation that only computes is listed here with its expression, and the dispatcher makes its code from the list:
 // of one value `a`, or of `a` and the value `b` above it. Each comes in two widths. `Int` is int32_t in the one, and

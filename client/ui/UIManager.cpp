@@ -1,6 +1,6 @@
 #include "client/ui/UIManager.h"
 
-#include "client/app/input/DirectInputManager.h"
+#include "client/input/DirectInputManager.h"
 
 // What the player does now shows in the picture of this frame.
 void UIManager::Update() {

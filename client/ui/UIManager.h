@@ -2,7 +2,7 @@
 
 // The player's interface as a whole. What its keys and mouse do comes from the input dispatcher.
 
-#include "client/app/input/ActionReceivers.h"
+#include "client/input/ActionReceivers.h"
 
 class UIManager final : public InterfaceReceiver {
 public:

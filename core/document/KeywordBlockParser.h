@@ -41,7 +41,7 @@ public:
     [[nodiscard]] bool Parse(PFileNode& block, Target& target) const {
         block.ResetDiagnostics();
         Reading reading{target};
-        for (const Keyword& keyword : firstPass)
+        for (const KeywordRecord& keyword : firstPass)
             ReadFirstPass(block, keyword, reading);
         if (betweenPasses) reading.isGood &= betweenPasses(target, block);
         for (const RefHandle<PFileNode>& node : block.Children())
@@ -52,21 +52,21 @@ public:
     }
 
 private:
-    struct Keyword {
+    struct KeywordRecord {
         PString name;
         Handler handler;
         KeywordRules rules;
     };
-    using Keywords = std::vector<Keyword>;
+    using Keywords = std::vector<KeywordRecord>;
 
     struct Reading {
         Target& target;
-        std::set<const Keyword*> seen = {};
+        std::set<const KeywordRecord*> seen = {};
         bool isGood = true;
     };
 
     // A keyword of the first pass counts as seen though its handler fails.
-    static void ReadFirstPass(PFileNode& block, const Keyword& keyword, Reading& reading) {
+    static void ReadFirstPass(PFileNode& block, const KeywordRecord& keyword, Reading& reading) {
         bool isFirst = true;
         for (const RefHandle<PFileNode>& node : block.Children()) {
             if (!node->ValueIs(keyword.name.AsView())) continue;
@@ -80,7 +80,7 @@ private:
     }
 
     void ReadSecondPass(PFileNode& node, Reading& reading) const {
-        const Keyword* keyword = Find(secondPass, node);
+        const KeywordRecord* keyword = Find(secondPass, node);
         if (!keyword) {
             if (!Find(firstPass, node)) node.ReportWarning("Unknown keyword");
         } else if (!keyword->rules.isRepeatable && reading.seen.contains(keyword)) {
@@ -95,23 +95,24 @@ private:
     }
 
     static void RequireKeywords(const PFileNode& block, const Keywords& keywords, Reading& reading) {
-        for (const Keyword& keyword : keywords) {
+        for (const KeywordRecord& keyword : keywords) {
             if (!keyword.rules.isRequired || reading.seen.contains(&keyword)) continue;
             block.ReportError("Missing required keyword %s", keyword.name);
             reading.isGood = false;
         }
     }
 
-    static bool HasRightSize(const PFileNode& node, const Keyword& keyword) {
+    static bool HasRightSize(const PFileNode& node, const KeywordRecord& keyword) {
         const uint32_t count = node.ChildCount();
         const bool isRight = count >= keyword.rules.leastNodes && count <= keyword.rules.mostNodes;
         if (!isRight) node.ReportWarning("Bad number of sub-nodes");
         return isRight;
     }
 
-    static const Keyword* Find(const Keywords& keywords, const PFileNode& node) {
-        const auto found = std::find_if(keywords.begin(), keywords.end(),
-                                        [&](const Keyword& keyword) { return node.ValueIs(keyword.name.AsView()); });
+    static const KeywordRecord* Find(const Keywords& keywords, const PFileNode& node) {
+        const auto found = std::find_if(keywords.begin(), keywords.end(), [&](const KeywordRecord& keyword) {
+            return node.ValueIs(keyword.name.AsView());
+        });
         return found == keywords.end() ? nullptr : &*found;
     }
 

@@ -82,7 +82,7 @@ RefHandle<PFileNode> PFileNode::CopyTree() const {
 }
 
 uint8_t* PFileNode::SetBinary(uint32_t length, uint32_t tag) {
-    auto binary = MakeRef<PFileBinary>();
+    auto binary = MakeRef<PFileBinaryValue>();
     binary->bytes.resize(length);
     binary->tag = length ? tag : 0;
     uint8_t* const bytes = length ? binary->bytes.data() : nullptr;
@@ -97,7 +97,7 @@ PString PFileNode::GetString() {
 
 bool PFileNode::GetBinary(std::span<const uint8_t>& data, uint32_t& tag) {
     if (Kind() != PFileKind::String && Kind() != PFileKind::Binary) return false;
-    RefHandle<PFileBinary> binary;
+    RefHandle<PFileBinaryValue> binary;
     if (!Get(binary)) return false;
     data = binary->bytes;
     tag = binary->tag;
@@ -113,7 +113,8 @@ bool PFileNode::ValueEquals(const PFileNode& other) const {
     if (Kind() != other.Kind()) return false;
     if (Kind() == PFileKind::String) return CopyText() == other.CopyText();
     if (Kind() != PFileKind::Binary) return value == other.value;
-    return std::get<RefHandle<PFileBinary>>(value)->bytes == std::get<RefHandle<PFileBinary>>(other.value)->bytes;
+    return std::get<RefHandle<PFileBinaryValue>>(value)->bytes ==
+           std::get<RefHandle<PFileBinaryValue>>(other.value)->bytes;
 }
 
 std::string_view PFileNode::ValueText(PString& made) const {

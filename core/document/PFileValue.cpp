@@ -31,7 +31,7 @@ struct Format {
     PString operator()(Hex32 number) const { return Formatted("0x%08x", number); }
     PString operator()(uint64_t number) const { return Formatted("%I64u", number); }
     PString operator()(int64_t number) const { return Formatted("%I64d", number); }
-    PString operator()(const RefHandle<PFileBinary>& binary) const {
+    PString operator()(const RefHandle<PFileBinaryValue>& binary) const {
         std::vector<uint8_t> all(sizeof(binary->tag));
         std::memcpy(all.data(), &binary->tag, sizeof(binary->tag));
         all.insert(all.end(), binary->bytes.begin(), binary->bytes.end());
@@ -57,11 +57,11 @@ struct Read {
     bool operator()(auto& number) const { return ReadWholeNumber(text, number); }
 
     // Two digits a byte: the tag's four, then the data.
-    bool operator()(RefHandle<PFileBinary>& value) const {
+    bool operator()(RefHandle<PFileBinaryValue>& value) const {
         PString digits(text);
         digits.Replace("\n", "");
         constexpr std::string_view Digits = "0123456789abcdefABCDEF";
-        auto binary = MakeRef<PFileBinary>();
+        auto binary = MakeRef<PFileBinaryValue>();
         std::vector<uint8_t>& bytes = binary->bytes;
         bytes.resize((digits.Length() + 1) / 2);
         uint32_t length;
@@ -92,8 +92,8 @@ struct Pack {
     bool operator()(PString& text) const { return PackString(cursor, text); }
     bool operator()(bool& flag) const { return PackBool32(cursor, flag); }
     bool operator()(auto& number) const { return PackRaw(cursor, number); }
-    bool operator()(RefHandle<PFileBinary>& binary) const {
-        if (cursor.IsUnPacking()) binary = MakeRef<PFileBinary>();  // copies of the old one may be about
+    bool operator()(RefHandle<PFileBinaryValue>& binary) const {
+        if (cursor.IsUnPacking()) binary = MakeRef<PFileBinaryValue>();  // copies of the old one may be about
         uint32_t length = static_cast<uint32_t>(binary->bytes.size());
         if (!PackUInt32(cursor, length) || !PackUInt32(cursor, binary->tag)) return false;
         if (cursor.IsUnPacking()) {

@@ -35,7 +35,7 @@ enum class Hex32 : uint32_t {};
 enum class Hex64 : uint64_t {};
 
 // Filled once, before its node is copied: copies share it.
-struct PFileBinary final : RefCounted {
+struct PFileBinaryValue final : RefCounted {
     uint32_t tag = 0;
     std::vector<uint8_t> bytes;
 };
@@ -49,7 +49,7 @@ struct TextPiece {
 };
 
 using PFileValue = std::variant<std::monostate, TextPiece, PString, uint32_t, int32_t, double, float, Hex64, bool,
-                                Hex32, RefHandle<PFileBinary>, uint64_t, int64_t>;
+                                Hex32, RefHandle<PFileBinaryValue>, uint64_t, int64_t>;
 
 PFileKind KindOf(const PFileValue& value);
 

@@ -21,7 +21,7 @@ PFileValue EmptyValue(PFileKind kind) {
         case PFileKind::Hex64: return Hex64();
         case PFileKind::Bool: return false;
         case PFileKind::Hex32: return Hex32();
-        case PFileKind::Binary: return RefHandle<PFileBinary>();
+        case PFileKind::Binary: return RefHandle<PFileBinaryValue>();
         default: return {};
     }
 }

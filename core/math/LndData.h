@@ -29,7 +29,7 @@ struct LndData {
     // Hands the measures to LandDefs; false when they do not go together.
     [[nodiscard]] bool Apply() const;
 
-    static const std::shared_ptr<LndData>& Current() { return current; }
+    static const std::shared_ptr<LndData>& CurrentLandscapeDescription() { return current; }
     // False, and the one before stays, when there is no such description or it cannot be applied.
     static bool SetCurrent(std::shared_ptr<LndData> description);
     [[nodiscard]] static bool LoadCurrent(uint32_t dataId);

@@ -39,8 +39,8 @@ uint32_t GetDllVersion(const std::string& file) {
     return version.major << 16 | (version.minor & 0xFFFF);
 }
 
-platform::Rect DesktopRect() {
-    return platform::Rect::Of({}, platform::GetDisplayMetrics().screen);
+platform::PixelRect DesktopRect() {
+    return platform::PixelRect::Of({}, platform::GetDisplayMetrics().screen);
 }
 
 void SafeStrncpy(char* destination, const char* source, size_t size) {

@@ -22,7 +22,7 @@ const TWheelSupport& GetWheelSupport();
 // (major << 16) | minor of a library; 0 when it cannot be loaded. The library tells it itself when it can.
 uint32_t GetDllVersion(const std::string& file);
 
-platform::Rect DesktopRect();
+platform::PixelRect DesktopRect();
 
 // Always ends the text, at size - 1 when it is longer.
 void SafeStrncpy(char* destination, const char* source, size_t size);

@@ -35,7 +35,7 @@ protected:
     // What is being drawn, for Draw.
     struct Item {
         uint32_t state = 0;  // platform::item_state
-        platform::Rect rect;
+        platform::PixelRect rect;
         int32_t id = -1;
         uintptr_t data = 0;
     };

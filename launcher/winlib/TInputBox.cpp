@@ -9,8 +9,8 @@
 
 namespace launcher {
 
+using platform::PixelRect;
 using platform::Point;
-using platform::Rect;
 using platform::Size;
 using platform::Window;
 namespace edit = platform::edit;
@@ -40,14 +40,14 @@ struct Layout {
     }
 
     Size ExtentOf(Window control) {
-        Rect rect;
+        PixelRect rect;
         measure.DrawText(control.Text(), rect, platform::draw_text::Measure | platform::draw_text::SingleLine);
         return rect.Extent();
     }
 
     Size MessageSize() {
         constexpr int32_t LeastWidth = 30;  // units
-        Rect rect{0, 0, info.layout & TInputBox::NarrowMessage ? unit.width : LeastWidth * unit.width, 0};
+        PixelRect rect{0, 0, info.layout & TInputBox::NarrowMessage ? unit.width : LeastWidth * unit.width, 0};
         measure.DrawText(box.Item(MessageId).Text(), rect,
                          platform::draw_text::Measure | platform::draw_text::WordBreak);
         return rect.Extent();
@@ -97,7 +97,7 @@ struct Layout {
         const int32_t inner = std::max({text.width, labelWidth + editWidth, checkWidth, buttonsWidth});
         const int32_t width = inner + 2 * unit.width;
         int32_t y = gap;
-        const auto put = [&](int32_t id, int32_t x, Size size) { box.Item(id).Place(Rect::Of({x, y}, size)); };
+        const auto put = [&](int32_t id, int32_t x, Size size) { box.Item(id).Place(PixelRect::Of({x, y}, size)); };
         put(MessageId, (width - text.width) / 2, text);
         y += text.height + gap;
         if (hasEdit || labelWidth > 0) {
@@ -127,12 +127,12 @@ struct Layout {
 
     void PlaceBox(Size client) {
         const Size size = platform::OuterSize(client, box.Style(), box.ExStyle());
-        const Rect desktop = DesktopRect();
+        const PixelRect desktop = DesktopRect();
         const bool onDesktop = (info.layout & TInputBox::OnDesktop) || !info.centerOn.Exists();
-        const Rect around = onDesktop ? desktop : info.centerOn.ScreenRect();
+        const PixelRect around = onDesktop ? desktop : info.centerOn.ScreenRect();
         const Point middle{around.left + (around.Width() - size.width) / 2,
                            around.top + (around.Height() - size.height) / 2};
-        box.Place(Rect::Of(
+        box.Place(PixelRect::Of(
             {std::min(middle.x, desktop.right - size.width), std::min(middle.y, desktop.bottom - size.height)}, size));
     }
 };

@@ -11,7 +11,7 @@
 
 namespace launcher {
 
-using platform::Rect;
+using platform::PixelRect;
 using platform::Window;
 namespace message = platform::message;
 namespace style = platform::style;
@@ -49,7 +49,7 @@ TWinCreateParams& TWinCreateParams::operator=(const TWinCreateParams& other) {
     return *this;
 }
 
-void TWinCreateParams::SetPlace(const Rect& rect) {
+void TWinCreateParams::SetPlace(const PixelRect& rect) {
     x = rect.left;
     y = rect.top;
     width = rect.Width();
@@ -148,7 +148,7 @@ void TWin::Invalidate(bool erase) {
     if (hwnd) hwnd.Invalidate(erase);
 }
 
-void TWin::SetBounds(const Rect& rect, Window above, uint32_t flags) {
+void TWin::SetBounds(const PixelRect& rect, Window above, uint32_t flags) {
     if (hwnd) {
         hwnd.Place(rect, flags, above);
     } else {

@@ -103,7 +103,7 @@ struct TWinCreateParams {
     TWinCreateParams() = default;
     TWinCreateParams(const TWinCreateParams& other) { *this = other; }
     TWinCreateParams& operator=(const TWinCreateParams& other);
-    void SetPlace(const platform::Rect& rect);
+    void SetPlace(const platform::PixelRect& rect);
 };
 
 // What a control's parent is asked for before the control is painted.
@@ -161,7 +161,8 @@ public:
     std::string GetText() const;
     void SetText(std::string_view text);
     void Invalidate(bool erase = true);
-    void SetBounds(const platform::Rect& rect, platform::Window above = {}, uint32_t flags = platform::place::NoOrder);
+    void SetBounds(const platform::PixelRect& rect, platform::Window above = {},
+                   uint32_t flags = platform::place::NoOrder);
     TWin* FirstChild() const { return children.empty() ? nullptr : children.front(); }
     TWin* NextChild(const TWin* after) const;
     TWin* FindAcceleratorOwner();
@@ -285,8 +286,8 @@ public:
     virtual bool OnMoveSizeMessage(uint32_t message, int32_t a, int32_t b, uintptr_t kind);
     virtual bool OnMove(int32_t /*x*/, int32_t /*y*/) { return false; }
     virtual bool OnSize(int32_t /*width*/, int32_t /*height*/, platform::SizeKind /*kind*/) { return false; }
-    virtual bool OnMoving(uintptr_t /*edge*/, platform::Rect& /*rect*/) { return false; }
-    virtual bool OnSizing(uintptr_t /*edge*/, platform::Rect& /*rect*/) { return false; }
+    virtual bool OnMoving(uintptr_t /*edge*/, platform::PixelRect& /*rect*/) { return false; }
+    virtual bool OnSizing(uintptr_t /*edge*/, platform::PixelRect& /*rect*/) { return false; }
     virtual bool OnEnterSizeMove() { return false; }
     virtual bool OnExitSizeMove() { return false; }
     virtual bool OnGetMinMaxInfo(platform::MinMaxInfo& info);

@@ -5,7 +5,7 @@
 
 namespace launcher {
 
-using platform::Rect;
+using platform::PixelRect;
 using platform::Window;
 namespace message = platform::message;
 
@@ -162,8 +162,8 @@ bool TWin::HandlePlace(TWinMessage& record, bool& handled) {
             handled = OnMoveSizeMessage(record.message, pair.x, pair.y, record.wParam);
             return true;
         }
-        case message::Moving: handled = OnMoving(record.wParam, At<Rect>(lParam)); return true;
-        case message::Sizing: handled = OnSizing(record.wParam, At<Rect>(lParam)); return true;
+        case message::Moving: handled = OnMoving(record.wParam, At<PixelRect>(lParam)); return true;
+        case message::Sizing: handled = OnSizing(record.wParam, At<PixelRect>(lParam)); return true;
         case message::EnterSizeMove:
             SetState(InSizeMove);
             handled = OnEnterSizeMove();

@@ -19,13 +19,13 @@ MemoryImage* PlainImage(const GraphicsSurface& surface) {
     return surface && surface.Image()->IsInMemory() ? static_cast<MemoryImage*>(surface.Image()) : nullptr;
 }
 
-Rect WholeOf(const GraphicsSurface& surface) {
+PixelRect WholeOf(const GraphicsSurface& surface) {
     return {0, 0, static_cast<int32_t>(surface.Width()), static_cast<int32_t>(surface.Height())};
 }
 
 // Whether a rectangle is a part of a surface that can be copied: it lies inside, and does not cut through blocks.
-bool HasPart(const GraphicsSurface& surface, const Rect& rect) {
-    const Rect whole = WholeOf(surface);
+bool HasPart(const GraphicsSurface& surface, const PixelRect& rect) {
+    const PixelRect whole = WholeOf(surface);
     if (rect.IsEmpty() || Intersect(whole, rect) != rect) return false;
     if (!FindPixelLayout(surface.Code())->IsCompressed()) return true;
     return rect.left % 4 == 0 && rect.top % 4 == 0 && (rect.right % 4 == 0 || rect.right == whole.right) &&
@@ -33,7 +33,7 @@ bool HasPart(const GraphicsSurface& surface, const Rect& rect) {
 }
 
 // The view of such a part of a picture in memory.
-PixelView PartOf(const MemoryImage& image, const GraphicsSurface& surface, const Rect& rect) {
+PixelView PartOf(const MemoryImage& image, const GraphicsSurface& surface, const PixelRect& rect) {
     PixelView view = image.View(surface.Level(), surface.Face());
     const PixelLayout& layout = *FindPixelLayout(view.code);
     const uint32_t rowsInOne = layout.IsCompressed() ? 4 : 1;
@@ -159,7 +159,7 @@ void GlDevice::OnLeave(const VideoObject& object) {
     session->inputs.ForgetBuffer(object.Name());
 }
 
-GraphicsResult GlDevice::Present(const Rect* from, const Rect* to) {
+GraphicsResult GlDevice::Present(const PixelRect* from, const PixelRect* to) {
     if (level != GraphicsResult::Ok) return GraphicsResult::DeviceLost;
     if (gl.GetGraphicsResetStatus() != GL_NO_ERROR) {
         Lose(GraphicsResult::NotReset);
@@ -240,7 +240,7 @@ void GlDevice::Attach(GLuint framebuffer, GLenum attachment, const GraphicsSurfa
     }
 }
 
-void GlDevice::CopyInVideo(const GraphicsSurface& from, const Rect& rect, const GraphicsSurface& to, Point at) {
+void GlDevice::CopyInVideo(const GraphicsSurface& from, const PixelRect& rect, const GraphicsSurface& to, Point at) {
     const GlImage &source = *VideoImage(from), &destination = *VideoImage(to);
     if (source.Description().samples == destination.Description().samples) {
         gl.CopyImageSubData(source.Name(), source.Target(), static_cast<GLint>(from.Level()), rect.left, rect.top,
@@ -259,14 +259,14 @@ void GlDevice::CopyInVideo(const GraphicsSurface& from, const Rect& rect, const 
     Attach(buffers[1], GL_COLOR_ATTACHMENT0, {});
 }
 
-GraphicsResult GlDevice::CopyPixels(const GraphicsSurface& from, const Rect* rect, const GraphicsSurface& to,
+GraphicsResult GlDevice::CopyPixels(const GraphicsSurface& from, const PixelRect* rect, const GraphicsSurface& to,
                                     Point at) {
     if (!from || !to || from == to || from.Code() != to.Code() || FindPixelLayout(from.Code())->IsDepth()) {
         return GraphicsResult::InvalidCall;
     }
     if (from.Image()->IsLost() || to.Image()->IsLost()) return GraphicsResult::DeviceLost;
-    const Rect source = rect ? *rect : WholeOf(from);
-    const Rect destination = Rect::Of(at, source.Extent());
+    const PixelRect source = rect ? *rect : WholeOf(from);
+    const PixelRect destination = PixelRect::Of(at, source.Extent());
     if (!HasPart(from, source) || !HasPart(to, destination)) return GraphicsResult::InvalidCall;
 
     const MemoryImage *fromMemory = PlainImage(from), *toMemory = PlainImage(to);

@@ -31,14 +31,14 @@ public:
     GraphicsResult Reset(const PresentSettings& wanted) override;
 
     GraphicsResult TestLevel() const override { return level; }
-    GraphicsResult Present(const Rect* from, const Rect* to) override;
+    GraphicsResult Present(const PixelRect* from, const PixelRect* to) override;
     GraphicsResult ReadFrontBuffer(const GraphicsSurface& to) override;
     void SetGammaRamp(const GammaRamp& ramp) override;
 
     GraphicsResult CreateImage(const ImageDescription& what, std::shared_ptr<GraphicsImage>& out) override;
     GraphicsResult CreateBuffer(GraphicsBuffer::Kind kind, size_t bytes, std::unique_ptr<GraphicsBuffer>& out) override;
     size_t FreeVideoMemory() const override { return session ? session->memory.Free() : 0; }
-    GraphicsResult CopyPixels(const GraphicsSurface& from, const Rect* rect, const GraphicsSurface& to,
+    GraphicsResult CopyPixels(const GraphicsSurface& from, const PixelRect* rect, const GraphicsSurface& to,
                               Point at) override;
     GraphicsResult UpdateImage(const GraphicsImage& from, GraphicsImage& to) override;
 
@@ -104,7 +104,7 @@ private:
     void Lose(GraphicsResult newLevel);
     void OnLeave(const VideoObject& object);
     void Attach(GLuint framebuffer, GLenum attachment, const GraphicsSurface& surface) const;
-    void CopyInVideo(const GraphicsSurface& from, const Rect& rect, const GraphicsSurface& to, Point at);
+    void CopyInVideo(const GraphicsSurface& from, const PixelRect& rect, const GraphicsSurface& to, Point at);
 
     // Brings the hardware up to date.
     GraphicsResult Prepare(Primitive type, bool isIndexed);

@@ -8,7 +8,7 @@ namespace platform {
 
 namespace {
 
-Rect WholeOf(const PixelView& view) {
+PixelRect WholeOf(const PixelView& view) {
     return {0, 0, static_cast<int32_t>(view.width), static_cast<int32_t>(view.height)};
 }
 
@@ -57,7 +57,7 @@ void GlImage::DeleteName() {
     gl.DeleteTextures(1, &name);
 }
 
-void GlImage::Write(uint32_t level, uint32_t face, const Rect& rect, const PixelView& from) {
+void GlImage::Write(uint32_t level, uint32_t face, const PixelRect& rect, const PixelView& from) {
     const PixelLayout& layout = *FindPixelLayout(description.code);
     const GLint at = static_cast<GLint>(level), x = rect.left, y = rect.top, z = static_cast<GLint>(face);
     if (!layout.IsCompressed()) {
@@ -87,7 +87,7 @@ void GlImage::Write(uint32_t level, uint32_t face, const Rect& rect, const Pixel
     }
 }
 
-void GlImage::Read(uint32_t level, uint32_t face, const Rect& rect, const PixelView& to) const {
+void GlImage::Read(uint32_t level, uint32_t face, const PixelRect& rect, const PixelView& to) const {
     const PixelLayout& layout = *FindPixelLayout(description.code);
     const GLint at = static_cast<GLint>(level), z = static_cast<GLint>(face);
     const auto room = static_cast<GLsizei>(to.pitch * PixelRowCount(layout, static_cast<uint32_t>(rect.Height())));
@@ -113,7 +113,7 @@ PixelView GlImage::View(OpenLock& lock) const {
     return {description.code, width, description.LevelHeight(lock.level), pitch, lock.bits.data()};
 }
 
-GraphicsResult GlImage::Lock(uint32_t level, uint32_t face, const Rect* rect, uint32_t flags, LockedPixels& out) {
+GraphicsResult GlImage::Lock(uint32_t level, uint32_t face, const PixelRect* rect, uint32_t flags, LockedPixels& out) {
     if (IsLost()) return GraphicsResult::DeviceLost;
     const bool isLockable = description.samples == 1 && description.use != ImageDescription::Use::Depth;
     if (!isLockable || level >= description.levels || face >= description.Faces() ||

@@ -19,13 +19,14 @@ public:
     bool IsLost() const override { return !IsAlive(); }
     // A lock works on a copy, which is read back first unless it is to be discarded, and written back by the unlock
     // unless it is only read.
-    GraphicsResult Lock(uint32_t level, uint32_t face, const Rect* rect, uint32_t flags, LockedPixels& out) override;
+    GraphicsResult Lock(uint32_t level, uint32_t face, const PixelRect* rect, uint32_t flags,
+                        LockedPixels& out) override;
     GraphicsResult Unlock(uint32_t level, uint32_t face) override;
 
     GLenum Target() const;
     // Pixels of this picture's own format. `from` begins at the rectangle's corner.
-    void Write(uint32_t level, uint32_t face, const Rect& rect, const PixelView& from);
-    void Read(uint32_t level, uint32_t face, const Rect& rect, const PixelView& to) const;
+    void Write(uint32_t level, uint32_t face, const PixelRect& rect, const PixelView& from);
+    void Read(uint32_t level, uint32_t face, const PixelRect& rect, const PixelView& to) const;
 
 private:
     struct OpenLock {

@@ -57,7 +57,7 @@ public:
     virtual GraphicsResult Reset(const PresentSettings& settings) = 0;
     // Shows a part of the back buffer, or all, in a part of the window, or all. The back buffer stays as it is.
     // DeviceLost until the device is there again.
-    virtual GraphicsResult Present(const Rect* from = nullptr, const Rect* to = nullptr) = 0;
+    virtual GraphicsResult Present(const PixelRect* from = nullptr, const PixelRect* to = nullptr) = 0;
     // The picture last presented, into a surface in memory of any colour format.
     virtual GraphicsResult ReadFrontBuffer(const GraphicsSurface& to) = 0;
     // Acts on what is shown, not on what is read back.
@@ -69,7 +69,7 @@ public:
     virtual size_t FreeVideoMemory() const = 0;
 
     // Between surfaces of one format. No rectangle copies everything.
-    virtual GraphicsResult CopyPixels(const GraphicsSurface& from, const Rect* rect, const GraphicsSurface& to,
+    virtual GraphicsResult CopyPixels(const GraphicsSurface& from, const PixelRect* rect, const GraphicsSurface& to,
                                       Point at = {}) = 0;
     // Every level of a picture in memory into its twin in video memory.
     virtual GraphicsResult UpdateImage(const GraphicsImage& from, GraphicsImage& to) = 0;

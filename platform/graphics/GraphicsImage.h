@@ -50,7 +50,8 @@ public:
     bool IsInMemory() const { return description.place == ImageDescription::Place::Memory; }
     virtual bool IsLost() const = 0;
 
-    virtual GraphicsResult Lock(uint32_t level, uint32_t face, const Rect* rect, uint32_t flags, LockedPixels& out) = 0;
+    virtual GraphicsResult Lock(uint32_t level, uint32_t face, const PixelRect* rect, uint32_t flags,
+                                LockedPixels& out) = 0;
     virtual GraphicsResult Unlock(uint32_t level, uint32_t face) = 0;
 
 protected:
@@ -76,7 +77,7 @@ public:
     uint32_t Height() const { return image->Description().LevelHeight(level); }
 
     // The pixels of a rectangle, or of everything; compressed pictures are locked whole. One lock at a time.
-    GraphicsResult Lock(LockedPixels& out, const Rect* rect = nullptr, uint32_t flags = 0) const {
+    GraphicsResult Lock(LockedPixels& out, const PixelRect* rect = nullptr, uint32_t flags = 0) const {
         return image->Lock(level, face, rect, flags, out);
     }
     GraphicsResult Unlock() const { return image->Unlock(level, face); }

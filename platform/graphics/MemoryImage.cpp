@@ -6,11 +6,11 @@ size_t MemoryPitch(const PixelLayout& layout, uint32_t width) {
     return (PixelRowBytes(layout, width) + 3) & ~size_t{3};
 }
 
-bool PlaceRect(const PixelView& whole, const Rect* rect, LockedPixels& out) {
+bool PlaceRect(const PixelView& whole, const PixelRect* rect, LockedPixels& out) {
     out = {whole.bits, whole.pitch};
     if (!rect) return true;
     const int32_t width = static_cast<int32_t>(whole.width), height = static_cast<int32_t>(whole.height);
-    if (*rect == Rect{0, 0, width, height}) return true;
+    if (*rect == PixelRect{0, 0, width, height}) return true;
     const PixelLayout* layout = FindPixelLayout(whole.code);
     if (rect->IsEmpty() || rect->left < 0 || rect->top < 0 || rect->right > width || rect->bottom > height ||
         layout->IsCompressed()) {
@@ -37,7 +37,7 @@ PixelView MemoryImage::View(uint32_t level, uint32_t face) const {
             parts[face * description.levels + level].bits.data()};
 }
 
-GraphicsResult MemoryImage::Lock(uint32_t level, uint32_t face, const Rect* rect, uint32_t, LockedPixels& out) {
+GraphicsResult MemoryImage::Lock(uint32_t level, uint32_t face, const PixelRect* rect, uint32_t, LockedPixels& out) {
     if (level >= description.levels || face >= description.Faces()) return GraphicsResult::InvalidCall;
     Part& part = parts[face * description.levels + level];
     if (part.isLocked || !PlaceRect(View(level, face), rect, out)) return GraphicsResult::InvalidCall;

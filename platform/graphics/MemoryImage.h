@@ -13,7 +13,8 @@ public:
     explicit MemoryImage(const ImageDescription& what);
 
     bool IsLost() const override { return false; }
-    GraphicsResult Lock(uint32_t level, uint32_t face, const Rect* rect, uint32_t flags, LockedPixels& out) override;
+    GraphicsResult Lock(uint32_t level, uint32_t face, const PixelRect* rect, uint32_t flags,
+                        LockedPixels& out) override;
     GraphicsResult Unlock(uint32_t level, uint32_t face) override;
 
     PixelView View(uint32_t level, uint32_t face) const;
@@ -31,6 +32,6 @@ private:
 size_t MemoryPitch(const PixelLayout& layout, uint32_t width);
 
 // The address of a rectangle inside locked pixels. False when it lies outside, or is a part of a compressed picture.
-[[nodiscard]] bool PlaceRect(const PixelView& whole, const Rect* rect, LockedPixels& out);
+[[nodiscard]] bool PlaceRect(const PixelView& whole, const PixelRect* rect, LockedPixels& out);
 
 }  // namespace platform

@@ -79,13 +79,13 @@ void Presenter::SetGammaRamp(const GammaRamp& ramp) {
     gl.TextureSubImage2D(gamma, 0, 0, 0, 256, 1, GL_RGB, GL_UNSIGNED_SHORT, texels);
 }
 
-void Presenter::Show(GlContext& context, const GlImage& picture, const Rect* from, const Rect* to) {
+void Presenter::Show(GlContext& context, const GlImage& picture, const PixelRect* from, const PixelRect* to) {
     int width, height;
     context.Size(width, height);
     const Size shown = from ? from->Extent()
                             : Size{static_cast<int32_t>(picture.Description().width),
                                    static_cast<int32_t>(picture.Description().height)};
-    const Rect target = to ? *to : LargestWithin(shown, {width, height});
+    const PixelRect target = to ? *to : LargestWithin(shown, {width, height});
     const auto pictureWidth = static_cast<float>(picture.Description().width);
     const auto pictureHeight = static_cast<float>(picture.Description().height);
     float part[4] = {0, 0, 1, 1};
@@ -99,7 +99,7 @@ void Presenter::Show(GlContext& context, const GlImage& picture, const Rect* fro
         gl.Disable(test);
     gl.ColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
     constexpr float black[4] = {0, 0, 0, 1};
-    if (target != Rect{0, 0, width, height}) gl.ClearNamedFramebufferfv(0, GL_COLOR, 0, black);
+    if (target != PixelRect{0, 0, width, height}) gl.ClearNamedFramebufferfv(0, GL_COLOR, 0, black);
     gl.PolygonMode(GL_FRONT_AND_BACK, GL_FILL);
     gl.ClipControl(GL_LOWER_LEFT, GL_ZERO_TO_ONE);
     gl.BindFramebuffer(GL_FRAMEBUFFER, 0);

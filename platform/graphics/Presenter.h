@@ -23,7 +23,7 @@ public:
     // A picture without a place stands in the middle, as large as the window allows. What it leaves free is black.
     // Changes the program, framebuffer, viewport and first texture in force, and leaves every test and mask as they
     // must be to draw: the caller tells its states anew.
-    void Show(GlContext& context, const GlImage& picture, const Rect* from, const Rect* to);
+    void Show(GlContext& context, const GlImage& picture, const PixelRect* from, const PixelRect* to);
 
 private:
     GLuint program = 0;

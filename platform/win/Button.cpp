@@ -33,11 +33,11 @@ private:
     void CheckAlone();
 
     void Paint(Canvas& canvas);
-    void PaintPush(Canvas& canvas, const Rect& area);
-    void PaintCheck(Canvas& canvas, const Rect& area);
-    void PaintGroup(Canvas& canvas, const Rect& area);
-    void PaintByOwner(Canvas& canvas, const Rect& area);
-    void PaintFace(Canvas& canvas, const Rect& area, Color text);
+    void PaintPush(Canvas& canvas, const PixelRect& area);
+    void PaintCheck(Canvas& canvas, const PixelRect& area);
+    void PaintGroup(Canvas& canvas, const PixelRect& area);
+    void PaintByOwner(Canvas& canvas, const PixelRect& area);
+    void PaintFace(Canvas& canvas, const PixelRect& area, Color text);
 
     uintptr_t check = Unchecked;
     bool isPressed = false;
@@ -186,7 +186,7 @@ intptr_t ButtonControl::Handle(uint32_t message, uintptr_t wParam, intptr_t lPar
 }
 
 void ButtonControl::Paint(Canvas& canvas) {
-    const Rect area = window.ClientRect();
+    const PixelRect area = window.ClientRect();
     canvas.Select(UsedFont());
     if (Kind() == button::OwnerDraw) return PaintByOwner(canvas, area);
     canvas.SetValue(CanvasValue::BackMode, Transparent);
@@ -198,7 +198,7 @@ void ButtonControl::Paint(Canvas& canvas) {
     IsPush() ? PaintPush(canvas, area) : PaintCheck(canvas, area);
 }
 
-void ButtonControl::PaintByOwner(Canvas& canvas, const Rect& area) {
+void ButtonControl::PaintByOwner(Canvas& canvas, const PixelRect& area) {
     uint32_t state = 0;
     if (isPressed) state |= item_state::Selected;
     if (!IsEnabled()) state |= item_state::Disabled;
@@ -208,7 +208,7 @@ void ButtonControl::PaintByOwner(Canvas& canvas, const Rect& area) {
     window.Parent().Send(message::DrawItem, static_cast<uintptr_t>(window.Id()), reinterpret_cast<intptr_t>(&info));
 }
 
-void ButtonControl::PaintPush(Canvas& canvas, const Rect& area) {
+void ButtonControl::PaintPush(Canvas& canvas, const PixelRect& area) {
     const bool isDefault = Kind() == button::DefaultPush;
     const bool enabled = IsEnabled();
     const bool isDown = isPressed || check == CheckedState;
@@ -225,14 +225,14 @@ void ButtonControl::PaintPush(Canvas& canvas, const Rect& area) {
         fill = theme::Mix(fill, isDefault ? Rgb(255, 255, 255) : theme::Accent, isDefault ? 30 : 22);
     }
     // The ring around a focused button leaves a gap, so that it shows on the accent colour too.
-    const Rect body = area.Inset(theme::FieldFrame);
+    const PixelRect body = area.Inset(theme::FieldFrame);
     canvas.FillRound(body, theme::Radius(), fill, edge);
     if (HasFocus())
         canvas.FillRound(area, theme::Radius() + theme::FieldFrame, NoColor, theme::Accent, isDefault ? 1 : 2);
     PaintFace(canvas, isDown ? body + Point{0, 1} : body, text);
 }
 
-void ButtonControl::PaintFace(Canvas& canvas, const Rect& area, Color text) {
+void ButtonControl::PaintFace(Canvas& canvas, const PixelRect& area, Color text) {
     const bool isIcon = (Style() & button::ShowIcon) && images[1];
     const bool isBitmap = (Style() & button::ShowBitmap) && images[0];
     if (isIcon || isBitmap) {
@@ -241,13 +241,13 @@ void ButtonControl::PaintFace(Canvas& canvas, const Rect& area, Color text) {
         if (isIcon) return canvas.DrawIcon(corner, images[1]);
         Canvas source;
         source.Select(images[0]);
-        return canvas.Copy(Rect::Of(corner, size), source, {});
+        return canvas.Copy(PixelRect::Of(corner, size), source, {});
     }
     canvas.SetValue(CanvasValue::TextColor, text);
-    Rect place = area.Inset(theme::Scaled(4), 0);
+    PixelRect place = area.Inset(theme::Scaled(4), 0);
     uint32_t how = draw_text::Center | draw_text::SingleLine | draw_text::Middle;
     if (Style() & button::MultiLine) {
-        Rect measured = place;
+        PixelRect measured = place;
         const int32_t height = canvas.DrawText(window.Text(), measured, draw_text::WordBreak | draw_text::Measure);
         place.top += (place.Height() - height) / 2;
         how = draw_text::Center | draw_text::WordBreak;
@@ -255,11 +255,11 @@ void ButtonControl::PaintFace(Canvas& canvas, const Rect& area, Color text) {
     canvas.DrawText(window.Text(), place, how);
 }
 
-void ButtonControl::PaintCheck(Canvas& canvas, const Rect& area) {
+void ButtonControl::PaintCheck(Canvas& canvas, const PixelRect& area) {
     const bool enabled = IsEnabled();
     const int32_t side = theme::Scaled(15);
     const int32_t top = area.top + (area.Height() - side) / 2;
-    const Rect box{area.left + 1, top, area.left + 1 + side, top + side};
+    const PixelRect box{area.left + 1, top, area.left + 1 + side, top + side};
     const bool isOn = check != Unchecked;
     const double radius = IsRadio() ? side / 2.0 : theme::Radius();
     Color fill = isOn ? theme::Accent : GetSystemColor(SystemColor::Window);
@@ -280,8 +280,8 @@ void ButtonControl::PaintCheck(Canvas& canvas, const Rect& area) {
     }
     if (!enabled) canvas.SetValue(CanvasValue::TextColor, GetSystemColor(SystemColor::GrayText));
     const std::u16string text = window.Text();
-    Rect place{box.right + theme::Scaled(7), area.top, area.right - 2, area.bottom};
-    Rect measured = place;
+    PixelRect place{box.right + theme::Scaled(7), area.top, area.right - 2, area.bottom};
+    PixelRect measured = place;
     canvas.DrawText(text, measured, draw_text::Measure | draw_text::SingleLine);
     canvas.DrawText(text, place, draw_text::SingleLine | draw_text::Middle);
     if (HasFocus()) {
@@ -291,12 +291,12 @@ void ButtonControl::PaintCheck(Canvas& canvas, const Rect& area) {
     }
 }
 
-void ButtonControl::PaintGroup(Canvas& canvas, const Rect& area) {
+void ButtonControl::PaintGroup(Canvas& canvas, const PixelRect& area) {
     const std::u16string text = window.Text();
     const FontMetrics metrics = canvas.Metrics();
     const int32_t indent = theme::Scaled(9);
-    Rect title{area.left + indent, area.top, area.right - indent, area.top + metrics.height};
-    Rect measured = title;
+    PixelRect title{area.left + indent, area.top, area.right - indent, area.top + metrics.height};
+    PixelRect measured = title;
     canvas.DrawText(text, measured, draw_text::Measure | draw_text::SingleLine);
     canvas.Save();
     if (!text.empty()) canvas.ClipOut({measured.left - 3, area.top, measured.right + 3, measured.bottom});

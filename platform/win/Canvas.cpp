@@ -9,11 +9,11 @@ namespace {
 
 // Calls `draw` with each part of a rectangle that may be drawn on, in pixels of the surface.
 template <class Draw>
-void ForParts(CanvasState& state, const Rect& rect, Draw&& draw) {
+void ForParts(CanvasState& state, const PixelRect& rect, Draw&& draw) {
     if (!state.target.surface || rect.IsEmpty()) return;
-    const Rect place = rect + state.Shift();
-    for (const Rect& part : state.now.clip.Parts()) {
-        const Rect common = Intersect(part, place);
+    const PixelRect place = rect + state.Shift();
+    for (const PixelRect& part : state.now.clip.Parts()) {
+        const PixelRect common = Intersect(part, place);
         if (common.IsEmpty()) continue;
         draw(*state.target.surface, common);
         state.touched = Around(state.touched, common);
@@ -21,7 +21,7 @@ void ForParts(CanvasState& state, const Rect& rect, Draw&& draw) {
 }
 
 template <class PixelAt>
-void SetPixels(Surface& surface, const Rect& part, PixelAt&& pixelAt) {
+void SetPixels(Surface& surface, const PixelRect& part, PixelAt&& pixelAt) {
     for (int32_t y = part.top; y < part.bottom; ++y) {
         uint32_t* const row = surface.Row(y);
         for (int32_t x = part.left; x < part.right; ++x)
@@ -29,7 +29,7 @@ void SetPixels(Surface& surface, const Rect& part, PixelAt&& pixelAt) {
     }
 }
 
-void FillPart(Surface& surface, const Rect& part, uint32_t pixel) {
+void FillPart(Surface& surface, const PixelRect& part, uint32_t pixel) {
     for (int32_t y = part.top; y < part.bottom; ++y) {
         uint32_t* const row = surface.Row(y);
         std::fill(row + part.left, row + part.right, pixel);
@@ -55,7 +55,7 @@ uint32_t CoverOf(double distance) {
 }
 
 // How far a pixel's middle lies outside a rectangle with round corners.
-double OutsideRound(const Rect& rect, double radius, int32_t x, int32_t y) {
+double OutsideRound(const PixelRect& rect, double radius, int32_t x, int32_t y) {
     const double halfWidth = rect.Width() / 2.0;
     const double halfHeight = rect.Height() / 2.0;
     const double dx = std::abs(x + 0.5 - rect.left - halfWidth) - halfWidth + radius;
@@ -113,7 +113,7 @@ DrawHandle Canvas::Select(DrawHandle handle) {
     if (state->target.surface && !state->bitmapObject) return {};
     const DrawHandle earlier = exchange(state->bitmap, state->bitmapObject);
     BitmapObject& bitmap = *state->bitmapObject;
-    const Rect area = Rect::Of({}, bitmap.format.size);
+    const PixelRect area = PixelRect::Of({}, bitmap.format.size);
     // The surface lives in the bitmap, which the pointer keeps. Only bitmaps like the screen can be drawn on.
     CanvasTarget target{{state->bitmapObject, const_cast<Surface*>(&bitmap.View())}, {}, area.Extent(), {}, {}};
     if (bitmap.IsTarget()) target.visible = area;
@@ -148,7 +148,7 @@ Point Canvas::SetOrigin(Point origin) {
     return std::exchange(state->now.origin, origin);
 }
 
-void Canvas::ClipTo(const Rect& rect) {
+void Canvas::ClipTo(const PixelRect& rect) {
     state->now.clip.Clip(rect + state->Shift());
 }
 
@@ -158,7 +158,7 @@ void Canvas::ClipTo(const Region& region) {
     state->now.clip.Clip(moved);
 }
 
-void Canvas::ClipOut(const Rect& rect) {
+void Canvas::ClipOut(const PixelRect& rect) {
     state->now.clip.Subtract(rect + state->Shift());
 }
 
@@ -190,39 +190,39 @@ Color Canvas::GetPixel(Point point) const {
 }
 
 void Canvas::SetPixel(Point point, Color color) {
-    Fill(Rect::Of(point, {1, 1}), color);
+    Fill(PixelRect::Of(point, {1, 1}), color);
 }
 
-void Canvas::Fill(const Rect& rect, Color color) {
+void Canvas::Fill(const PixelRect& rect, Color color) {
     if (color == NoColor) return;
-    ForParts(*state, rect, [&](Surface& surface, const Rect& part) { FillPart(surface, part, ToPixel(color)); });
+    ForParts(*state, rect, [&](Surface& surface, const PixelRect& part) { FillPart(surface, part, ToPixel(color)); });
 }
 
-void Canvas::Fill(const Rect& rect, DrawHandle brush) {
+void Canvas::Fill(const PixelRect& rect, DrawHandle brush) {
     if (const auto object = FindObject<BrushObject>(brush)) FillWith(rect, *object);
 }
 
-void Canvas::FillWith(const Rect& rect, const BrushObject& brush) {
+void Canvas::FillWith(const PixelRect& rect, const BrushObject& brush) {
     if (!brush.pattern) return Fill(rect, brush.color);
     const Surface& pattern = brush.pattern->View();
     const Size size = pattern.Extent();
     const Point start = state->Shift();
     const auto wrap = [](int32_t value, int32_t range) { return (value % range + range) % range; };
-    ForParts(*state, rect, [&](Surface& surface, const Rect& part) {
+    ForParts(*state, rect, [&](Surface& surface, const PixelRect& part) {
         SetPixels(surface, part, [&](uint32_t, int32_t x, int32_t y) {
             return pattern.At({wrap(x - start.x, size.width), wrap(y - start.y, size.height)}) | 0xFF000000;
         });
     });
 }
 
-void Canvas::Frame(const Rect& rect, Color color) {
+void Canvas::Frame(const PixelRect& rect, Color color) {
     Fill({rect.left, rect.top, rect.right, rect.top + 1}, color);
     Fill({rect.left, rect.bottom - 1, rect.right, rect.bottom}, color);
     Fill({rect.left, rect.top + 1, rect.left + 1, rect.bottom - 1}, color);
     Fill({rect.right - 1, rect.top + 1, rect.right, rect.bottom - 1}, color);
 }
 
-void Canvas::Rectangle(const Rect& rect) {
+void Canvas::Rectangle(const PixelRect& rect) {
     const bool framed = state->now.penObject->color != NoColor;
     FillWith(framed ? rect.Inset(1) : rect, *state->now.brushObject);
     Frame(rect, state->now.penObject->color);
@@ -257,25 +257,25 @@ void Canvas::Polyline(std::span<const Point> points) {
     }
 }
 
-void Canvas::DottedFrame(const Rect& rect) {
+void Canvas::DottedFrame(const PixelRect& rect) {
     const uint32_t pixel = ToPixel(state->Value(CanvasValue::TextColor));
-    const Rect inner = rect.Inset(1) + state->Shift();
-    ForParts(*state, rect, [&](Surface& surface, const Rect& part) {
+    const PixelRect inner = rect.Inset(1) + state->Shift();
+    ForParts(*state, rect, [&](Surface& surface, const PixelRect& part) {
         SetPixels(surface, part, [&](uint32_t under, int32_t x, int32_t y) {
             return inner.Contains({x, y}) || (x + y) % 2 != 0 ? under : pixel;
         });
     });
 }
 
-void Canvas::Copy(const Rect& target, const Canvas& source, Point from, Blit how) {
-    Stretch(target, source, Rect::Of(from, target.Extent()), how);
+void Canvas::Copy(const PixelRect& target, const Canvas& source, Point from, Blit how) {
+    Stretch(target, source, PixelRect::Of(from, target.Extent()), how);
 }
 
-void Canvas::Stretch(const Rect& target, const Canvas& source, const Rect& from, Blit how) {
+void Canvas::Stretch(const PixelRect& target, const Canvas& source, const PixelRect& from, Blit how) {
     const auto& origin = source.state->target.surface;
     if (!origin || target.IsEmpty() || from.IsEmpty()) return;
-    const Rect wanted = from + source.state->Shift();
-    const Rect there = Intersect(wanted, origin->Area());
+    const PixelRect wanted = from + source.state->Shift();
+    const PixelRect there = Intersect(wanted, origin->Area());
     if (there.IsEmpty()) return;
     // A copy, when a surface is copied onto itself.
     Surface copy;
@@ -285,7 +285,7 @@ void Canvas::Stretch(const Rect& target, const Canvas& source, const Rect& from,
         copy.Take(*origin, there);
         pixels = &copy;
     }
-    const Rect place = target + state->Shift();
+    const PixelRect place = target + state->Shift();
     const bool sameSize = target.Extent() == from.Extent();
     const bool smooth = !sameSize && state->Value(CanvasValue::StretchMode) == 4;
     const double stepX = double(from.Width()) / target.Width();
@@ -319,18 +319,18 @@ void Canvas::Stretch(const Rect& target, const Canvas& source, const Rect& from,
             pixel |= static_cast<uint32_t>(sum[i] / weights + 0.5) << (8 * i);
         return pixel;
     };
-    ForParts(*state, target, [&](Surface& surface, const Rect& part) {
+    ForParts(*state, target, [&](Surface& surface, const PixelRect& part) {
         SetPixels(surface, part, [&](uint32_t under, int32_t x, int32_t y) {
             return Combine(how, under, smooth ? mean(x, y) : nearest(x, y));
         });
     });
 }
 
-void Canvas::Pattern(const Rect& target, Blit how) {
+void Canvas::Pattern(const PixelRect& target, Blit how) {
     if (how == Blit::PatternCopy || how == Blit::Copy) return FillWith(target, *state->now.brushObject);
     const Color color = state->now.brushObject->color;
     const uint32_t pixel = color == NoColor ? 0 : ToPixel(color);
-    ForParts(*state, target, [&](Surface& surface, const Rect& part) {
+    ForParts(*state, target, [&](Surface& surface, const PixelRect& part) {
         SetPixels(surface, part, [&](uint32_t under, int32_t, int32_t) { return Combine(how, under, pixel); });
     });
 }
@@ -343,7 +343,7 @@ void Canvas::DrawIcon(Point corner, DrawHandle icon, Size size) {
     if (size == Size{}) size = own;
     if (size.width < 1 || size.height < 1) return;
     const Point start = corner + state->Shift();
-    ForParts(*state, Rect::Of(corner, size), [&](Surface& surface, const Rect& part) {
+    ForParts(*state, PixelRect::Of(corner, size), [&](Surface& surface, const PixelRect& part) {
         SetPixels(surface, part, [&](uint32_t under, int32_t x, int32_t y) {
             const uint32_t pixel =
                 picture.At({(x - start.x) * own.width / size.width, (y - start.y) * own.height / size.height});
@@ -352,12 +352,12 @@ void Canvas::DrawIcon(Point corner, DrawHandle icon, Size size) {
     });
 }
 
-void Canvas::FillRound(const Rect& rect, double radius, Color fill, Color edge, double edgeWidth) {
-    const Rect place = rect + state->Shift();
-    const Rect plain =
+void Canvas::FillRound(const PixelRect& rect, double radius, Color fill, Color edge, double edgeWidth) {
+    const PixelRect place = rect + state->Shift();
+    const PixelRect plain =
         place.Inset(static_cast<int32_t>(std::ceil(std::max(radius, edge == NoColor ? 0 : edgeWidth))) + 1);
     const bool hasEdge = edge != NoColor;
-    ForParts(*state, rect, [&](Surface& surface, const Rect& part) {
+    ForParts(*state, rect, [&](Surface& surface, const PixelRect& part) {
         const uint32_t fillPixel = ToPixel(fill);
         const uint32_t edgePixel = ToPixel(edge);
         for (int32_t y = part.top; y < part.bottom; ++y) {
@@ -381,15 +381,15 @@ void Canvas::FillRound(const Rect& rect, double radius, Color fill, Color edge, 
 
 void Canvas::StrokeLine(double x0, double y0, double x1, double y1, double width, Color color) {
     const double reach = width / 2 + 1;
-    const Rect around{static_cast<int32_t>(std::floor(std::min(x0, x1) - reach)),
-                      static_cast<int32_t>(std::floor(std::min(y0, y1) - reach)),
-                      static_cast<int32_t>(std::ceil(std::max(x0, x1) + reach)),
-                      static_cast<int32_t>(std::ceil(std::max(y0, y1) + reach))};
+    const PixelRect around{static_cast<int32_t>(std::floor(std::min(x0, x1) - reach)),
+                           static_cast<int32_t>(std::floor(std::min(y0, y1) - reach)),
+                           static_cast<int32_t>(std::ceil(std::max(x0, x1) + reach)),
+                           static_cast<int32_t>(std::ceil(std::max(y0, y1) + reach))};
     const Point shift = state->Shift();
     const double dx = x1 - x0;
     const double dy = y1 - y0;
     const double length = std::max(dx * dx + dy * dy, 1e-9);
-    ForParts(*state, around, [&](Surface& surface, const Rect& part) {
+    ForParts(*state, around, [&](Surface& surface, const PixelRect& part) {
         SetPixels(surface, part, [&](uint32_t under, int32_t x, int32_t y) {
             const double px = x - shift.x + 0.5 - x0;
             const double py = y - shift.y + 0.5 - y0;

@@ -38,7 +38,7 @@ struct CanvasState {
     CanvasTarget target;
     CanvasSettings now;
     std::vector<CanvasSettings> saved;
-    Rect touched;
+    PixelRect touched;
     DrawHandle bitmap;  // of a canvas in memory
     std::shared_ptr<BitmapObject> bitmapObject;
 
@@ -56,6 +56,6 @@ public:
 // Told by the window tree.
 CanvasTarget ClientTarget(Window window);
 CanvasTarget WholeTarget(Window window);  // with borders and scroll bars
-void NoteDrawn(Window window, const Region& clip, const Rect& touched);
+void NoteDrawn(Window window, const Region& clip, const PixelRect& touched);
 
 }  // namespace platform

@@ -70,8 +70,8 @@ int32_t WidthWithoutEndBlanks(const FontObject& font, std::u16string_view text) 
     return LayTabbed(nullptr, font, {}, text.substr(0, last == text.npos ? 0 : last + 1), {});
 }
 
-void DrawGlyph(Surface& surface, const Rect& part, Point corner, const Glyph& glyph, uint32_t pixel) {
-    const Rect common = Intersect(part, Rect::Of(corner, glyph.size));
+void DrawGlyph(Surface& surface, const PixelRect& part, Point corner, const Glyph& glyph, uint32_t pixel) {
+    const PixelRect common = Intersect(part, PixelRect::Of(corner, glyph.size));
     for (int32_t y = common.top; y < common.bottom; ++y) {
         uint32_t* const row = surface.Row(y);
         const uint8_t* const cover = glyph.cover.data() + (y - corner.y) * glyph.size.width - corner.x;
@@ -116,15 +116,15 @@ void Canvas::Text(Point at, std::u16string_view text) {
     } else if (align & AlignBottom) {
         at.y -= font.metrics.height;
     }
-    const Rect box = Rect::Of(at, {width, font.metrics.height});
+    const PixelRect box = PixelRect::Of(at, {width, font.metrics.height});
     const Color color = state->Value(CanvasValue::TextColor);
     if (state->Value(CanvasValue::BackMode) == Opaque) Fill(box, state->Value(CanvasValue::BackColor));
     if (state->target.surface) {
         Point pen = Point{at.x, at.y + font.metrics.ascent} + state->Shift();
         while (!text.empty()) {
             const Glyph& glyph = font.Find(TakeCharacter(text));
-            const Rect place = Rect::Of(pen + glyph.offset, glyph.size);
-            for (const Rect& part : state->now.clip.Parts()) {
+            const PixelRect place = PixelRect::Of(pen + glyph.offset, glyph.size);
+            for (const PixelRect& part : state->now.clip.Parts()) {
                 if (Intersect(part, place).IsEmpty()) continue;
                 DrawGlyph(*state->target.surface, part, place.Corner(), glyph, ToPixel(color));
                 state->touched = Around(state->touched, Intersect(part, place));
@@ -144,7 +144,7 @@ Size Canvas::TabbedText(Point at, std::u16string_view text, std::span<const int3
     return {LayTabbed(this, font, at, text, tabs), font.metrics.height};
 }
 
-int32_t Canvas::DrawText(std::u16string_view source, Rect& rect, uint32_t flags) {
+int32_t Canvas::DrawText(std::u16string_view source, PixelRect& rect, uint32_t flags) {
     const FontObject& font = *state->now.fontObject;
     const PlainText plain(source, !(flags & draw_text::NoPrefix));
     const std::vector<TextLine> lines = SplitLines(font, plain.text, rect.Width(), flags);

@@ -47,8 +47,8 @@ private:
     int32_t Rows() const;
     // Back to the size that it has by its font and items.
     void Refit() {
-        const Rect place = window.PlaceRect();
-        window.Place(Rect::Of(place.Corner(), {place.Width(), std::max(openHeight, FieldHeight())}));
+        const PixelRect place = window.PlaceRect();
+        window.Place(PixelRect::Of(place.Corner(), {place.Width(), std::max(openHeight, FieldHeight())}));
     }
     const char16_t* TextIn(intptr_t parameter) const;
 
@@ -64,7 +64,7 @@ private:
     bool PressKey(uint32_t pressed);
     void Jump(char16_t letter);
 
-    void DrawRow(Canvas& canvas, const Rect& row, int32_t index, uint32_t state);
+    void DrawRow(Canvas& canvas, const PixelRect& row, int32_t index, uint32_t state);
     void Paint(uintptr_t given);
 
     std::vector<ComboItem> items;
@@ -202,9 +202,9 @@ bool ComboBoxControl::HandleItems(uint32_t message, uintptr_t wParam, intptr_t l
 void ComboBoxControl::Open() {
     if (list.Exists() || !IsEnabled()) return;
     Notify(combo_box::ListOpened);
-    const Rect field = window.ScreenRect();
+    const PixelRect field = window.ScreenRect();
     const int32_t height = Rows() * RowHeight() + 2 * theme::FieldFrame;
-    Rect place{field.left, field.bottom, field.right, field.bottom + height};
+    PixelRect place{field.left, field.bottom, field.right, field.bottom + height};
     if (place.bottom > GetDisplayMetrics().screen.height && field.top >= height)
         place = place - Point{0, height + field.Height()};
     WindowSpec spec{.className = MenuWindowClass,
@@ -411,7 +411,7 @@ intptr_t ComboBoxControl::Handle(uint32_t message, uintptr_t wParam, intptr_t lP
     return DefaultProc(window, message, wParam, lParam);
 }
 
-void ComboBoxControl::DrawRow(Canvas& canvas, const Rect& row, int32_t index, uint32_t state) {
+void ComboBoxControl::DrawRow(Canvas& canvas, const PixelRect& row, int32_t index, uint32_t state) {
     if (IsOwnerDrawn()) {
         const uintptr_t data = HasItem(index) ? items[static_cast<size_t>(index)].data : 0;
         DrawItemInfo info{control_type::ComboBox, window.Id(), index, 1, state, window, &canvas, row, data};
@@ -425,7 +425,7 @@ void ComboBoxControl::DrawRow(Canvas& canvas, const Rect& row, int32_t index, ui
         canvas.SetValue(CanvasValue::TextColor, GetSystemColor(SystemColor::HighlightText));
     }
     if (state & item_state::Disabled) canvas.SetValue(CanvasValue::TextColor, GetSystemColor(SystemColor::GrayText));
-    Rect place = row.Inset(theme::Scaled(5), 0);
+    PixelRect place = row.Inset(theme::Scaled(5), 0);
     canvas.DrawText(items[static_cast<size_t>(index)].text, place,
                     draw_text::SingleLine | draw_text::Middle | draw_text::EndEllipsis | draw_text::NoPrefix);
     canvas.Restore();
@@ -435,14 +435,14 @@ void ComboBoxControl::Paint(uintptr_t given) {
     PaintCanvas canvas(window, given);
     canvas.Select(UsedFont());
     canvas.SetValue(CanvasValue::BackMode, Transparent);
-    const Rect area = window.ClientRect();
+    const PixelRect area = window.ClientRect();
     PaintParentBackground(window, canvas, area);
     const DrawHandle brush = AskColors(canvas, message::ColorEdit);
     const Color fill = IsEnabled() ? BrushColor(brush) : GetSystemColor(SystemColor::ButtonFace);
     theme::DrawField(canvas, area, fill, HasFocus(), IsEnabled());
     const int32_t arrowWidth = theme::Scaled(20);
-    const Rect inner = area.Inset(theme::FieldFrame);
-    const Rect arrow{inner.right - arrowWidth, inner.top, inner.right, inner.bottom};
+    const PixelRect inner = area.Inset(theme::FieldFrame);
+    const PixelRect arrow{inner.right - arrowWidth, inner.top, inner.right, inner.bottom};
     theme::DrawArrow(canvas, arrow, list ? 0 : 2, IsEnabled() ? theme::EdgeStrong : theme::EdgeWeak);
     canvas.ClipTo({inner.left, inner.top, arrow.left, inner.bottom});
     const uint32_t state =
@@ -453,9 +453,9 @@ void ComboBoxControl::Paint(uintptr_t given) {
 void ComboBoxControl::PaintList(Canvas& canvas, Window listWindow) {
     canvas.Select(UsedFont());
     canvas.SetValue(CanvasValue::BackMode, Transparent);
-    const Rect area = listWindow.ClientRect();
+    const PixelRect area = listWindow.ClientRect();
     canvas.Fill(area, AskColors(canvas, message::ColorListBox));
-    const Rect inner = area.Inset(1);
+    const PixelRect inner = area.Inset(1);
     for (int32_t row = 0; row < Rows() && top + row < Count(); ++row) {
         const int32_t y = inner.top + row * RowHeight();
         const uint32_t state = top + row == hot ? item_state::Selected | item_state::Focus : 0;
@@ -474,12 +474,12 @@ public:
                 owner = static_cast<ComboBoxControl*>(reinterpret_cast<const WindowSpec*>(lParam)->parameter);
                 return 0;
             case message::NcCalcSize: {  // the scroll bar stands within the frame
-                auto& rect = *reinterpret_cast<Rect*>(lParam);
+                auto& rect = *reinterpret_cast<PixelRect*>(lParam);
                 rect = rect.Inset(1);
                 return DefaultProc(window, message, wParam, lParam);
             }
             case message::NcPaint:
-                reinterpret_cast<Canvas*>(wParam)->Frame(Rect::Of({}, window.ScreenRect().Extent()), theme::Edge);
+                reinterpret_cast<Canvas*>(wParam)->Frame(PixelRect::Of({}, window.ScreenRect().Extent()), theme::Edge);
                 return DefaultProc(window, message, wParam, lParam);
             case message::EraseBackground: return 1;
             case message::Paint: {

@@ -21,7 +21,7 @@ struct DrawItemInfo {
     uint32_t state;   // item_state
     Window control;
     Canvas* canvas;
-    Rect rect;
+    PixelRect rect;
     uintptr_t itemData;
 };
 

@@ -47,7 +47,7 @@ void UpdateTree(const WindowRef& window) {
 Region VisiblePart(WindowData& window, bool whole) {
     if (!window.ShowsAll()) return {};
     const Point base = whole ? window.OuterBase() : window.ClientBase();
-    Region part(Rect::Of(base, whole ? window.rect.Extent() : window.client.Extent()));
+    Region part(PixelRect::Of(base, whole ? window.rect.Extent() : window.client.Extent()));
     if (window.Has(style::ClipChildren)) {
         for (const WindowRef& child : window.children) {
             if (Hides(*child)) part.Subtract(child->rect + window.ClientBase());
@@ -75,15 +75,15 @@ CanvasTarget WholeTarget(Window window) {
     return data ? TargetOf(*data, true) : CanvasTarget{};
 }
 
-void NoteDrawn(Window window, const Region& clip, const Rect& touched) {
+void NoteDrawn(Window window, const Region& clip, const PixelRect& touched) {
     const WindowRef data = FindWindow(window);
     if (!data) return;
-    for (const Rect& part : clip.Parts())
+    for (const PixelRect& part : clip.Parts())
         data->Top().painted.Add(Intersect(part, touched));
 }
 
-void Damage(WindowData& window, const Rect& rect, bool erase) {
-    const Rect part = Intersect(rect, window.ClientArea());
+void Damage(WindowData& window, const PixelRect& rect, bool erase) {
+    const PixelRect part = Intersect(rect, window.ClientArea());
     if (part.IsEmpty() || !window.redraws || !window.ShowsAll()) return;
     window.update.Add(part);
     window.eraseDue |= erase;
@@ -112,7 +112,7 @@ void DamageFrame(WindowData& window) {
     window.thread->mayHaveDamage = true;
 }
 
-void DamageBehind(WindowData& window, const Rect& rect) {
+void DamageBehind(WindowData& window, const PixelRect& rect) {
     WindowData& parent = *window.parent;
     Damage(parent, rect, true);
     if (!parent.Has(style::ClipChildren)) return;
@@ -141,14 +141,14 @@ void ShowPainted(WindowThread& thread) {
 
 void PaintFrame(WindowData& window) {
     window.frameDue = false;
-    if (window.client == Rect::Of({}, window.rect.Extent())) return;
+    if (window.client == PixelRect::Of({}, window.rect.Extent())) return;
     Canvas canvas;
     CanvasAccess::Aim(canvas, WholeTarget(window.handle));
     canvas.ClipOut(window.client);
     CallProc(window, message::NcPaint, reinterpret_cast<uintptr_t>(&canvas));
 }
 
-void PaintParentBackground(Window window, Canvas& canvas, const Rect& area) {
+void PaintParentBackground(Window window, Canvas& canvas, const PixelRect& area) {
     const Window parent = window.Parent();
     const Point corner = CanvasAccess::State(canvas).target.extent == window.ClientRect().Extent()
                              ? window.ToScreen({})
@@ -186,7 +186,7 @@ PaintCanvas::PaintCanvas(Window window, uintptr_t given) {
     }
 }
 
-void Window::Invalidate(const Rect& rect, bool erase) const {
+void Window::Invalidate(const PixelRect& rect, bool erase) const {
     if (const WindowRef window = FindWindow(*this)) Damage(*window, rect, erase);
 }
 
@@ -194,7 +194,7 @@ void Window::Invalidate(bool erase) const {
     Invalidate(ClientRect(), erase);
 }
 
-void Window::Validate(const Rect& rect) const {
+void Window::Validate(const PixelRect& rect) const {
     if (const WindowRef window = FindWindow(*this)) window->update.Subtract(rect);
 }
 
@@ -202,9 +202,9 @@ void Window::Validate() const {
     Validate(ClientRect());
 }
 
-Rect Window::UpdateRect() const {
+PixelRect Window::UpdateRect() const {
     const WindowRef window = FindWindow(*this);
-    return window ? window->update.Bounds() : Rect{};
+    return window ? window->update.Bounds() : PixelRect{};
 }
 
 void Window::Update() const {

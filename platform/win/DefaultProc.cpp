@@ -17,8 +17,8 @@ bool HasFieldFrame(uint32_t style, uint32_t exStyle) {
     return (style & style::Child) && ((style & style::Border) || (exStyle & ex_style::ClientEdge));
 }
 
-Rect ClientWithin(const Rect& outer, uint32_t style, uint32_t exStyle) {
-    Rect client = HasFieldFrame(style, exStyle) ? outer.Inset(theme::FieldFrame) : outer;
+PixelRect ClientWithin(const PixelRect& outer, uint32_t style, uint32_t exStyle) {
+    PixelRect client = HasFieldFrame(style, exStyle) ? outer.Inset(theme::FieldFrame) : outer;
     const int32_t width = GetDisplayMetrics().scrollBarWidth;
     if (style & style::VScroll) client.right -= width;
     if (style & style::HScroll) client.bottom -= width;
@@ -26,7 +26,7 @@ Rect ClientWithin(const Rect& outer, uint32_t style, uint32_t exStyle) {
 }
 
 void PaintEdges(WindowData& window, Canvas& canvas) {
-    const Rect outer = Rect::Of({}, window.rect.Extent());
+    const PixelRect outer = PixelRect::Of({}, window.rect.Extent());
     if (HasFieldFrame(window.style, window.exStyle)) {
         const Window focus = FocusWindow();
         const bool focused = focus == window.handle || window.handle.Holds(focus);
@@ -37,7 +37,7 @@ void PaintEdges(WindowData& window, Canvas& canvas) {
         const ScrollBarShape shape = WindowScrollBar(window.handle, isVertical);
         if (!shape.bar.IsEmpty()) DrawScrollBar(canvas, shape, !window.Has(style::Disabled));
     }
-    const Rect corner{window.client.right, window.client.bottom, outer.right, outer.bottom};
+    const PixelRect corner{window.client.right, window.client.bottom, outer.right, outer.bottom};
     if (window.Has(style::VScroll | style::HScroll)) canvas.Fill(corner, GetSystemColor(SystemColor::ButtonFace));
 }
 
@@ -143,7 +143,7 @@ intptr_t CopyText(const std::u16string& text, uintptr_t room, char16_t* out) {
 }  // namespace
 
 Size OuterSize(Size client, uint32_t style, uint32_t exStyle) {
-    const Rect within = ClientWithin({}, style, exStyle);
+    const PixelRect within = ClientWithin({}, style, exStyle);
     return {client.width - within.Width(), client.height - within.Height()};
 }
 
@@ -173,7 +173,7 @@ intptr_t DefaultProc(Window handle, uint32_t message, uintptr_t wParam, intptr_t
         }
 
         case message::NcCalcSize: {
-            auto& rect = *reinterpret_cast<Rect*>(lParam);
+            auto& rect = *reinterpret_cast<PixelRect*>(lParam);
             rect = ClientWithin(rect, window->style, window->exStyle);
             return 0;
         }

@@ -144,7 +144,7 @@ bool PressKey(Window dialog, const Message& message) {
 }
 
 // Own units are those of the font; a quarter of its average width and an eighth of its height.
-Rect ToPixels(DrawHandle font, const Rect& units) {
+PixelRect ToPixels(DrawHandle font, const PixelRect& units) {
     auto object = FindObject<FontObject>(font);
     if (!object) object = FindObject<FontObject>(Stock(StockObject::DialogFont));
     const auto scale = [](int32_t value, int32_t unit, int32_t parts) {
@@ -157,11 +157,11 @@ Rect ToPixels(DrawHandle font, const Rect& units) {
 }
 
 // A dialog without a place of its own stands in the middle of its owner or the screen, and never outside the screen.
-Point PlaceDialog(const DialogTemplate& source, const Rect& pixels, Size outer, Window parent) {
+Point PlaceDialog(const DialogTemplate& source, const PixelRect& pixels, Size outer, Window parent) {
     if (source.style & style::Child) return pixels.Corner();
     const Size screen = GetDisplayMetrics().screen;
     const bool isCentered = (source.style & dialog_style::Center) || source.place.Corner() == Point{};
-    const Rect around = parent && parent.IsVisible() ? parent.TopLevel().ScreenRect() : Rect::Of({}, screen);
+    const PixelRect around = parent && parent.IsVisible() ? parent.TopLevel().ScreenRect() : PixelRect::Of({}, screen);
     Point corner = parent ? parent.ToScreen(pixels.Corner()) : pixels.Corner();
     if (isCentered) {
         corner = {around.left + (around.Width() - outer.width) / 2, around.top + (around.Height() - outer.height) / 2};
@@ -172,7 +172,7 @@ Point PlaceDialog(const DialogTemplate& source, const Rect& pixels, Size outer, 
 
 bool MakeControls(Window dialog, const DialogTemplate& source, DrawHandle font) {
     for (const ControlTemplate& control : source.controls) {
-        const Rect place = ToPixels(font, control.place);
+        const PixelRect place = ToPixels(font, control.place);
         const Window window = CreateWindow({.className = control.className,
                                             .title = control.text,
                                             .style = control.style | style::Child,
@@ -196,7 +196,7 @@ Window MakeDialog(const DialogTemplate& source, Window parent, DialogProc proc, 
     if (source.style & dialog_style::SetFont)
         own = CreateFont({.height = FontHeight(source.points), .face = source.face});
     const DrawHandle font = own ? own : Stock(StockObject::DialogFont);
-    const Rect pixels = ToPixels(font, source.place);
+    const PixelRect pixels = ToPixels(font, source.place);
     const Size outer = OuterSize(pixels.Extent(), source.style, source.exStyle);
     const Point corner = PlaceDialog(source, pixels, outer, parent);
     const Window dialog = CreateWindow({.className = source.className.empty() ? DialogClass : source.className,
@@ -295,7 +295,7 @@ bool IsDialogMessage(Window dialog, const Message& message) {
     return true;
 }
 
-Rect MapDialogRect(Window dialog, const Rect& units) {
+PixelRect MapDialogRect(Window dialog, const PixelRect& units) {
     return ToPixels(dialog.Font(), units);
 }
 

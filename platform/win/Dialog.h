@@ -29,7 +29,7 @@ struct ControlTemplate {
     std::string className{};
     int32_t id = -1;
     uint32_t style = 0;  // style::Child is added
-    Rect place{};        // dialog units
+    PixelRect place{};   // dialog units
     std::u16string text{};
     uint32_t exStyle = 0;
 };
@@ -38,7 +38,7 @@ struct ControlTemplate {
 struct DialogTemplate {
     uint32_t style = 0;
     uint32_t exStyle = 0;
-    Rect place{};
+    PixelRect place{};
     std::u16string title{};
     std::vector<ControlTemplate> controls{};
     std::string className{};  // empty: DialogClass
@@ -68,6 +68,6 @@ bool EndDialog(Window dialog, intptr_t result);
 bool IsDialogMessage(Window dialog, const Message& message);
 Window NextTabItem(Window dialog, Window control, bool previous = false);
 Window NextGroupItem(Window dialog, Window control, bool previous = false);
-Rect MapDialogRect(Window dialog, const Rect& units);
+PixelRect MapDialogRect(Window dialog, const PixelRect& units);
 
 }  // namespace platform

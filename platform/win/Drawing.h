@@ -218,9 +218,9 @@ public:
 
     Point Origin() const;
     Point SetOrigin(Point origin);  // answers the earlier one
-    void ClipTo(const Rect& rect);
+    void ClipTo(const PixelRect& rect);
     void ClipTo(const Region& region);
-    void ClipOut(const Rect& rect);
+    void ClipOut(const PixelRect& rect);
     Region Clip() const;
     void SetClip(const Region& region);  // never beyond what the canvas began with
     void Save();
@@ -228,21 +228,21 @@ public:
 
     Color GetPixel(Point point) const;
     void SetPixel(Point point, Color color);
-    void Fill(const Rect& rect, DrawHandle brush);
-    void Fill(const Rect& rect, Color color);
-    void Frame(const Rect& rect, Color color);     // one pixel, inside
-    void Rectangle(const Rect& rect);              // filled with the brush, framed with the pen
-    void Polyline(std::span<const Point> points);  // the last point is not drawn
+    void Fill(const PixelRect& rect, DrawHandle brush);
+    void Fill(const PixelRect& rect, Color color);
+    void Frame(const PixelRect& rect, Color color);  // one pixel, inside
+    void Rectangle(const PixelRect& rect);           // filled with the brush, framed with the pen
+    void Polyline(std::span<const Point> points);    // the last point is not drawn
     void Line(Point from, Point to) {
         const Point points[] = {from, to};
         Polyline(points);
     }
-    void DottedFrame(const Rect& rect);
+    void DottedFrame(const PixelRect& rect);
 
     // The other canvas may be this one.
-    void Copy(const Rect& target, const Canvas& source, Point from, Blit how = Blit::Copy);
-    void Stretch(const Rect& target, const Canvas& source, const Rect& from, Blit how = Blit::Copy);
-    void Pattern(const Rect& target, Blit how);
+    void Copy(const PixelRect& target, const Canvas& source, Point from, Blit how = Blit::Copy);
+    void Stretch(const PixelRect& target, const Canvas& source, const PixelRect& from, Blit how = Blit::Copy);
+    void Pattern(const PixelRect& target, Blit how);
     void DrawIcon(Point corner, DrawHandle icon, Size size = {});  // no size: the icon's own
 
     FontMetrics Metrics() const;
@@ -253,10 +253,10 @@ public:
     // Tab stops in pixels; after the last, and without any, every eight average widths. Answers the extent.
     Size TabbedText(Point at, std::u16string_view text, std::span<const int32_t> tabs = {});
     // By draw_text flags; answers the height of the text.
-    int32_t DrawText(std::u16string_view text, Rect& rect, uint32_t flags);
+    int32_t DrawText(std::u16string_view text, PixelRect& rect, uint32_t flags);
 
     // Round shapes with smooth edges, for controls. `radius` 0 gives corners.
-    void FillRound(const Rect& rect, double radius, Color fill, Color edge = NoColor, double edgeWidth = 1);
+    void FillRound(const PixelRect& rect, double radius, Color fill, Color edge = NoColor, double edgeWidth = 1);
     void StrokeLine(double x0, double y0, double x1, double y1, double width, Color color);
 
 protected:
@@ -264,7 +264,7 @@ protected:
     std::unique_ptr<CanvasState> state;
 
 private:
-    void FillWith(const Rect& rect, const BrushObject& brush);
+    void FillWith(const PixelRect& rect, const BrushObject& brush);
 };
 
 // Paints a window's damage: made in the handler of message::Paint, it validates the window and has the background
@@ -274,10 +274,10 @@ public:
     explicit PaintCanvas(Window window, uintptr_t given = 0);
 
     // Around what is to be painted.
-    const Rect& Damage() const { return damage; }
+    const PixelRect& Damage() const { return damage; }
 
 private:
-    Rect damage;
+    PixelRect damage;
 };
 
 }  // namespace platform

@@ -40,7 +40,7 @@ private:
 
     Point PlaceOf(size_t index) const;  // in the client area
     size_t IndexAt(Point point) const;
-    Rect CaretRect() const;
+    PixelRect CaretRect() const;
 
     void Relayout();
     void ScrollTo(int32_t line, int32_t x);
@@ -83,7 +83,7 @@ int32_t EditControl::WidthOf(std::u16string_view shown) const {
 Point EditControl::PlaceOf(size_t index) const {
     const size_t line = content.LineOf(index);
     const std::u16string before = Shown(content.LineText(line).substr(0, index - content.Lines()[line].start));
-    const Rect area = window.ClientRect();
+    const PixelRect area = window.ClientRect();
     const int32_t lineHeight = LineHeight();
     int32_t x = Margin() - scrollX + WidthOf(before);
     if (Is(edit::Center | edit::Right)) {
@@ -117,9 +117,9 @@ size_t EditControl::IndexAt(Point point) const {
     return index;
 }
 
-Rect EditControl::CaretRect() const {
+PixelRect EditControl::CaretRect() const {
     const Point place = PlaceOf(content.Caret());
-    return Rect::Of(place, {std::max(1, theme::Scaled(1)), LineHeight()});
+    return PixelRect::Of(place, {std::max(1, theme::Scaled(1)), LineHeight()});
 }
 
 void EditControl::Relayout() {
@@ -490,7 +490,7 @@ void EditControl::Paint(uintptr_t given) {
         if (from == to || !showsSelection) continue;
         const auto widthTo = [&](size_t end) { return WidthOf(std::u16string_view(text).substr(0, end)); };
         canvas.Save();
-        const Rect mark{place.x + widthTo(from), place.y, place.x + widthTo(to), place.y + lineHeight};
+        const PixelRect mark{place.x + widthTo(from), place.y, place.x + widthTo(to), place.y + lineHeight};
         canvas.ClipTo(mark);
         canvas.Fill(mark, GetSystemColor(SystemColor::Highlight));
         canvas.SetValue(CanvasValue::TextColor, GetSystemColor(SystemColor::HighlightText));

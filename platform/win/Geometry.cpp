@@ -7,19 +7,19 @@ namespace platform {
 namespace {
 
 // What is left of `rect` without `hole`: bands above and below, pieces left and right.
-void CutOut(const Rect& rect, const Rect& hole, std::vector<Rect>& out) {
-    const Rect common = Intersect(rect, hole);
+void CutOut(const PixelRect& rect, const PixelRect& hole, std::vector<PixelRect>& out) {
+    const PixelRect common = Intersect(rect, hole);
     if (common.IsEmpty()) return out.push_back(rect);
-    const Rect pieces[] = {{rect.left, rect.top, rect.right, common.top},
-                           {rect.left, common.top, common.left, common.bottom},
-                           {common.right, common.top, rect.right, common.bottom},
-                           {rect.left, common.bottom, rect.right, rect.bottom}};
-    for (const Rect& piece : pieces) {
+    const PixelRect pieces[] = {{rect.left, rect.top, rect.right, common.top},
+                                {rect.left, common.top, common.left, common.bottom},
+                                {common.right, common.top, rect.right, common.bottom},
+                                {rect.left, common.bottom, rect.right, rect.bottom}};
+    for (const PixelRect& piece : pieces) {
         if (!piece.IsEmpty()) out.push_back(piece);
     }
 }
 
-bool FormOneRect(const Rect& a, const Rect& b) {
+bool FormOneRect(const PixelRect& a, const PixelRect& b) {
     const bool beside = a.top == b.top && a.bottom == b.bottom && (a.right == b.left || b.right == a.left);
     const bool stacked = a.left == b.left && a.right == b.right && (a.bottom == b.top || b.bottom == a.top);
     return beside || stacked;
@@ -27,25 +27,26 @@ bool FormOneRect(const Rect& a, const Rect& b) {
 
 }  // namespace
 
-Rect Region::Bounds() const {
-    Rect bounds;
-    for (const Rect& part : parts)
+PixelRect Region::Bounds() const {
+    PixelRect bounds;
+    for (const PixelRect& part : parts)
         bounds = Around(bounds, part);
     return bounds;
 }
 
 bool Region::Contains(Point point) const {
-    return std::any_of(parts.begin(), parts.end(), [&](const Rect& part) { return part.Contains(point); });
+    return std::any_of(parts.begin(), parts.end(), [&](const PixelRect& part) { return part.Contains(point); });
 }
 
-bool Region::Touches(const Rect& rect) const {
-    return std::any_of(parts.begin(), parts.end(), [&](const Rect& part) { return !Intersect(part, rect).IsEmpty(); });
+bool Region::Touches(const PixelRect& rect) const {
+    return std::any_of(parts.begin(), parts.end(),
+                       [&](const PixelRect& part) { return !Intersect(part, rect).IsEmpty(); });
 }
 
-void Region::Add(const Rect& rect) {
+void Region::Add(const PixelRect& rect) {
     if (rect.IsEmpty()) return;
     Subtract(rect);
-    Rect whole = rect;
+    PixelRect whole = rect;
     for (size_t i = 0; i < parts.size();) {
         if (FormOneRect(parts[i], whole)) {
             whole = Around(whole, parts[i]);
@@ -59,32 +60,32 @@ void Region::Add(const Rect& rect) {
 }
 
 void Region::Add(const Region& other) {
-    for (const Rect& part : other.parts)
+    for (const PixelRect& part : other.parts)
         Add(part);
 }
 
-void Region::Subtract(const Rect& rect) {
+void Region::Subtract(const PixelRect& rect) {
     if (!Touches(rect)) return;
-    std::vector<Rect> left;
-    for (const Rect& part : parts)
+    std::vector<PixelRect> left;
+    for (const PixelRect& part : parts)
         CutOut(part, rect, left);
     parts = std::move(left);
 }
 
 void Region::Subtract(const Region& other) {
-    for (const Rect& part : other.parts)
+    for (const PixelRect& part : other.parts)
         Subtract(part);
 }
 
-void Region::Clip(const Rect& rect) {
+void Region::Clip(const PixelRect& rect) {
     Clip(Region(rect));
 }
 
 void Region::Clip(const Region& other) {
-    std::vector<Rect> common;
-    for (const Rect& part : parts) {
-        for (const Rect& with : other.parts) {
-            const Rect both = Intersect(part, with);
+    std::vector<PixelRect> common;
+    for (const PixelRect& part : parts) {
+        for (const PixelRect& with : other.parts) {
+            const PixelRect both = Intersect(part, with);
             if (!both.IsEmpty()) common.push_back(both);
         }
     }
@@ -92,7 +93,7 @@ void Region::Clip(const Region& other) {
 }
 
 void Region::Move(Point by) {
-    for (Rect& part : parts)
+    for (PixelRect& part : parts)
         part = part + by;
 }
 

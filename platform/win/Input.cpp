@@ -147,7 +147,7 @@ const Composition& CurrentComposition() {
     return WindowThread::Current().composition;
 }
 
-void SetTextInput(Window window, bool on, const Rect& field) {
+void SetTextInput(Window window, bool on, const PixelRect& field) {
     Screen::Get().SetTextWish({window, on, field});
 }
 

@@ -44,7 +44,7 @@ struct InputEvent {
     int32_t cursor = 0;
     std::u16string text;
     bool isOfKey = false;  // the text belongs to the key just before it; set on submission
-    Rect rect;
+    PixelRect rect;
 };
 
 // Takes input as if the user had made it. May be called from any thread.
@@ -70,6 +70,6 @@ constexpr uint32_t Result = 0x800;
 }  // namespace composition_part
 // Whether keys make text, as they do from the start, and where the text field is: an input method's own windows lie
 // beside it.
-void SetTextInput(Window window, bool on, const Rect& field = {});  // in the client area
+void SetTextInput(Window window, bool on, const PixelRect& field = {});  // in the client area
 
 }  // namespace platform

@@ -25,7 +25,7 @@ uint32_t HeldMouseKeys(const std::array<bool, 256>& keys) {
     return held;
 }
 
-Rect OuterOnScreen(const WindowData& window) {
+PixelRect OuterOnScreen(const WindowData& window) {
     if (!window.parent) return window.rect;
     const WindowData& parent = *window.parent;
     return window.rect + OuterOnScreen(parent).Corner() + parent.client.Corner();
@@ -34,7 +34,7 @@ Rect OuterOnScreen(const WindowData& window) {
 // The lowest window of a tree that takes the mouse there. Disabled and transparent ones leave it to what lies behind
 // them.
 WindowRef FindUnder(const WindowRef& window, Point screen, HitTest& hit) {
-    const Rect outer = OuterOnScreen(*window);
+    const PixelRect outer = OuterOnScreen(*window);
     if (!window->Has(style::Visible) || window->Has(style::Disabled) || !outer.Contains(screen)) return nullptr;
     if ((window->client + outer.Corner()).Contains(screen)) {
         for (const WindowRef& child : std::vector(window->children)) {

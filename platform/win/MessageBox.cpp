@@ -59,7 +59,7 @@ DrawHandle IconOf(uint32_t flags) {
 }
 
 Window Add(Window box, const char* className, const std::u16string& text, uint32_t style, int32_t id,
-           const Rect& place) {
+           const PixelRect& place) {
     const Window control = CreateWindow({.className = className,
                                          .title = text,
                                          .style = style | style::Child | style::Visible,
@@ -83,12 +83,12 @@ void LayOut(Window window, const Box& box) {
 
     Canvas canvas;
     canvas.Select(Stock(StockObject::DialogFont));
-    Rect text{0, 0, std::min(theme::Scaled(420), screen.width - 4 * margin - iconWidth), 0};
+    PixelRect text{0, 0, std::min(theme::Scaled(420), screen.width - 4 * margin - iconWidth), 0};
     canvas.DrawText(box.text, text, draw_text::Measure | draw_text::WordBreak | draw_text::NoPrefix);
     // What is too much for the screen scrolls, so that the buttons stay in sight.
     const int32_t mostHeight = screen.height * 2 / 3;
     const bool scrolls = text.Height() > mostHeight;
-    if (scrolls) text = Rect::Of({}, {text.right + metrics.scrollBarWidth + theme::Scaled(12), mostHeight});
+    if (scrolls) text = PixelRect::Of({}, {text.right + metrics.scrollBarWidth + theme::Scaled(12), mostHeight});
     const Size button{theme::Scaled(88), canvas.Metrics().height + theme::Scaled(14)};
     const auto count = static_cast<int32_t>(box.set->count);
     const int32_t buttonsWidth = count * button.width + (count - 1) * gap;
@@ -100,11 +100,11 @@ void LayOut(Window window, const Box& box) {
 
     if (box.icon) {
         const Window icon =
-            Add(window, static_text::Class, u"", static_text::Icon, IconId, Rect::Of({margin, margin}, {1, 1}));
+            Add(window, static_text::Class, u"", static_text::Icon, IconId, PixelRect::Of({margin, margin}, {1, 1}));
         icon.Send(static_text::SetIcon, box.icon.number);
     }
     const Point textCorner{margin + iconWidth, margin + (bodyHeight - text.Height()) / 2};
-    const Rect textPlace = Rect::Of(textCorner, {text.Width() + 2, text.Height()});
+    const PixelRect textPlace = PixelRect::Of(textCorner, {text.Width() + 2, text.Height()});
     if (scrolls) {
         constexpr uint32_t Field = edit::MultiLine | edit::ReadOnly | style::VScroll | style::Border | style::TabStop;
         Add(window, edit::Class, box.text, Field, TextId, textPlace);
@@ -116,18 +116,18 @@ void LayOut(Window window, const Box& box) {
         const BoxButton& entry = box.set->buttons[i];
         const uint32_t kind = i == box.defaultButton ? button::DefaultPush : button::Push;
         const Window control = Add(window, button::Class, entry.text, kind | style::TabStop,
-                                   static_cast<int32_t>(entry.answer), Rect::Of({x, buttonTop}, button));
+                                   static_cast<int32_t>(entry.answer), PixelRect::Of({x, buttonTop}, button));
         if (i == box.defaultButton) {
             window.Send(dialog_message::SetDefaultId, static_cast<uintptr_t>(entry.answer));
             control.Focus();
         }
         x += button.width + gap;
     }
-    const Rect before = window.ScreenRect();
+    const PixelRect before = window.ScreenRect();
     const Point middle{(before.left + before.right) / 2, (before.top + before.bottom) / 2};
     const Point corner{std::clamp(middle.x - width / 2, 0, std::max(0, screen.width - width)),
                        std::clamp(middle.y - height / 2, 0, std::max(0, screen.height - height))};
-    window.Place(Rect::Of(corner, {width, height}));
+    window.Place(PixelRect::Of(corner, {width, height}));
 }
 
 intptr_t BoxProc(Window window, uint32_t message, uintptr_t wParam, intptr_t lParam) {

@@ -38,14 +38,14 @@ private:
     }
 
     int32_t Move(int32_t to) {
-        const Rect before = Filled();
+        const PixelRect before = Filled();
         const int32_t earlier = std::exchange(position, std::clamp(to, low, high));
         if (Filled() != before) window.Invalidate(false);
         return earlier;
     }
 
-    Rect Filled() const {
-        const Rect area = window.ClientRect();
+    PixelRect Filled() const {
+        const PixelRect area = window.ClientRect();
         const int64_t range = int64_t{high} - low;
         const int64_t part = range > 0 ? int64_t{area.Width()} * (int64_t{position} - low) / range : 0;
         return {area.left, area.top, area.left + static_cast<int32_t>(part), area.bottom};
@@ -53,7 +53,7 @@ private:
 
     void Paint(uintptr_t given) {
         PaintCanvas canvas(window, given);
-        const Rect area = window.ClientRect();
+        const PixelRect area = window.ClientRect();
         const double radius = std::min(theme::Radius(), area.Height() / 2.0);
         FillBackground(canvas, message::ColorStatic);
         const Color back = theme::Mix(GetSystemColor(SystemColor::Window), theme::EdgeWeak, 150);

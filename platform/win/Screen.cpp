@@ -37,7 +37,7 @@ std::optional<Size> ReadPictureSetting() {
 // A window as it goes into a picture of the screen.
 struct Shown {
     Window window;
-    Rect place;
+    PixelRect place;
     std::u16string title;
     bool hasTitleBar;
     std::shared_ptr<Surface> pixels;
@@ -58,7 +58,8 @@ void TakeFromSource(const Shown& shown) {
     const bool isOwn = window && window->thread == WindowThread::Shared();
     if (!shown.source || !isOwn || !shown.source(picture) || picture.channels != 4) return;
     const Size size{static_cast<int32_t>(picture.width), static_cast<int32_t>(picture.height)};
-    shown.pixels->Take(Surface(reinterpret_cast<uint32_t*>(picture.bits.data()), size.width, size), Rect::Of({}, size));
+    shown.pixels->Take(Surface(reinterpret_cast<uint32_t*>(picture.bits.data()), size.width, size),
+                       PixelRect::Of({}, size));
 }
 
 Picture ToPicture(const Surface& surface) {
@@ -77,12 +78,12 @@ Picture ToPicture(const Surface& surface) {
 void DrawTitleBar(Canvas& canvas, const Shown& shown) {
     canvas.Select(CreateFont(GetSystemFont(SystemFont::Caption)));
     const int32_t height = canvas.Metrics().height + theme::Scaled(12);
-    const Rect& place = shown.place;
-    const Rect frame{place.left - 1, place.top - height, place.right + 1, place.bottom + 1};
+    const PixelRect& place = shown.place;
+    const PixelRect frame{place.left - 1, place.top - height, place.right + 1, place.bottom + 1};
     canvas.FillRound(frame, theme::Radius(), GetSystemColor(SystemColor::ActiveCaption), theme::EdgeStrong);
     canvas.SetValue(CanvasValue::BackMode, Transparent);
     canvas.SetValue(CanvasValue::TextColor, GetSystemColor(SystemColor::CaptionText));
-    Rect title{place.left + theme::Scaled(10), frame.top, place.right - height, place.top};
+    PixelRect title{place.left + theme::Scaled(10), frame.top, place.right - height, place.top};
     canvas.DrawText(shown.title, title,
                     draw_text::SingleLine | draw_text::Middle | draw_text::NoPrefix | draw_text::EndEllipsis);
     DeleteObject(canvas.Select(Stock(StockObject::DialogFont)));
@@ -187,7 +188,7 @@ void Screen::Show(Window window, const Surface& surface, const Region& painted) 
             shown->picture.Take(surface, surface.Area());
             shown->fresh = Region(surface.Area());
         } else {
-            for (const Rect& part : painted.Parts())
+            for (const PixelRect& part : painted.Parts())
                 shown->picture.Take(surface, part);
             shown->fresh.Add(painted);
         }

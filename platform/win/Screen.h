@@ -28,7 +28,7 @@ struct ScreenWindow {
 
     // What the program wants. `version` changes with any of it.
     uint32_t version = 1;
-    Rect place;
+    PixelRect place;
     Size minSize;
     std::u16string title;
     DrawHandle icon;
@@ -43,7 +43,7 @@ struct ScreenWindow {
 struct TextInputWish {
     Window window;
     bool on = true;
-    Rect field;
+    PixelRect field;
     uint32_t endings = 0;  // how often it was turned off
 };
 

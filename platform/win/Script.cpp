@@ -124,7 +124,7 @@ Progress PointAt(const Step& step) {
     }
     const Window target = FindTarget(step.words[0]);
     if (!target || !target.IsEnabled() || !target.TopLevel().IsEnabled()) return Progress::NotYet;
-    const Rect place = target.ScreenRect();
+    const PixelRect place = target.ScreenRect();
     MoveMouse({(place.left + place.right) / 2, (place.top + place.bottom) / 2});
     return Progress::Done;
 }

@@ -14,18 +14,18 @@ constexpr uint32_t FirstRepeat = 350;  // milliseconds
 constexpr uint32_t NextRepeat = 40;
 
 // Along the bar: where a rectangle begins and ends.
-int32_t Start(const Rect& rect, bool isVertical) {
+int32_t Start(const PixelRect& rect, bool isVertical) {
     return isVertical ? rect.top : rect.left;
 }
-int32_t End(const Rect& rect, bool isVertical) {
+int32_t End(const PixelRect& rect, bool isVertical) {
     return isVertical ? rect.bottom : rect.right;
 }
-Rect Between(const Rect& bar, bool isVertical, int32_t start, int32_t end) {
-    return isVertical ? Rect{bar.left, start, bar.right, end} : Rect{start, bar.top, end, bar.bottom};
+PixelRect Between(const PixelRect& bar, bool isVertical, int32_t start, int32_t end) {
+    return isVertical ? PixelRect{bar.left, start, bar.right, end} : PixelRect{start, bar.top, end, bar.bottom};
 }
 
 bool StepAt(const ScrollBarShape& shape, Point mouse, ScrollCode& out) {
-    const Rect thumb = shape.Thumb();
+    const PixelRect thumb = shape.Thumb();
     const int32_t along = shape.isVertical ? mouse.y : mouse.x;
     if (!shape.bar.Contains(mouse) || thumb.Contains(mouse)) return false;
     const bool forth = along >= End(thumb, shape.isVertical);
@@ -37,19 +37,19 @@ bool StepAt(const ScrollBarShape& shape, Point mouse, ScrollCode& out) {
 
 }  // namespace
 
-Rect ScrollBarShape::Button(bool forth) const {
+PixelRect ScrollBarShape::Button(bool forth) const {
     const int32_t from = Start(bar, isVertical);
     const int32_t to = End(bar, isVertical);
     const int32_t length = std::min((to - from) / 2, isVertical ? bar.Width() : bar.Height());
     return forth ? Between(bar, isVertical, to - length, to) : Between(bar, isVertical, from, from + length);
 }
 
-Rect ScrollBarShape::Track() const {
+PixelRect ScrollBarShape::Track() const {
     return Between(bar, isVertical, End(Button(false), isVertical), Start(Button(true), isVertical));
 }
 
-Rect ScrollBarShape::Thumb() const {
-    const Rect track = Track();
+PixelRect ScrollBarShape::Thumb() const {
+    const PixelRect track = Track();
     const int32_t from = Start(track, isVertical);
     const int64_t room = End(track, isVertical) - from;
     const int64_t range = int64_t{info.max} - info.min + 1;
@@ -63,8 +63,8 @@ Rect ScrollBarShape::Thumb() const {
 }
 
 int32_t ScrollBarShape::PositionAt(int32_t thumbStart) const {
-    const Rect track = Track();
-    const Rect thumb = Thumb();
+    const PixelRect track = Track();
+    const PixelRect thumb = Thumb();
     const int64_t room =
         End(track, isVertical) - Start(track, isVertical) - (End(thumb, isVertical) - Start(thumb, isVertical));
     const int64_t way = int64_t{info.Last()} - info.min;
@@ -82,7 +82,7 @@ void DrawScrollBar(Canvas& canvas, const ScrollBarShape& shape, bool enabled) {
     theme::DrawArrow(canvas, shape.Button(true), shape.isVertical ? 2 : 1, arrow);
     if (!canScroll) return;
     const int32_t margin = theme::Scaled(4);
-    const Rect thumb = shape.isVertical ? shape.Thumb().Inset(margin, 0) : shape.Thumb().Inset(0, margin);
+    const PixelRect thumb = shape.isVertical ? shape.Thumb().Inset(margin, 0) : shape.Thumb().Inset(0, margin);
     canvas.FillRound(thumb, std::min(thumb.Width(), thumb.Height()) / 2.0, theme::Edge);
 }
 
@@ -141,9 +141,9 @@ ScrollBarShape WindowScrollBar(Window window, bool isVertical) {
     const WindowRef data = FindWindow(window);
     if (!data || !data->Has(isVertical ? style::VScroll : style::HScroll)) return {};
     const int32_t width = GetDisplayMetrics().scrollBarWidth;
-    const Rect& client = data->client;
-    const Rect bar = isVertical ? Rect{client.right, client.top, client.right + width, client.bottom}
-                                : Rect{client.left, client.bottom, client.right, client.bottom + width};
+    const PixelRect& client = data->client;
+    const PixelRect bar = isVertical ? PixelRect{client.right, client.top, client.right + width, client.bottom}
+                                     : PixelRect{client.left, client.bottom, client.right, client.bottom + width};
     return {bar, isVertical, data->scroll[isVertical]};
 }
 

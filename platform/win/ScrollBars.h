@@ -9,18 +9,18 @@
 namespace platform {
 
 struct ScrollBarShape {
-    Rect bar;
+    PixelRect bar;
     bool isVertical = false;
     ScrollInfo info;
 
     bool CanScroll() const { return info.Last() > info.min; }
-    Rect Button(bool forth) const;
-    Rect Thumb() const;
+    PixelRect Button(bool forth) const;
+    PixelRect Thumb() const;
     // The position at which the thumb begins there.
     int32_t PositionAt(int32_t thumbStart) const;
 
 private:
-    Rect Track() const;
+    PixelRect Track() const;
 };
 
 void DrawScrollBar(Canvas& canvas, const ScrollBarShape& shape, bool enabled);

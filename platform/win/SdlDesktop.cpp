@@ -41,7 +41,7 @@ uint32_t KeyOf(const SDL_Keysym& symbol) {
 struct NativeWindow {
     SDL_Window* window = nullptr;
     uint32_t version = 0;
-    Rect place;
+    PixelRect place;
     std::u16string title;
     DrawHandle icon;
     ShowMode shown = ShowMode::Hide;
@@ -64,7 +64,7 @@ struct WindowWish {
     bool openGl;
     bool isMenu;
     uint32_t version;
-    Rect place;
+    PixelRect place;
     Size minSize;
     std::u16string title;
     DrawHandle icon;
@@ -150,8 +150,8 @@ public:
     }
 
 private:
-    const Rect own;
-    Rect shown;
+    const PixelRect own;
+    PixelRect shown;
 };
 
 class SdlDesktop : public Desktop {
@@ -453,7 +453,7 @@ void SdlDesktop::TakeWindowEvent(const SDL_WindowEvent& event) {
             Size size;
             SDL_GetWindowPosition(native.window, &corner.x, &corner.y);
             SDL_GetWindowSize(native.window, &size.width, &size.height);
-            const Rect place = Rect::Of(corner, size);
+            const PixelRect place = PixelRect::Of(corner, size);
             if (event.event == SDL_WINDOWEVENT_SIZE_CHANGED) native.needsAll = true;
             if (place == native.place || native.fillsScreen) return;
             native.place = place;
@@ -602,7 +602,7 @@ void SdlDesktop::FollowWindow(NativeWindow& native, const WindowWish& wish) {
 }
 
 void SdlDesktop::FollowFrame(NativeWindow& native, const WindowWish& wish) {
-    const Rect before = std::exchange(native.place, wish.place);
+    const PixelRect before = std::exchange(native.place, wish.place);
     const bool filledScreen = std::exchange(native.fillsScreen, wish.FillsScreen());
     if (filledScreen && !native.fillsScreen) SDL_SetWindowFullscreen(native.window, 0);
     if (std::exchange(native.hasCaption, wish.HasCaption()) != wish.HasCaption())
@@ -668,12 +668,12 @@ void SdlDesktop::Upload(NativeWindow& native, Window window) {
     std::vector<SDL_Rect> changed;
     screen.ForEach([&](ScreenWindow& wanted) {
         if (wanted.window != window) return;
-        const Rect area = Intersect(Rect::Of({}, {surface->w, surface->h}), wanted.picture.Area());
+        const PixelRect area = Intersect(PixelRect::Of({}, {surface->w, surface->h}), wanted.picture.Area());
         Region parts = std::exchange(native.needsAll, false) ? Region(area) : wanted.fresh;
         parts.Clip(area);
         wanted.fresh.Clear();
         Surface target(static_cast<uint32_t*>(surface->pixels), surface->pitch / 4, {surface->w, surface->h});
-        for (const Rect& part : parts.Parts()) {
+        for (const PixelRect& part : parts.Parts()) {
             target.Take(wanted.picture, part);
             changed.push_back({part.left, part.top, part.Width(), part.Height()});
         }

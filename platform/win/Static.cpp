@@ -14,8 +14,8 @@ public:
 private:
     uint32_t Kind() const { return Style() & static_text::KindMask; }
     void Paint(Canvas& canvas);
-    void PaintText(Canvas& canvas, const Rect& area);
-    void PaintImage(Canvas& canvas, const Rect& area);
+    void PaintText(Canvas& canvas, const PixelRect& area);
+    void PaintImage(Canvas& canvas, const PixelRect& area);
     intptr_t SetImage(DrawHandle wanted);
 
     DrawHandle image;
@@ -26,7 +26,7 @@ intptr_t StaticControl::SetImage(DrawHandle wanted) {
     const Size size = KindOf(image) == DrawKind::Bitmap ? BitmapSize(image) : IconSize(image);
     // A picture decides the control's size, unless it is to stand in its middle.
     if (size != Size{} && !(Style() & static_text::CenterImage)) {
-        window.Place(Rect::Of(window.PlaceRect().Corner(), size));
+        window.Place(PixelRect::Of(window.PlaceRect().Corner(), size));
     }
     window.Invalidate();
     return static_cast<intptr_t>(before.number);
@@ -62,7 +62,7 @@ intptr_t StaticControl::Handle(uint32_t message, uintptr_t wParam, intptr_t lPar
 }
 
 void StaticControl::Paint(Canvas& canvas) {
-    const Rect area = window.ClientRect();
+    const PixelRect area = window.ClientRect();
     canvas.Select(UsedFont());
     canvas.SetValue(CanvasValue::BackMode, Transparent);
     FillBackground(canvas, message::ColorStatic);
@@ -100,7 +100,7 @@ void StaticControl::Paint(Canvas& canvas) {
     }
 }
 
-void StaticControl::PaintText(Canvas& canvas, const Rect& area) {
+void StaticControl::PaintText(Canvas& canvas, const PixelRect& area) {
     if (!IsEnabled()) canvas.SetValue(CanvasValue::TextColor, GetSystemColor(SystemColor::GrayText));
     uint32_t how = draw_text::ExpandTabs;
     switch (Kind()) {
@@ -113,11 +113,11 @@ void StaticControl::PaintText(Canvas& canvas, const Rect& area) {
     if (Style() & static_text::CenterImage)
         how = (how & ~draw_text::WordBreak) | draw_text::SingleLine | draw_text::Middle;
     if (Style() & static_text::NoPrefix) how |= draw_text::NoPrefix;
-    Rect place = area;
+    PixelRect place = area;
     canvas.DrawText(window.Text(), place, how);
 }
 
-void StaticControl::PaintImage(Canvas& canvas, const Rect& area) {
+void StaticControl::PaintImage(Canvas& canvas, const PixelRect& area) {
     const bool isBitmap = KindOf(image) == DrawKind::Bitmap;
     const Size size = isBitmap ? BitmapSize(image) : IconSize(image);
     Point corner;
@@ -126,7 +126,7 @@ void StaticControl::PaintImage(Canvas& canvas, const Rect& area) {
     if (!isBitmap) return canvas.DrawIcon(corner, image);
     Canvas source;
     source.Select(image);
-    canvas.Copy(Rect::Of(corner, size), source, {});
+    canvas.Copy(PixelRect::Of(corner, size), source, {});
 }
 
 }  // namespace

@@ -40,15 +40,15 @@ public:
     Surface& operator=(Surface&&) = default;
 
     Size Extent() const { return size; }
-    Rect Area() const { return Rect::Of({}, size); }
+    PixelRect Area() const { return PixelRect::Of({}, size); }
     uint32_t* Row(int32_t y) { return first + y * pitch; }
     const uint32_t* Row(int32_t y) const { return first + y * pitch; }
     uint32_t& At(Point p) { return Row(p.y)[p.x]; }
     uint32_t At(Point p) const { return Row(p.y)[p.x]; }
 
     // Copies a part that both surfaces have, at the same place.
-    void Take(const Surface& other, const Rect& part) {
-        const Rect common = Intersect(part, Intersect(Area(), other.Area()));
+    void Take(const Surface& other, const PixelRect& part) {
+        const PixelRect common = Intersect(part, Intersect(Area(), other.Area()));
         for (int32_t y = common.top; y < common.bottom; ++y) {
             std::copy(other.Row(y) + common.left, other.Row(y) + common.right, Row(y) + common.left);
         }

@@ -54,13 +54,13 @@ private:
     int32_t RowWidth() const { return static_cast<int32_t>(dialog.buttons.size()) * (buttonSize.width + letter.width); }
 
     int32_t Measure(const std::u16string& text, int32_t lineWidth) {
-        Rect area{0, 0, lineWidth, 0};
+        PixelRect area{0, 0, lineWidth, 0};
         canvas.DrawText(text, area, draw_text::Measure | draw_text::WordBreak | draw_text::NoPrefix);
         return area.Height();
     }
 
     // Places count from the left margin.
-    Window Add(const char* className, const std::u16string& text, uint32_t style, int32_t id, const Rect& place) {
+    Window Add(const char* className, const std::u16string& text, uint32_t style, int32_t id, const PixelRect& place) {
         const Window control = CreateWindow({.className = className,
                                              .title = text,
                                              .style = style | style::Child | style::Visible,
@@ -81,7 +81,7 @@ private:
         const int32_t needed = Measure(dialog.text, width - frame);
         const bool scrolls = dialog.isEditable || needed > MostLines * letter.height;
         const int32_t height = !scrolls ? needed : letter.height * (dialog.isEditable ? LinesToWrite : MostLines);
-        const Rect place{0, top, width, top + height + frame};
+        const PixelRect place{0, top, width, top + height + frame};
         uint32_t style = edit::MultiLine | edit::AutoVScroll;
         if (scrolls) style |= style::Border | style::VScroll | style::TabStop;
         style |= dialog.isEditable ? edit::WantReturn : edit::ReadOnly;
@@ -98,7 +98,7 @@ private:
             const bool isDefault = id == dialog.buttons.front().id;
             const uint32_t style = (isDefault ? button::DefaultPush : button::Push) | (isEnabled ? 0 : style::Disabled);
             const Window control =
-                Add(button::Class, caption, style | style::TabStop, id, Rect::Of({x, top}, buttonSize));
+                Add(button::Class, caption, style | style::TabStop, id, PixelRect::Of({x, top}, buttonSize));
             if (isDefault) window.Send(dialog_message::SetDefaultId, static_cast<uintptr_t>(id));
             if (isDefault && !dialog.isEditable) control.Focus();
             x += buttonSize.width + gap;
@@ -109,7 +109,7 @@ private:
         const Size screen = GetDisplayMetrics().screen;
         const Point corner{std::max(0, (screen.width - size.width) / 2),
                            std::max(0, (screen.height - size.height) / 2)};
-        window.Place(Rect::Of(corner, size));
+        window.Place(PixelRect::Of(corner, size));
     }
 
     const Window window;

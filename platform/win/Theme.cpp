@@ -110,12 +110,12 @@ DrawHandle MakeSign(SystemIcon icon) {
         const DrawHandle small = CreateBitmap(Size{side, side});
         Canvas fineCanvas;
         fineCanvas.Select(fine);
-        fineCanvas.Fill(Rect::Of({}, large), i == 0 ? Rgb(0, 0, 0) : Rgb(255, 255, 255));
+        fineCanvas.Fill(PixelRect::Of({}, large), i == 0 ? Rgb(0, 0, 0) : Rgb(255, 255, 255));
         DrawSign(fineCanvas, large.width, icon);
         Canvas smallCanvas;
         smallCanvas.Select(small);
         smallCanvas.SetValue(CanvasValue::StretchMode, 4);
-        smallCanvas.Stretch({0, 0, side, side}, fineCanvas, Rect::Of({}, large));
+        smallCanvas.Stretch({0, 0, side, side}, fineCanvas, PixelRect::Of({}, large));
         shown[i] = Surface(Size{side, side});
         shown[i].Take(FindObject<BitmapObject>(small)->View(), shown[i].Area());
         DeleteObject(fine);
@@ -181,16 +181,16 @@ Color Mix(Color first, Color second, uint32_t share) {
     return ToColor(Blend(ToPixel(first), ToPixel(second), share));
 }
 
-void DrawField(Canvas& canvas, const Rect& rect, Color fill, bool focused, bool enabled) {
+void DrawField(Canvas& canvas, const PixelRect& rect, Color fill, bool focused, bool enabled) {
     const Color edge = focused ? Accent : enabled ? Edge : EdgeWeak;
     canvas.FillRound(rect, Radius(), fill, edge, focused ? FieldFrame : 1);
 }
 
-void DrawFocus(Canvas& canvas, const Rect& rect) {
+void DrawFocus(Canvas& canvas, const PixelRect& rect) {
     canvas.FillRound(rect, Radius(), NoColor, Accent, FieldFrame);
 }
 
-void DrawCheckMark(Canvas& canvas, const Rect& box, Color color) {
+void DrawCheckMark(Canvas& canvas, const PixelRect& box, Color color) {
     const double size = box.Width();
     const auto x = [&](double part) { return box.left + part * size; };
     const auto y = [&](double part) { return box.top + part * size; };
@@ -198,7 +198,7 @@ void DrawCheckMark(Canvas& canvas, const Rect& box, Color color) {
     canvas.StrokeLine(x(0.43), y(0.71), x(0.77), y(0.31), size * 0.13, color);
 }
 
-void DrawArrow(Canvas& canvas, const Rect& box, int direction, Color color) {
+void DrawArrow(Canvas& canvas, const PixelRect& box, int direction, Color color) {
     constexpr double Turn[][2] = {{0, -1}, {1, 0}, {0, 1}, {-1, 0}};
     const double size = Scaled(4);
     const double x = box.left + box.Width() / 2.0;

@@ -21,12 +21,12 @@ constexpr Color EdgeWeak = Rgb(205, 207, 211);
 Color Mix(Color first, Color second, uint32_t share);
 
 // The frame of an edit field or list.
-void DrawField(Canvas& canvas, const Rect& rect, Color fill, bool focused, bool enabled);
+void DrawField(Canvas& canvas, const PixelRect& rect, Color fill, bool focused, bool enabled);
 // Around a control that has the focus and no field's frame.
-void DrawFocus(Canvas& canvas, const Rect& rect);
-void DrawCheckMark(Canvas& canvas, const Rect& box, Color color);
+void DrawFocus(Canvas& canvas, const PixelRect& rect);
+void DrawCheckMark(Canvas& canvas, const PixelRect& box, Color color);
 // An arrow head that points to a direction: 0 up, 1 right, 2 down, 3 left.
-void DrawArrow(Canvas& canvas, const Rect& box, int direction, Color color);
+void DrawArrow(Canvas& canvas, const PixelRect& box, int direction, Color color);
 
 constexpr int32_t FieldFrame = 2;  // pixels on each side at any scale
 

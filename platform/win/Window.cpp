@@ -233,17 +233,17 @@ bool Window::Holds(Window other) const {
     });
 }
 
-Rect Window::ScreenRect() const {
+PixelRect Window::ScreenRect() const {
     return Ask(*this, [](WindowData& data) {
-        return Rect::Of(data.Top().rect.Corner() + data.OuterBase(), data.rect.Extent());
+        return PixelRect::Of(data.Top().rect.Corner() + data.OuterBase(), data.rect.Extent());
     });
 }
 
-Rect Window::PlaceRect() const {
+PixelRect Window::PlaceRect() const {
     return Ask(*this, [](WindowData& data) { return data.rect; });
 }
 
-Rect Window::ClientRect() const {
+PixelRect Window::ClientRect() const {
     return Ask(*this, [](WindowData& data) { return data.ClientArea(); });
 }
 
@@ -255,7 +255,7 @@ Point Window::FromScreen(Point screen) const {
     return screen - ToScreen({});
 }
 
-Rect Window::MapTo(Window other, const Rect& rect) const {
+PixelRect Window::MapTo(Window other, const PixelRect& rect) const {
     const Point from = *this ? ToScreen({}) : Point{};
     const Point to = other ? other.ToScreen({}) : Point{};
     return rect + (from - to);

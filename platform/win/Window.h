@@ -174,16 +174,16 @@ public:
     Window Item(int32_t id) const;         // the child of that id
     bool Holds(Window other) const;        // somewhere below
 
-    Rect ScreenRect() const;
-    Rect PlaceRect() const;   // as Place takes it
-    Rect ClientRect() const;  // begins at 0, 0
+    PixelRect ScreenRect() const;
+    PixelRect PlaceRect() const;   // as Place takes it
+    PixelRect ClientRect() const;  // begins at 0, 0
     Point ToScreen(Point client) const;
     Point FromScreen(Point screen) const;
     // A rectangle of this window's client area as `other` sees it; no window is the screen.
-    Rect MapTo(Window other, const Rect& rect) const;
+    PixelRect MapTo(Window other, const PixelRect& rect) const;
     // In the parent's client area, or on the screen.
-    bool Place(const Rect& rect, uint32_t flags, Window above) const;
-    bool Place(const Rect& rect) const;  // keeps the order
+    bool Place(const PixelRect& rect, uint32_t flags, Window above) const;
+    bool Place(const PixelRect& rect) const;  // keeps the order
 
     // The earlier window with the focus. Sets it only where every window around is enabled.
     Window Focus() const;
@@ -193,10 +193,10 @@ public:
     void TrackLeave() const;
 
     void Invalidate(bool erase = true) const;
-    void Invalidate(const Rect& rect, bool erase = true) const;
+    void Invalidate(const PixelRect& rect, bool erase = true) const;
     void Validate() const;
-    void Validate(const Rect& rect) const;
-    Rect UpdateRect() const;  // around what is to be painted; empty when nothing is
+    void Validate(const PixelRect& rect) const;
+    PixelRect UpdateRect() const;  // around what is to be painted; empty when nothing is
     // Paints now what is to be painted and shows it.
     void Update() const;
 
@@ -232,7 +232,7 @@ constexpr Window OrderNotTopMost{UINTPTR_MAX - 1};
 struct WindowPos {
     Window window;
     Window above;
-    Rect rect;
+    PixelRect rect;
     uint32_t flags;
 };
 

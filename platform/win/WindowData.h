@@ -58,8 +58,8 @@ struct WindowData : std::enable_shared_from_this<WindowData> {
     Window owner;
     std::vector<WindowRef> children;  // from the topmost
 
-    Rect rect;    // in the parent's client area, or on the screen
-    Rect client;  // within `rect`, from its corner
+    PixelRect rect;    // in the parent's client area, or on the screen
+    PixelRect client;  // within `rect`, from its corner
     std::array<ScrollInfo, 2> scroll;
 
     Region update;  // to be painted, in the client area
@@ -79,7 +79,7 @@ struct WindowData : std::enable_shared_from_this<WindowData> {
     // Where the client area begins on the top-level window's surface.
     Point ClientBase() const { return OuterBase() + client.Corner(); }
     Point OuterBase() const { return parent ? parent->ClientBase() + rect.Corner() : Point{}; }
-    Rect ClientArea() const { return Rect::Of({}, client.Extent()); }
+    PixelRect ClientArea() const { return PixelRect::Of({}, client.Extent()); }
     bool ShowsAll() const;  // it and everything around it is visible
 };
 
@@ -95,21 +95,21 @@ std::vector<WindowRef>& SiblingsOf(WindowData& window);
 void DestroyTree(const WindowRef& window);
 void UpdateClient(WindowData& window);
 // Takes over a place that the user chose.
-void PlaceByUser(const WindowRef& window, const Rect& rect);
+void PlaceByUser(const WindowRef& window, const PixelRect& rect);
 void SetShown(const WindowRef& window, bool shown);
 
 // Damage
-void Damage(WindowData& window, const Rect& rect, bool erase);
-void DamageWhole(WindowData& window);                     // with borders
-void DamageFrame(WindowData& window);                     // borders and scroll bars alone
-void DamageBehind(WindowData& window, const Rect& rect);  // in the parent, where something went away
+void Damage(WindowData& window, const PixelRect& rect, bool erase);
+void DamageWhole(WindowData& window);                          // with borders
+void DamageFrame(WindowData& window);                          // borders and scroll bars alone
+void DamageBehind(WindowData& window, const PixelRect& rect);  // in the parent, where something went away
 Region VisiblePart(WindowData& window, bool whole);
 // The next window that has to paint; borders and scroll bars are painted on the way.
 Window DamagedWindow(WindowThread& thread);
 void ShowPainted(WindowThread& thread);
 void PaintFrame(WindowData& window);
 // What the parent shows behind a window, on that window's canvas.
-void PaintParentBackground(Window window, Canvas& canvas, const Rect& area);
+void PaintParentBackground(Window window, Canvas& canvas, const PixelRect& area);
 
 // Focus
 void ActivateWindow(const WindowRef& window, ActivateKind how);

@@ -81,7 +81,7 @@ void MoveInOrder(WindowData& window, Window above) {
 }
 
 // Moves and sizes the window; what it uncovers and what it covers now are painted anew.
-void ApplyRect(WindowData& window, const Rect& rect) {
+void ApplyRect(WindowData& window, const PixelRect& rect) {
     const bool resized = rect.Extent() != window.rect.Extent();
     if (window.parent) DamageBehind(window, window.rect);
     window.rect = rect;
@@ -99,14 +99,14 @@ void TellPlace(const WindowData& window) {
     if (!window.parent) Screen::Get().Change(window.handle, [&](ScreenWindow& shown) { shown.place = window.rect; });
 }
 
-Rect FirstPlace(const WindowSpec& spec, const WindowData& window) {
+PixelRect FirstPlace(const WindowSpec& spec, const WindowData& window) {
     Size size{spec.width, spec.height};
     if (spec.width == UseDefault) size = window.IsChild() ? Size{} : DefaultSize;
     size = Sane(size);
-    if (spec.x != UseDefault) return Rect::Of({spec.x, spec.y == UseDefault ? 0 : spec.y}, size);
-    if (window.IsChild()) return Rect::Of({}, size);
+    if (spec.x != UseDefault) return PixelRect::Of({spec.x, spec.y == UseDefault ? 0 : spec.y}, size);
+    if (window.IsChild()) return PixelRect::Of({}, size);
     const Size screen = GetDisplayMetrics().screen;
-    return Rect::Of({(screen.width - size.width) / 2, (screen.height - size.height) / 2}, size);
+    return PixelRect::Of({(screen.width - size.width) / 2, (screen.height - size.height) / 2}, size);
 }
 
 MinMaxInfo AskMinMax(WindowData& window) {
@@ -214,7 +214,7 @@ intptr_t CallProc(WindowData& window, uint32_t message, uintptr_t wParam, intptr
 }
 
 void UpdateClient(WindowData& window) {
-    Rect client = Rect::Of({}, window.rect.Extent());
+    PixelRect client = PixelRect::Of({}, window.rect.Extent());
     CallProc(window, message::NcCalcSize, 0, reinterpret_cast<intptr_t>(&client));
     window.client = {client.left, client.top, std::max(client.left, client.right), std::max(client.top, client.bottom)};
 }
@@ -244,7 +244,7 @@ Window CreateWindow(const WindowSpec& wanted) {
         window->thread->topLevels.insert(window->thread->topLevels.begin(), window);
     }
     window->rect = FirstPlace(spec, *window);
-    window->client = Rect::Of({}, window->rect.Extent());
+    window->client = PixelRect::Of({}, window->rect.Extent());
     AddWindow(window);
     if (!isChild) {
         ResizeSurface(*window);
@@ -293,18 +293,18 @@ void DestroyTree(const WindowRef& window) {
     Forget(window);
 }
 
-bool Window::Place(const Rect& rect, uint32_t flags, Window above) const {
+bool Window::Place(const PixelRect& rect, uint32_t flags, Window above) const {
     const WindowRef window = FindWindow(*this);
     if (!window) return false;
     WindowPos pos{*this, above, rect, flags};
-    if (flags & place::NoSize) pos.rect = Rect::Of(rect.Corner(), window->rect.Extent());
-    if (flags & place::NoMove) pos.rect = Rect::Of(window->rect.Corner(), pos.rect.Extent());
+    if (flags & place::NoSize) pos.rect = PixelRect::Of(rect.Corner(), window->rect.Extent());
+    if (flags & place::NoMove) pos.rect = PixelRect::Of(window->rect.Corner(), pos.rect.Extent());
     CallProc(*window, message::WindowPosChanging, 0, reinterpret_cast<intptr_t>(&pos));
     if (!window->isAlive) return false;
 
-    pos.rect = Rect::Of(pos.rect.Corner(), Sane(pos.rect.Extent()));
-    const Rect before = window->rect;
-    const Rect clientBefore = window->client;
+    pos.rect = PixelRect::Of(pos.rect.Corner(), Sane(pos.rect.Extent()));
+    const PixelRect before = window->rect;
+    const PixelRect clientBefore = window->client;
     if (!(pos.flags & place::NoOrder)) {
         MoveInOrder(*window, pos.above);
         if (pos.above == OrderTopMost || pos.above == OrderNotTopMost) {
@@ -337,11 +337,11 @@ bool Window::Place(const Rect& rect, uint32_t flags, Window above) const {
     return true;
 }
 
-bool Window::Place(const Rect& rect) const {
+bool Window::Place(const PixelRect& rect) const {
     return Place(rect, place::NoOrder | place::NoActivate, {});
 }
 
-void PlaceByUser(const WindowRef& window, const Rect& rect) {
+void PlaceByUser(const WindowRef& window, const PixelRect& rect) {
     if (rect == window->rect || rect.IsEmpty()) return;
     WindowThread& thread = *window->thread;
     if (thread.draggedWindow != window->handle) {

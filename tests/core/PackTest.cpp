@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "core/Constants.h"
-#include "core/PackBuffer.h"
 #include "core/PackObj.h"
+#include "core/SmartBuffer.h"
 
 namespace {
 
@@ -121,13 +121,13 @@ TEST(Pack, LiesAboutLengthsAreRefused) {
     EXPECT_FALSE(PackCount(cursor, count, 4));
 }
 
-TEST(PackBuffer, PartsLieInsideTheBlock) {
-    const PackBuffer whole(std::vector<uint8_t>{1, 2, 3, 4, 5});
-    const PackBuffer part = whole.Part(1, 3).Part(1, 100);
+TEST(SmartBuffer, PartsLieInsideTheBlock) {
+    const SmartBuffer whole(std::vector<uint8_t>{1, 2, 3, 4, 5});
+    const SmartBuffer part = whole.Part(1, 3).Part(1, 100);
     EXPECT_EQ(part.GetSize(), 2u);
     EXPECT_EQ(part.GetData()[0], 3);
     EXPECT_EQ(whole.Part(9, 1).GetSize(), 0u);
-    EXPECT_EQ(PackBuffer().GetData(), nullptr);
+    EXPECT_EQ(SmartBuffer().GetData(), nullptr);
 }
 
 }  // namespace

@@ -12,7 +12,7 @@
 class MemoryDatabase : public Database {
 public:
     MemoryDatabase() {
-        CreateCaches();
+        CreateTypeCaches();
         SetRootMapID(FirstMap);
     }
     ~MemoryDatabase() override { Close(); }

@@ -211,7 +211,7 @@ void ScriptAssembler::ReadInstruction(Tokens tokens) {
 
     const auto cases = std::count_if(tokens.begin(), tokens.end(), [](const auto& token) { return token.Is(":"); });
     const uint32_t words[3] = {opcode, 0, 0};
-    const size_t length = OrnInstruction::Length(words);
+    const size_t length = OrnInstruction::InstructionLength(words);
     code.push_back(opcode);
     code.resize(instruction.start + length +
                 (instruction.type->operands == OrnOperands::Switch ? static_cast<size_t>(2 * cases) : 0));

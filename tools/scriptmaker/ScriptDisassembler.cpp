@@ -94,7 +94,7 @@ private:
     template <class Visit>
     void ForEachInstruction(Visit&& visit) const {
         for (size_t at = 0, length; at < code.size(); at += length) {
-            length = std::max<size_t>(OrnInstruction::Length(std::span(code).subspan(at)), 1);
+            length = std::max<size_t>(OrnInstruction::InstructionLength(std::span(code).subspan(at)), 1);
             visit(at, length);
         }
     }
@@ -135,7 +135,7 @@ private:
     // Whether the words hold nothing but what the text can say.
     bool IsPlain(size_t at, size_t length) const {
         const OrnInstruction& type = OrnInstruction::Of(code[at]);
-        if (!type.name || OrnInstruction::Length(std::span(code).subspan(at)) != length) return false;
+        if (!type.name || OrnInstruction::InstructionLength(std::span(code).subspan(at)) != length) return false;
         const bool hasSmall = type.operands == OrnOperands::SmallLiteral || type.operands == OrnOperands::Local ||
                               type.operands == OrnOperands::Field || type.operands == OrnOperands::Count ||
                               type.operands == OrnOperands::Branch || type.operands >= OrnOperands::LocalFunction;

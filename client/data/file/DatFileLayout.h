@@ -12,8 +12,7 @@
 //
 //  - A stored file is a chain of blocks. Each links to the next, the last one to 0.
 //  - A block that holds nothing has FreeMark in its link and stands in the free list, which the header names. The
-//  list's
-//    last block has no more than the mark.
+//    list's last block has no more than the mark.
 //
 // Every block is in one chain or in the free list. Which file is which chain, the directory tells (DatBTree.h), whose
 // nodes are chains too.

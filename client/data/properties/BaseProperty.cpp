@@ -23,7 +23,7 @@ bool BaseProperty::InitFromName(uint32_t id) {
     const Described described(id);
     if (!described) return false;
     group = described->group;
-    value = PropertyValue(described->type);
+    value = BasePropertyValue(described->type);
     value.AssignFrom(described->defaultValue);
     return value.HasValue();
 }
@@ -35,13 +35,13 @@ bool BaseProperty::InitFromNameText(const PString& text) {
 }
 
 bool BaseProperty::SetType(PropertyType type) {
-    if (type != GetType()) value = PropertyValue(type);
+    if (type != GetType()) value = BasePropertyValue(type);
     return value.HasValue();
 }
 
 bool BaseProperty::ResetToDefault() {
     if (!value.HasValue()) return false;
-    value = PropertyValue(GetType());
+    value = BasePropertyValue(GetType());
     const Described described(name);
     return described && value.AssignFrom(described->defaultValue);
 }

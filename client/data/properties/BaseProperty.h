@@ -9,8 +9,8 @@ public:
     uint32_t GetName() const { return name; }
     uint32_t GetGroup() const { return group; }
     PropertyType GetType() const { return value.GetType(); }
-    const PropertyValue& Value() const { return value; }
-    PropertyValue& Value() { return value; }
+    const BasePropertyValue& Value() const { return value; }
+    BasePropertyValue& Value() { return value; }
 
     // Becomes the property of that id, with its default value. False for one that nobody described.
     bool InitFromName(uint32_t id);
@@ -34,5 +34,5 @@ public:
 private:
     uint32_t name = 0;
     uint32_t group = 0;
-    PropertyValue value;
+    BasePropertyValue value;
 };

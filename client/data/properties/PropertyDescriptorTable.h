@@ -4,7 +4,7 @@
 // properties are read by it: their own bytes do not tell their type.
 
 #include "client/data/EnumMapper.h"
-#include "client/data/properties/PropertyValue.h"
+#include "client/data/properties/BasePropertyValue.h"
 #include "core/HashTable.h"
 
 class PropertyCollection;
@@ -15,7 +15,7 @@ struct PropertyDescriptor final : PackObj {
     uint32_t parameter = 0;  // of an Enum, the mapper that names its values; of a DataID, the type of its object
     uint32_t mode = 1;
     uint32_t spare = 0;
-    PropertyValue defaultValue;  // not packed
+    BasePropertyValue defaultValue;  // not packed
 
     bool Serialize(PackCursor& cursor) override;
 };

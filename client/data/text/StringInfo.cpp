@@ -4,8 +4,8 @@
 #include <bit>
 #include <unordered_set>
 
+#include "client/data/DataNames.h"
 #include "client/data/Database.h"
-#include "client/data/text/DataNames.h"
 #include "client/data/text/StringTableMetaLanguage.h"
 #include "core/document/PFileNode.h"
 
@@ -116,11 +116,11 @@ void StringInfo::SetVariableStringInfo(uint32_t name, StringInfo value) {
     SetVariable({name, Kind::Reference, 0, 1, -1, 0, std::make_shared<const StringInfo>(std::move(value))});
 }
 
-void StringInfo::SetVariable(Variable variable) {
+void StringInfo::SetVariable(StringVariable variable) {
     if (variables.empty()) variables.reserve(4);
     const auto place = std::ranges::lower_bound(variables, BucketOf(variable.name), {},
-                                                [](const Variable& each) { return BucketOf(each.name); });
-    const auto old = std::ranges::find(place, variables.end(), variable.name, &Variable::name);
+                                                [](const StringVariable& each) { return BucketOf(each.name); });
+    const auto old = std::ranges::find(place, variables.end(), variable.name, &StringVariable::name);
     if (old == variables.end()) {
         variables.insert(place, std::move(variable));
     } else {
@@ -132,7 +132,7 @@ void StringInfo::SetVariable(Variable variable) {
 // Levels of references below this one.
 uint32_t StringInfo::Levels() const {
     uint32_t levels = 0;
-    for (const Variable& each : variables) {
+    for (const StringVariable& each : variables) {
         if (each.reference) levels = std::max(levels, each.reference->Levels() + 1);
     }
     return levels;
@@ -162,7 +162,7 @@ TextResult StringInfo::RenderCore(wpstring& out, bool keepTags, DataID outerTabl
         if (const RefHandle<StringTable> texts = FetchData<StringTable>(usedTable)) {
             RenderedValues values;
             values.Reserve(variables.size());
-            for (const Variable& each : variables)
+            for (const StringVariable& each : variables)
                 values.Add(each.name, FormatVariable(each, *texts, usedTable));
             result = texts->Render(out, token, values);
         } else {
@@ -178,7 +178,7 @@ TextResult StringInfo::RenderCore(wpstring& out, bool keepTags, DataID outerTabl
 }
 
 // A number that cannot be written leaves an empty place in the text.
-wpstring StringInfo::FormatVariable(const Variable& variable, const StringTable& texts, DataID usedTable) {
+wpstring StringInfo::FormatVariable(const StringVariable& variable, const StringTable& texts, DataID usedTable) {
     wpstring text;
     if (variable.reference) {
         variable.reference->RenderCore(text, true, usedTable);
@@ -210,7 +210,7 @@ bool StringInfo::IsValid(bool isDeep) const {
     if (token == 0) return false;
     const RefHandle<StringTable> texts = FetchData<StringTable>(table);
     if (!texts || !texts->FindEntry(token)) return false;
-    return !isDeep || std::ranges::all_of(variables, [](const Variable& each) {
+    return !isDeep || std::ranges::all_of(variables, [](const StringVariable& each) {
         return !each.reference || each.reference->IsValidDeep();
     });
 }
@@ -222,7 +222,7 @@ bool StringInfo::Equals(const StringInfo& other) const {
     return variables.size() == other.variables.size() && std::ranges::is_permutation(variables, other.variables);
 }
 
-bool StringInfo::Variable::operator==(const Variable& other) const {
+bool StringInfo::StringVariable::operator==(const StringVariable& other) const {
     return name == other.name && kind == other.kind && decimals == other.decimals && isGrouped == other.isGrouped &&
            radix == other.radix && number == other.number &&
            (reference == other.reference || (reference && other.reference && *reference == *other.reference));
@@ -236,7 +236,7 @@ uint32_t StringInfo::Hash(uint32_t bucketCount) const {
 void StringInfo::CollectDataIDs(QualifiedDataIDSet& out) const {
     if (isLiteral) return;
     out.Add(table);
-    for (const Variable& each : variables) {
+    for (const StringVariable& each : variables) {
         if (each.reference) each.reference->CollectDataIDs(out);
     }
 }
@@ -247,7 +247,7 @@ void StringInfo::CollectRedirects(QualifiedDataIDSet& out, DataID ofTable) const
         const StringTableEntry* const entry = texts ? texts->FindEntry(token) : nullptr;
         if (entry) out.Add(entry->redirect);
     }
-    for (const Variable& each : variables) {
+    for (const StringVariable& each : variables) {
         if (each.reference) each.reference->CollectRedirects(out, ofTable);
     }
 }
@@ -299,31 +299,31 @@ bool StringInfo::Serialize(PackCursor& cursor, uint32_t levels) {
     table = OnlyStringTable(table);
     if (isLiteral && !PackWideString(cursor, literal)) return false;
     if (cursor.IsUnPacking()) return ReadVariables(cursor, static_cast<int16_t>(count), levels);
-    for (Variable& each : variables)
+    for (StringVariable& each : variables)
         each.Serialize(cursor, levels);
     return true;
 }
 
 // Puts them where setting them one by one would, in less time.
 bool StringInfo::ReadVariables(PackCursor& cursor, int32_t count, uint32_t levels) {
-    std::vector<Variable> read;
+    std::vector<StringVariable> read;
     for (; count > 0; count--) {
-        Variable& variable = read.emplace_back();
+        StringVariable& variable = read.emplace_back();
         if (!variable.Serialize(cursor, levels)) return false;
         if (!variable.IsKnown()) read.pop_back();
     }
     if (read.empty()) return true;
     std::ranges::reverse(read);
     std::ranges::move(variables, std::back_inserter(read));
-    std::ranges::stable_sort(read, {}, [](const Variable& each) { return BucketOf(each.name); });
+    std::ranges::stable_sort(read, {}, [](const StringVariable& each) { return BucketOf(each.name); });
     std::unordered_set<uint32_t> names;
-    std::erase_if(read, [&names](const Variable& each) { return !names.insert(each.name).second; });
+    std::erase_if(read, [&names](const StringVariable& each) { return !names.insert(each.name).second; });
     variables = std::move(read);
     return true;
 }
 
 // Of a kind that nobody knows, there is nothing behind the head. The odd kinds of numbers say how they are written.
-bool StringInfo::Variable::Serialize(PackCursor& cursor, uint32_t levels) {
+bool StringInfo::StringVariable::Serialize(PackCursor& cursor, uint32_t levels) {
     if (!PackUInt32(cursor, name) || !PackUInt16(cursor, kind)) return false;
     cursor.Align();
     if (kind == Kind::Reference) {

@@ -122,7 +122,7 @@ private:
         UInt64 = 12,
         UInt64Formatted = 13,
     };
-    struct Variable {
+    struct StringVariable {
         uint32_t name = 0;
         Kind kind{};
         uint16_t decimals = 0;
@@ -133,23 +133,23 @@ private:
 
         bool IsKnown() const { return kind >= Kind::Int && kind <= Kind::UInt64Formatted && kind != Kind{8}; }
         bool IsFloat() const { return kind == Kind::Float || kind == Kind::FloatFormatted; }
-        bool operator==(const Variable& other) const;
+        bool operator==(const StringVariable& other) const;
         bool Serialize(PackCursor& cursor, uint32_t levels);
     };
 
     bool Serialize(PackCursor& cursor, uint32_t levels);
     bool ReadVariables(PackCursor& cursor, int32_t count, uint32_t levels);
     TextResult RenderCore(wpstring& out, bool keepTags, DataID outerTable) const;
-    static wpstring FormatVariable(const Variable& variable, const StringTable& texts, DataID usedTable);
+    static wpstring FormatVariable(const StringVariable& variable, const StringTable& texts, DataID usedTable);
     void SetNumber(uint32_t name, Kind kind, int64_t number, bool isGrouped = true, int16_t radix = -1) {
         SetVariable({name, kind, 0, isGrouped, radix, number, nullptr});
     }
-    void SetVariable(Variable variable);
+    void SetVariable(StringVariable variable);
     uint32_t Levels() const;
 
     uint32_t token = 0;
     DataID table = 0;
-    std::vector<Variable> variables;
+    std::vector<StringVariable> variables;
     bool isLiteral = false;
     wpstring literal;
 };

@@ -88,9 +88,9 @@ public:
     void Read() {
         for (;;) {
             label = 0;
-            Token token = Next(false);
+            Token token = NextToken(false);
             const bool hasLabel = token == Token::Label;
-            if (hasLabel) token = Next(false);
+            if (hasLabel) token = NextToken(false);
             if (token == Token::End) return;
             if (!ReadItem(token, hasLabel)) return Fail(ParseError);
         }
@@ -101,28 +101,28 @@ private:
 
     bool ReadItem(Token token, bool hasLabel) {
         switch (token) {
-            case Token::Text: Add(Node::Kind::Text).text = text; return true;
+            case Token::Text: Add(MetaNode::Kind::Text).text = text; return true;
             case Token::Directive:
                 pattern.isItem |= text == u"item";
                 pattern.keepsSpaces |= text == u"keepspaces";
                 return !hasLabel;
-            case Token::Value: AddValue(false); return true;
+            case Token::Value: AddVariable(false); return true;
             case Token::Capital:
-                if (Next(false) != Token::Value) return false;
-                AddValue(true);
+                if (NextToken(false) != Token::Value) return false;
+                AddVariable(true);
                 return true;
             case Token::Open: return ReadChoice();
             default: return false;
         }
     }
 
-    Node& Add(Node::Kind kind) {
-        pattern.isConstant &= kind == Node::Kind::Text;
-        return pattern.nodes.emplace_back(Node{kind, Position()});
+    MetaNode& Add(MetaNode::Kind kind) {
+        pattern.isConstant &= kind == MetaNode::Kind::Text;
+        return pattern.nodes.emplace_back(MetaNode{kind, Position()});
     }
 
-    void AddValue(bool isCapitalized) {
-        Node& node = Add(Node::Kind::Value);
+    void AddVariable(bool isCapitalized) {
+        MetaNode& node = Add(MetaNode::Kind::Value);
         node.number = label;
         node.value = valuesSeen - 1;
         node.isCapitalized = isCapitalized;
@@ -133,24 +133,24 @@ private:
         bool hasDefault = false;
         Token token;
         do {
-            if (Next(true) != Token::Text) return false;
+            if (NextToken(true) != Token::Text) return false;
             Option option{text, {}};
-            token = Next(true);
+            token = NextToken(true);
             if (token == Token::Tag) {
                 option.tag = text;
-                token = Next(true);
+                token = NextToken(true);
             }
             if (option.tag.empty() && std::exchange(hasDefault, true)) Fail("multiple default choices in this block");
             options.push_back(option);
         } while (token == Token::Or);
         if (token != Token::Close) return false;
-        Node& node = Add(Node::Kind::Choice);
+        MetaNode& node = Add(MetaNode::Kind::Choice);
         node.number = label;
         node.options = std::move(options);
         return true;
     }
 
-    Token Next(bool isInChoice) {
+    Token NextToken(bool isInChoice) {
         if (at >= source.size()) return Token::End;
         if (source[at] == Frame) {
             at++;
@@ -278,11 +278,13 @@ void StringTablePattern::FindRoles(std::span<const wpstring> names) {
 }
 
 void StringTablePattern::LinkChoices() {
-    const auto isPlainChoice = [](const Node& node) { return node.kind == Node::Kind::Choice && node.number == 0; };
+    const auto isPlainChoice = [](const MetaNode& node) {
+        return node.kind == MetaNode::Kind::Choice && node.number == 0;
+    };
     const bool hasPlainChoice = std::ranges::any_of(nodes, isPlainChoice);
     std::map<int32_t, uint32_t> valueOfNumber;
-    for (const Node& node : nodes) {
-        if (node.kind != Node::Kind::Value || valueOfNumber.emplace(node.number, node.value).second) continue;
+    for (const MetaNode& node : nodes) {
+        if (node.kind != MetaNode::Kind::Value || valueOfNumber.emplace(node.number, node.value).second) continue;
         if (node.number != 0) {
             error = {"multiple variables with the same ID; ambiguity", node.position};
         } else if (hasPlainChoice) {
@@ -290,8 +292,8 @@ void StringTablePattern::LinkChoices() {
         }
         if (error.message) return;
     }
-    for (Node& node : nodes) {
-        if (node.kind != Node::Kind::Choice) continue;
+    for (MetaNode& node : nodes) {
+        if (node.kind != MetaNode::Kind::Choice) continue;
         auto steering = valueOfNumber.find(node.number);
         if (steering == valueOfNumber.end() && node.number == 0) steering = valueOfNumber.find(-1);
         if (steering == valueOfNumber.end()) {
@@ -304,7 +306,7 @@ void StringTablePattern::LinkChoices() {
     }
 }
 
-StringTablePattern::Error StringTablePattern::Render(std::span<const View> values, wpstring& out) const {
+StringTablePattern::MetaErrorReport StringTablePattern::Render(std::span<const View> values, wpstring& out) const {
     if (error.message || !isConstant) return error.message ? error : Build(values, out);
     out = constantText;
     return {};
@@ -340,8 +342,8 @@ std::u16string StringTablePattern::ItemTag(std::span<const Value> values) const 
     const StringTableInfo* const language = CurrentStringTableInfo();
     std::u16string tags[std::size(commonLetters)];
     uint32_t place = 0;
-    for (const Node& node : nodes) {
-        if (node.kind != Node::Kind::Value || node.number < 0) continue;
+    for (const MetaNode& node : nodes) {
+        if (node.kind != MetaNode::Kind::Value || node.number < 0) continue;
         for (const Role role : {Prefix, Name, Suffix}) {
             if (roles[role] != place) continue;
             const View letters = language ? language->itemLetters[role].AsView() : commonLetters[role];
@@ -354,13 +356,13 @@ std::u16string StringTablePattern::ItemTag(std::span<const Value> values) const 
     return u'[' + tags[Prefix] + tags[Name] + tags[Suffix] + u']';
 }
 
-StringTablePattern::Error StringTablePattern::Build(std::span<const View> values, wpstring& out) const {
+StringTablePattern::MetaErrorReport StringTablePattern::Build(std::span<const View> values, wpstring& out) const {
     std::byte room[2048];  // enough for most labels
     std::pmr::monotonic_buffer_resource memory(room, sizeof(room));
     std::pmr::vector<Value> read(values.size(), &memory);
     size_t longest = texts.size();
-    for (const Node& node : nodes) {
-        if (node.kind != Node::Kind::Value) continue;
+    for (const MetaNode& node : nodes) {
+        if (node.kind != MetaNode::Kind::Value) continue;
         Value& value = read[node.value];
         if (const char* message = ReadValue(values[node.value], node.value, value)) return {message, node.position};
         longest += value.text.size();
@@ -377,10 +379,10 @@ StringTablePattern::Error StringTablePattern::Build(std::span<const View> values
 }
 
 char16_t* StringTablePattern::Write(std::span<const Value> values, char16_t* end) const {
-    for (const Node& node : nodes) {
-        if (node.kind == Node::Kind::Text) {
+    for (const MetaNode& node : nodes) {
+        if (node.kind == MetaNode::Kind::Text) {
             end = std::ranges::copy(node.text, end).out;
-        } else if (node.kind == Node::Kind::Choice) {
+        } else if (node.kind == MetaNode::Kind::Choice) {
             end = std::ranges::copy(ChooseOption(node.options, values[node.value].flags), end).out;
         } else if (node.number >= 0) {
             char16_t* const start = end;

@@ -29,7 +29,7 @@
 class StringTablePattern {
 public:
     // What is wrong, and where: in the entry's text, in which a value counts as one character.
-    struct Error {
+    struct MetaErrorReport {
         const char* message = nullptr;
         uint32_t position = 0;
     };
@@ -40,10 +40,10 @@ public:
     StringTablePattern& operator=(const StringTablePattern&) = delete;
 
     // Why no values can make a text of it; no message when they can.
-    const Error& GetError() const { return error; }
+    const MetaErrorReport& GetError() const { return error; }
 
     // One value for each variable. On failure `out` is as it was.
-    [[nodiscard]] Error Render(std::span<const std::u16string_view> values, wpstring& out) const;
+    [[nodiscard]] MetaErrorReport Render(std::span<const std::u16string_view> values, wpstring& out) const;
 
 private:
     class Reader;
@@ -55,7 +55,7 @@ private:
         std::u16string_view text;
         std::u16string_view tag;
     };
-    struct Node {
+    struct MetaNode {
         enum class Kind : uint8_t { Text, Value, Choice };
 
         Kind kind;
@@ -73,15 +73,15 @@ private:
     const char* ReadValue(std::u16string_view whole, uint32_t index, Value& value) const;
     static std::u16string_view ChooseOption(std::span<const Option> options, std::u16string_view flags);
     std::u16string ItemTag(std::span<const Value> values) const;
-    Error Build(std::span<const std::u16string_view> values, wpstring& out) const;
+    MetaErrorReport Build(std::span<const std::u16string_view> values, wpstring& out) const;
     char16_t* Write(std::span<const Value> values, char16_t* end) const;
 
     std::u16string texts;  // what the nodes' texts are pieces of
-    std::vector<Node> nodes;
+    std::vector<MetaNode> nodes;
     uint32_t roles[3] = {None, None, None};  // of the variables
     bool isItem = false;
     bool keepsSpaces = false;
     bool isConstant = true;
     wpstring constantText;
-    Error error;
+    MetaErrorReport error;
 };

@@ -66,7 +66,7 @@ const DataClass nodes(NodeType, NewDataObject<Node>);
 
 class MemoryDatabase : public Database {
 public:
-    MemoryDatabase() { CreateCaches(); }
+    MemoryDatabase() { CreateTypeCaches(); }
     ~MemoryDatabase() override { Close(); }
 
     void Put(DataID id, std::vector<DataID> needs = {}) {
@@ -153,7 +153,7 @@ protected:
     void Wait(size_t completions) {
         database->ServiceUntil([&] { return listener.completed.size() >= completions; });
     }
-    DataObjectCache& Cache() { return *database->FindCache(NodeType); }
+    DataObjectCache& Cache() { return *database->GetTypeCache(NodeType); }
 
     std::unique_ptr<MemoryDatabase> database = std::make_unique<MemoryDatabase>();
     Listener listener;
@@ -190,8 +190,8 @@ TEST_F(DatabaseTest, KeepsNoMoreUnusedObjectsThanTheHardLimit) {
     }
     EXPECT_EQ(Cache().UnusedCount(), 64u);
     EXPECT_EQ(Node::alive, 64);
-    EXPECT_FALSE(database->GetCached(QualifiedDataID(First + 5))) << "the oldest went first";
-    EXPECT_TRUE(database->GetCached(QualifiedDataID(First + 6)));
+    EXPECT_FALSE(database->GetCachedObject(QualifiedDataID(First + 5))) << "the oldest went first";
+    EXPECT_TRUE(database->GetCachedObject(QualifiedDataID(First + 6)));
     for (const uint32_t left : {64, 63, 62}) {
         database->Service();
         EXPECT_EQ(Cache().UnusedCount(), left) << "above the soft limit one goes each frame, after a while";
@@ -245,7 +245,7 @@ TEST_F(DatabaseTest, WhatLeadsBackToItselfIsNotReady) {
     const auto object = FetchData<Node>(First);
     ASSERT_TRUE(object);
     EXPECT_FALSE(object->IsReady());
-    EXPECT_FALSE(database->GetCached(QualifiedDataID(First)));
+    EXPECT_FALSE(database->GetCachedObject(QualifiedDataID(First)));
 }
 
 TEST_F(DatabaseTest, LoadsWithAllThatIsNeeded) {

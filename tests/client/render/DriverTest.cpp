@@ -1,6 +1,6 @@
-#include "client/app/services/ResourceStrings.h"
 #include "client/render/D3DRenderDriver.h"
 #include "client/render/FormatChoice.h"
+#include "client/services/ResourceStrings.h"
 #include "core/config/BoolOption.h"
 #include "core/config/PreferencesFile.h"
 #include "platform/Clock.h"

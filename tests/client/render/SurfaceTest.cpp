@@ -6,7 +6,7 @@
 namespace {
 
 using platform::PixelCode;
-using platform::Rect;
+using platform::PixelRect;
 
 constexpr RGBAColor White{1, 1, 1, 1}, Red{1, 0, 0, 1}, Clear{0, 0, 0, 0};
 
@@ -33,16 +33,16 @@ struct Picture final : Surface {
 
 TEST(SurfaceRect, IsCutToItsSurface) {
     Picture picture(10, 8);
-    EXPECT_EQ(SurfaceRect(picture, Rect{-5, 2, 100, 4}).Area(), (Rect{0, 2, 10, 4}));
-    EXPECT_EQ(SurfaceRect(picture, Rect{50, 0, 60, 8}).Area(), (Rect{9, 0, 10, 8}));
-    EXPECT_EQ(SurfaceRect(picture, 2, 3, 4, 5).Area(), (Rect{2, 3, 5, 6}));
-    EXPECT_EQ(SurfaceRect(SurfaceRect(picture, Rect{2, 2, 6, 6}), Rect{1, 1, 9, 9}).Area(), (Rect{3, 3, 6, 6}));
+    EXPECT_EQ(SurfaceRect(picture, PixelRect{-5, 2, 100, 4}).Area(), (PixelRect{0, 2, 10, 4}));
+    EXPECT_EQ(SurfaceRect(picture, PixelRect{50, 0, 60, 8}).Area(), (PixelRect{9, 0, 10, 8}));
+    EXPECT_EQ(SurfaceRect(picture, 2, 3, 4, 5).Area(), (PixelRect{2, 3, 5, 6}));
+    EXPECT_EQ(SurfaceRect(SurfaceRect(picture, PixelRect{2, 2, 6, 6}), PixelRect{1, 1, 9, 9}).Area(), (PixelRect{3, 3, 6, 6}));
 }
 
 TEST(SurfaceRect, LocksNestInTheirOwnKind) {
     Picture picture(10, 10);
     picture.CollectDirt();
-    SurfaceRect rect(picture, Rect{2, 2, 6, 6}), other(picture);
+    SurfaceRect rect(picture, PixelRect{2, 2, 6, 6}), other(picture);
     EXPECT_FALSE(rect.Unlock());
     ASSERT_TRUE(rect.Lock(true));
     ASSERT_TRUE(rect.Lock(true));
@@ -118,7 +118,7 @@ TEST(SurfaceRect, BlitsByTheirFlags) {
         Picture source(4, 4, each.from), target(6, 6, each.to);
         ASSERT_TRUE(source.FullRect().Fill(each.color));
         ASSERT_TRUE(target.FullRect().Fill({0, 0, 1, 1}));
-        SurfaceRect from(source), to(target, Rect{1, 1, 5, 5});
+        SurfaceRect from(source), to(target, PixelRect{1, 1, 5, 5});
         to.SetAlphaScale(each.alphaScale);
         ASSERT_TRUE(to.Blit(from, each.flags)) << each.name;
         const uint32_t found = target.At(1, 1);
@@ -141,7 +141,7 @@ TEST(SurfaceRect, BlitsStretchAndRefuse) {
     EXPECT_EQ(large.Shape(), "##..\n##..\n..##\n..##");
 
     Picture blocks(8, 8, PixelCode::Dxt1), twin(8, 8, PixelCode::Dxt1), wider(16, 8, PixelCode::Dxt1), plain(8, 8);
-    SurfaceRect whole(blocks), same(twin), other(wider), pixels(plain), part(twin, Rect{0, 0, 4, 4});
+    SurfaceRect whole(blocks), same(twin), other(wider), pixels(plain), part(twin, PixelRect{0, 0, 4, 4});
     EXPECT_TRUE(same.Blit(whole, 0));
     EXPECT_FALSE(other.Blit(whole, 0));
     EXPECT_FALSE(part.Blit(whole, 0));

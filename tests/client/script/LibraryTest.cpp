@@ -128,7 +128,7 @@ bool HasLoop(const OrnLibraryLoader& library) {
     std::vector<uint32_t> code(library.code.size() / 4);
     std::memcpy(code.data(), library.code.data(), code.size() * 4);
     for (std::span<const uint32_t> rest = code; !rest.empty();) {
-        const size_t length = std::max<size_t>(OrnInstruction::Length(rest), 1);
+        const size_t length = std::max<size_t>(OrnInstruction::InstructionLength(rest), 1);
         const OrnOperands operands = OrnInstruction::Of(rest[0]).operands;
         if (operands == OrnOperands::Branch && OrnInstruction::Small(rest[0]) < 0) return true;
         for (size_t i = 1; i < length && operands == OrnOperands::Switch; i++) {

@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "client/script/OrnObjectGraph.h"
-#include "client/script/ScriptPackBuffer.h"
+#include "client/script/PackBuffer.h"
 #include "client/script/VMData.h"
 #include "platform/File.h"
 #include "platform/Process.h"
@@ -269,7 +269,7 @@ TEST_F(Objects, OutliveTheirProcess) {
 }
 
 TEST_F(Objects, TravelInPackBuffers) {
-    ScriptPackBuffer buffer;
+    PackBuffer buffer;
     int32_t number = 0;
     int64_t longNumber = 0;
     float real = 0;
@@ -281,7 +281,7 @@ TEST_F(Objects, TravelInPackBuffers) {
     buffer.Append(int64_t{0x100000002});
     buffer.Append(2.5);
 
-    ScriptPackBuffer sent;
+    PackBuffer sent;
     std::vector<uint8_t> bytes(buffer.GetPackSize());
     buffer.Pack(bytes);
     ASSERT_TRUE(sent.UnPack(bytes));

@@ -117,10 +117,10 @@ TEST_F(LandTest, ChangesTheLandscapeWholeOrNotAtAll) {
     } const landscapes;
     EXPECT_FALSE(LndData::LoadCurrent(1));  // nobody has one
     Services::Install(&landscapes);
-    const auto first = LndData::Current();
+    const auto first = LndData::CurrentLandscapeDescription();
     for (const uint32_t bad : {0u, 2u, 3u}) {
         EXPECT_FALSE(LndData::LoadCurrent(bad));
-        EXPECT_EQ(LndData::Current(), first);
+        EXPECT_EQ(LndData::CurrentLandscapeDescription(), first);
         EXPECT_EQ(LandDefs::CellLength(), 24);
     }
     EXPECT_TRUE(LndData::LoadCurrent(1));
@@ -128,10 +128,10 @@ TEST_F(LandTest, ChangesTheLandscapeWholeOrNotAtAll) {
     EXPECT_EQ(LandDefs::BlockLength(), 80);
 
     LndData::SetGridDimensions(3, 5);
-    EXPECT_EQ(LndData::Current()->BlockCount(), 15);
+    EXPECT_EQ(LndData::CurrentLandscapeDescription()->BlockCount(), 15);
     EXPECT_EQ(std::pair(LandDefs::GridWidth(), LandDefs::GridHeight()), std::pair(40, 24));
     LndData::SetGridDimensions(0, 5);
-    EXPECT_EQ(LndData::Current()->blocksY, 0);
+    EXPECT_EQ(LndData::CurrentLandscapeDescription()->blocksY, 0);
     EXPECT_EQ(LandDefs::BlocksY(), 3);
     LndData::ClearCurrent();
     LndData::SetGridDimensions(9, 9);

@@ -2,12 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include "core/BitSet64.h"
 #include "core/HashTable.h"
-#include "core/math/BitSet64.h"
-#include "core/math/IIDArrayRecord.h"
+#include "core/IIDArrayRecord.h"
+#include "core/PairArray.h"
 #include "core/math/Matrix4.h"
 #include "core/math/Noise.h"
-#include "core/math/PairArray.h"
 #include "core/math/RGBAColor.h"
 #include "core/math/VertexLayout.h"
 #include "tests/core/math/Near.h"

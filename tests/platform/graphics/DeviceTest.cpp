@@ -5,8 +5,8 @@ namespace platform {
 namespace {
 
 // Which pixels of a picture have a colour: the rectangle around them, when all inside it have it.
-Rect Find(const std::vector<uint32_t>& pixels, uint32_t width, uint32_t color) {
-    Rect found;
+PixelRect Find(const std::vector<uint32_t>& pixels, uint32_t width, uint32_t color) {
+    PixelRect found;
     size_t count = 0;
     for (size_t i = 0; i < pixels.size(); i++) {
         if (pixels[i] != color) continue;
@@ -19,7 +19,7 @@ Rect Find(const std::vector<uint32_t>& pixels, uint32_t width, uint32_t color) {
 }
 
 TEST_F(Scene, QuadFillsExactlyItsPixels) {
-    const Rect rect{10, 20, 110, 70};
+    const PixelRect rect{10, 20, 110, 70};
     Fill(0xFF000000);
     Draw(Quad(rect, 0xFFFF8040));
     EXPECT_EQ(Find(Read(device->BackBuffer()), Width, 0xFFFF8040), rect);
@@ -330,7 +330,7 @@ TEST_F(Scene, StencilCountsAndMasks) {
     device->SetRenderState(RenderState::DepthEnable, 0);
     device->SetRenderState(RenderState::StencilCompare, Word(Compare::Less));
     Draw(Quad({0, 0, 8, 8}, 0xFFFF0000));
-    EXPECT_EQ(Find(Read(device->BackBuffer()), Width, 0xFFFF0000), (Rect{3, 0, 6, 8}));
+    EXPECT_EQ(Find(Read(device->BackBuffer()), Width, 0xFFFF0000), (PixelRect{3, 0, 6, 8}));
 }
 
 TEST_F(Scene, ClearFillsTheViewportWhateverIsMasked) {
@@ -338,7 +338,7 @@ TEST_F(Scene, ClearFillsTheViewportWhateverIsMasked) {
     device->SetRenderState(RenderState::ColorWrite, 0);
     device->SetViewport({.x = 10, .y = 5, .width = 20, .height = 30});
     Fill(0xFF123456);
-    EXPECT_EQ(Find(Read(device->BackBuffer()), Width, 0xFF123456), (Rect{10, 5, 30, 35}));
+    EXPECT_EQ(Find(Read(device->BackBuffer()), Width, 0xFF123456), (PixelRect{10, 5, 30, 35}));
 }
 
 TEST_F(Scene, LinesPointsAndIndices) {
@@ -355,7 +355,7 @@ TEST_F(Scene, LinesPointsAndIndices) {
 
     device->SetRenderState(RenderState::PointSize, 3.0f);
     Draw(std::vector<Vertex>{Quad({50, 50, 51, 51}, 0xFF00FF00)[0]}, Primitive::PointList);
-    const Rect point = Find(Read(device->BackBuffer()), Width, 0xFF00FF00);
+    const PixelRect point = Find(Read(device->BackBuffer()), Width, 0xFF00FF00);
     EXPECT_TRUE(point.Extent() == (Size{3, 3}) && point.Contains({50, 50}));
 
     // Two quads in one buffer; the indices of the first, moved by a base, draw the second.
@@ -380,7 +380,7 @@ TEST_F(Scene, LinesPointsAndIndices) {
     device->SetIndices(indices.get(), 4);
     EXPECT_EQ(device->DrawIndexed(Primitive::TriangleList, 3, 2), GraphicsResult::Ok);
     EXPECT_EQ(device->DrawIndexed(Primitive::TriangleList, 3, 3), GraphicsResult::InvalidCall);  // past the last index
-    EXPECT_EQ(Find(Read(device->BackBuffer()), Width, 0xFF0000FF), (Rect{80, 0, 90, 10}));
+    EXPECT_EQ(Find(Read(device->BackBuffer()), Width, 0xFF0000FF), (PixelRect{80, 0, 90, 10}));
 }
 
 }  // namespace

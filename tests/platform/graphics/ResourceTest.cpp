@@ -82,7 +82,7 @@ TEST_F(Scene, CopiesReachTheirPlace) {
         ASSERT_EQ(surface.Unlock(), GraphicsResult::Ok);
     };
     constexpr ImageDescription::Place places[] = {ImageDescription::Place::Memory, ImageDescription::Place::Video};
-    const Rect rect{3, 2, 9, 6};
+    const PixelRect rect{3, 2, 9, 6};
     for (const auto from : places) {
         for (const auto to : places) {
             const GraphicsSurface source = make(from), target = make(to);
@@ -92,7 +92,7 @@ TEST_F(Scene, CopiesReachTheirPlace) {
             const std::vector<uint32_t> pixels = Read(target);
             for (uint32_t i = 0; i < 256; i++) {
                 const bool isInside =
-                    Rect{5, 11, 11, 15}.Contains({static_cast<int>(i % 16), static_cast<int>(i / 16)});
+                    PixelRect{5, 11, 11, 15}.Contains({static_cast<int>(i % 16), static_cast<int>(i / 16)});
                 ASSERT_EQ(pixels[i], isInside ? 0x11000000 + i - 11 * 16 - 5 + 2 * 16 + 3 : 0x22000000 + i);
             }
             EXPECT_EQ(device->CopyPixels(source, &rect, target, {5, 13}), GraphicsResult::InvalidCall);
@@ -105,7 +105,7 @@ TEST_F(Scene, CopiesReachTheirPlace) {
 TEST_F(Scene, LocksAreSingleAndKeepToTheirRect) {
     const auto texture = Texture(8, 8, std::vector<uint32_t>(64, 0xFF111111));
     const GraphicsSurface surface(texture);
-    const Rect rect{2, 3, 4, 5}, outside{2, 3, 9, 5};
+    const PixelRect rect{2, 3, 4, 5}, outside{2, 3, 9, 5};
     LockedPixels pixels, second;
     EXPECT_EQ(surface.Unlock(), GraphicsResult::InvalidCall);
     EXPECT_EQ(surface.Lock(pixels, &outside), GraphicsResult::InvalidCall);

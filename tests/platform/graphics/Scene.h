@@ -42,7 +42,7 @@ protected:
     }
 
     // A rectangle of whole pixels of the current target, as callers place it: corners on pixel centres.
-    std::vector<Vertex> Quad(const Rect& rect, uint32_t color, float depth = 0.5f) const {
+    std::vector<Vertex> Quad(const PixelRect& rect, uint32_t color, float depth = 0.5f) const {
         const auto width = static_cast<float>(targetSize.width), height = static_cast<float>(targetSize.height);
         const auto at = [&](int32_t x, int32_t y, float u, float v) {
             return Vertex{

@@ -31,7 +31,7 @@ const DialogTemplate Form{
                  {button::Class, 2, Stop, {65, 130, 120, 145}, u"Cancel"}}};
 
 std::vector<std::pair<int32_t, uint32_t>> commands;
-Rect boxButton;  // the first one of the active box, when the form was last asked to look
+PixelRect boxButton;  // the first one of the active box, when the form was last asked to look
 
 intptr_t FormProc(Window, uint32_t message, uintptr_t wParam, intptr_t) {
     if (message == message::InitDialog) return 1;
@@ -169,7 +169,7 @@ TEST_F(DialogTest, PicksFromADropDownList) {
     }
     // A click on an item takes it; the list begins right below the field.
     Play(form, "click 103");
-    const Rect field = form.Item(103).ScreenRect();
+    const PixelRect field = form.Item(103).ScreenRect();
     const Point second = form.FromScreen({field.left + 20, field.bottom + field.Height()});
     Play(form, Format("click %d %d", second.x, second.y));
     EXPECT_EQ(TextOf(form, 103), "Birch");
@@ -192,7 +192,7 @@ TEST_F(DialogTest, FollowsTheMouseOnlyInsideAButton) {
     Play(form, "press 104; move 5 5; move 104; release");
     EXPECT_EQ(form.Item(104).Send(button::GetCheck), 1);
     form.Item(104).Enable(false);
-    const Rect place = form.Item(104).PlaceRect();
+    const PixelRect place = form.Item(104).PlaceRect();
     Play(form, Format("click %d %d", place.left + 5, place.top + 5));
     EXPECT_EQ(form.Item(104).Send(button::GetCheck), 1);
 }
@@ -267,10 +267,10 @@ TEST_F(DialogTest, DrawsOnTheScreen) {
                     4);
         return value & 0xFFFFFF;
     };
-    const Rect frame = form.ScreenRect();
+    const PixelRect frame = form.ScreenRect();
     EXPECT_EQ(pixel({frame.right - 3, frame.bottom - 3}), 0xF2F3F5u);
     EXPECT_NE(pixel({frame.right + 5, frame.bottom + 5}), 0xF2F3F5u);
-    const Rect button = form.Item(2).ScreenRect();
+    const PixelRect button = form.Item(2).ScreenRect();
     EXPECT_EQ(pixel({button.left + 6, button.top + 6}), 0xFFFFFFu);
 }
 

@@ -14,7 +14,7 @@ class Sheet : public Canvas {
 public:
     explicit Sheet(Size size) : bitmap(CreateBitmap(size)) {
         Select(bitmap);
-        Fill(Rect::Of({}, size), White);
+        Fill(PixelRect::Of({}, size), White);
     }
     ~Sheet() override { DeleteObject(bitmap); }
 
@@ -130,7 +130,7 @@ TEST(DrawingTest, MeasuresTextAsItDrawsIt) {
 
     sheet.SetValue(CanvasValue::BackMode, Transparent);
     sheet.Text({10, 10}, text);
-    const auto hasInk = [&](const Rect& area) {
+    const auto hasInk = [&](const PixelRect& area) {
         for (int32_t y = area.top; y < area.bottom; ++y) {
             for (int32_t x = area.left; x < area.right; ++x) {
                 if (sheet.GetPixel({x, y}) != White) return true;
@@ -157,7 +157,7 @@ TEST(DrawingTest, WrapsMarkedTextAtWords) {
                           {u"&words", draw_text::NoPrefix, {canvas.TextExtent(u"&words").width, line}},
                           {u"", 0, {0, line}}};
     for (const Case& c : cases) {
-        Rect rect{5, 5, 5 + word + 2, 5};
+        PixelRect rect{5, 5, 5 + word + 2, 5};
         EXPECT_EQ(canvas.DrawText(c.text, rect, c.flags | draw_text::Measure), c.size.height);
         EXPECT_EQ(rect.Extent(), c.size) << ToUtf8(c.text);
     }

@@ -14,7 +14,7 @@ using testing::IsEmpty;
 struct Heard {
     std::vector<std::pair<int32_t, uint32_t>> messages;  // the window's id and the message
     uint32_t refused = 0;                                // this message gives the window up
-    Rect painted;
+    PixelRect painted;
     int paints = 0;
 } heard;
 
@@ -129,14 +129,14 @@ TEST_F(WindowTest, PaintsAllDamageAtOnce) {
     heard = {};
     top.Invalidate({0, 0, 10, 10});
     top.Invalidate({60, 50, 70, 60});
-    EXPECT_EQ(top.UpdateRect(), (Rect{0, 0, 70, 60}));
+    EXPECT_EQ(top.UpdateRect(), (PixelRect{0, 0, 70, 60}));
     Settle();
     EXPECT_EQ(heard.paints, 1);
-    EXPECT_EQ(heard.painted, (Rect{0, 0, 70, 60}));
+    EXPECT_EQ(heard.painted, (PixelRect{0, 0, 70, 60}));
     child.Hide();
     child.Invalidate();
     EXPECT_TRUE(child.UpdateRect().IsEmpty());
-    EXPECT_EQ(top.UpdateRect(), (Rect{10, 10, 100, 80}));  // what the child covered
+    EXPECT_EQ(top.UpdateRect(), (PixelRect{10, 10, 100, 80}));  // what the child covered
     top.Update();
     EXPECT_EQ(heard.paints, 2);
 }

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "client/data/DataNames.h"
 #include "client/data/properties/PropertyCollection.h"
-#include "client/data/text/DataNames.h"
 #include "tests/support/MemoryDatabase.h"
 
 namespace {
@@ -173,11 +173,11 @@ TEST_F(PropertyTest, ComparesAndTellsWhatIsSet) {
     const Vector v{1, 2, 3};
     EXPECT_TRUE(Make("Scale", v).Equals(Make("Scale", v + Vector{0, 0.0001f, 0})));
     EXPECT_FALSE(Make("Scale", v).Equals(Make("Scale", v + Vector{0, 0.001f, 0})));
-    EXPECT_FALSE(PropertyValue(Type::Int).Equals(PropertyValue(Type::Float)));
-    EXPECT_FALSE(PropertyValue(Type{0x4000000C}).HasValue());
+    EXPECT_FALSE(BasePropertyValue(Type::Int).Equals(BasePropertyValue(Type::Float)));
+    EXPECT_FALSE(BasePropertyValue(Type{0x4000000C}).HasValue());
     for (const Described& each : described) {
         const bool canBeUnset = each.type >= Type::String && each.type != Type::Waveform && each.type != Type::Int64;
-        EXPECT_EQ(PropertyValue(each.type).IsSet(), !canBeUnset) << each.name;
+        EXPECT_EQ(BasePropertyValue(each.type).IsSet(), !canBeUnset) << each.name;
     }
 }
 
@@ -215,7 +215,7 @@ TEST_F(PropertyTest, KnowsDefaults) {
     descriptor.type = Type::Int;
     descriptor.group = 5;
     descriptor.mode = 0;
-    descriptor.defaultValue = PropertyValue(Type::Int);
+    descriptor.defaultValue = BasePropertyValue(Type::Int);
     descriptor.defaultValue.Set(int32_t{12});
     EXPECT_TRUE(table->Add(7, "Lives", descriptor));
     EXPECT_FALSE(table->Add(8, "lives", descriptor));

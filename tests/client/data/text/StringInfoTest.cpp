@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "client/data/text/DataNames.h"
+#include "client/data/DataNames.h"
 #include "client/data/text/StringInfo.h"
 #include "client/data/text/StringTableInfo.h"
 #include "core/document/PFileParser.h"

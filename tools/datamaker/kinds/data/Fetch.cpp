@@ -16,7 +16,7 @@ namespace {
 class OpenFiles : public Database, private RequestCallback {
 public:
     OpenFiles() {
-        CreateCaches();
+        CreateTypeCaches();
         StartLoader();
     }
     ~OpenFiles() override { Close(); }
@@ -43,10 +43,10 @@ public:
         const std::string_view extensions = GetDataTypeInfo(id.type).extensions;
         const std::string extension(extensions.substr(0, extensions.find(' ')));
         std::printf("%08x %-14s %s", id.id, extension.c_str(),
-                    isWhole              ? "loaded"
-                    : object             ? "incomplete"
-                    : FindCache(id.type) ? "missing or bad"
-                                         : "of a type without a class");
+                    isWhole                 ? "loaded"
+                    : object                ? "incomplete"
+                    : GetTypeCache(id.type) ? "missing or bad"
+                                            : "of a type without a class");
         QualifiedDataIDSet needs;
         if (object) object->CollectDependencies(request_kind::Ordinary, needs);
         for (const QualifiedDataID& each : needs)

@@ -22,7 +22,7 @@ public:
         desc.name = path.c_str();
         desc.flags = DatReadOnly;
         if (!file.Open(desc)) return false;
-        CreateCaches();
+        CreateTypeCaches();
         SetRootMapID(RootMap);
         return true;
     }

@@ -50,7 +50,7 @@ void ReadEntry(DataMaker& maker, PFileNode& node, StringTable& table) {
         PString text = only->GetString();
         text.Replace("\\n", "\n");
         ReadText(platform::FromUtf8(text.AsView()), entry);
-        const StringTablePattern::Error& error = entry.Pattern().GetError();
+        const StringTablePattern::MetaErrorReport& error = entry.Pattern().GetError();
         if (error.message) node.ReportError("%s, at character %u", error.message, error.position + 1);
     } else {
         node.ReportError("this is no text");

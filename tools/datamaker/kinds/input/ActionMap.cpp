@@ -10,7 +10,7 @@
 // An action is held, toggled, or lasts once, for a frame. What does it has a parameter and a scale; without them these
 // are the action itself and 1. "with" says what else it does while such modifiers are held.
 
-#include "client/app/input/ActionMap.h"
+#include "client/input/ActionMap.h"
 
 #include "tools/datamaker/kinds/input/ActionNames.h"
 

@@ -1,9 +1,9 @@
-// Key maps, in the form of the player's own files: client/app/input/KeyMap.h. Here a name that means nothing is an
+// Key maps, in the form of the player's own files: client/input/KeyMap.h. Here a name that means nothing is an
 // error.
 
-#include "client/app/input/KeyMap.h"
+#include "client/input/KeyMap.h"
 
-#include "client/app/input/InputCodes.h"
+#include "client/input/InputCodes.h"
 #include "tools/datamaker/kinds/input/ActionNames.h"
 
 static bool MakeKeyMap(DataMaker& maker, const Source& source) {

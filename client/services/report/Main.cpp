@@ -1,0 +1,57 @@
+// ZR2report: reports the crash of the program that starts it. The report is kept in a file, and the user may read and
+// mail it.
+
+#include <cstdio>
+
+#include "client/services/CrashDialog.h"
+#include "core/CalendarTime.h"
+#include "core/Paths.h"
+#include "platform/File.h"
+
+namespace {
+
+bool Has(const char* variable) {
+    std::string value;
+    return platform::ReadEnvironment(variable, value) && !value.empty();
+}
+
+// A script that is played into the crashed program is not meant for this one; it has its own.
+void TakeOwnScript() {
+    std::string script;
+    const bool isThere = platform::ReadEnvironment("PLATFORM_REPORT_SCRIPT", script);
+    platform::WriteEnvironment("PLATFORM_SCRIPT", isThere ? script.c_str() : nullptr);
+}
+
+// Without a desktop nobody could answer but a script.
+bool CanAsk() {
+    return Has("PLATFORM_SCRIPT") || (!Has("PLATFORM_DISPLAY") && (Has("DISPLAY") || Has("WAYLAND_DISPLAY")));
+}
+
+PString Save(const platform::Crash& crash, const ReportRecord& record) {
+    PString folder = crash.Note(crash_note::ReportFolder).c_str();
+    if (folder.IsEmpty()) folder = platform::TemporaryFolder().c_str();
+    char time[32];
+    FormatLocalTime(time, sizeof(time), "%Y-%m-%d %H.%M.%S");
+    PString path, text;
+    path.Format("%s/%s crash %s.txt", folder, record.ProgramName(), time);
+    text.Format("%s\n\n%s", record.Summary(), record.Detail());
+    return platform::WriteWholeFile(path.Text(), text.AsView()) ? path : "";
+}
+
+}  // namespace
+
+int main() {
+    platform::Crash crash;
+    if (!platform::ReadCrash(crash)) {
+        std::fputs("This program is started by others when they crash.\n", stderr);
+        return 1;
+    }
+    TakeOwnScript();
+    const ReportRecord record(crash);
+    const PString path = Save(crash, record);
+    std::fprintf(stderr, "%s\n%s%s\n", record.Summary().Text(),
+                 path.IsEmpty() ? "The report could not be saved." : "The report is in ", path.Text());
+    if (CanAsk())
+        CrashDialog::RunThreaded("Program Fault", record, CrashDialog::CannotIgnore | CrashDialog::CannotDebug);
+    return path.IsEmpty();
+}
