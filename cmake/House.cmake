@@ -22,6 +22,7 @@ set(SANITIZE "" CACHE STRING "Sanitizers to build with, as -fsanitize takes them
 if(SANITIZE)
     # Instrumented code makes g++ 12 see uninitialised values where there are none.
     add_compile_options(-fsanitize=${SANITIZE} -fno-sanitize-recover=all -Wno-maybe-uninitialized)
+    add_compile_definitions(_GLIBCXX_ASSERTIONS)
     add_link_options(-fsanitize=${SANITIZE})
 endif()
 

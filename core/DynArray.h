@@ -10,6 +10,8 @@
 #include <new>
 #include <utility>
 
+#include "platform/Require.h"
+
 template <class T>
 class DynArray {
 public:
@@ -27,9 +29,12 @@ public:
     bool IsEmpty() const { return count == 0; }
     T* Data() { return data.get(); }
     const T* Data() const { return data.get(); }
-    T& operator[](uint32_t index) { return data[index]; }
-    const T& operator[](uint32_t index) const { return data[index]; }
-    T& Last() { return data[count - 1]; }
+    T& operator[](uint32_t index) {
+        platform::Require(index < count, "an index lies behind the end of its array");
+        return data[index];
+    }
+    const T& operator[](uint32_t index) const { return const_cast<DynArray&>(*this)[index]; }
+    T& Last() { return (*this)[count - 1]; }
     T* begin() { return data.get(); }
     T* end() { return data.get() + count; }
     const T* begin() const { return data.get(); }

@@ -19,7 +19,7 @@
 
 #include "core/FixedPool.h"
 #include "core/HashPrimeTable.h"
-#include "core/PString.h"
+#include "core/PackFields.h"
 #include "core/PackObj.h"
 
 template <class Key, class Value>
@@ -306,19 +306,6 @@ private:
     Node* node;
 };
 
-// How keys and values are packed. Other types bring their own beside their class.
-template <class Field>
-requires std::is_arithmetic_v<Field>
-bool SerializeField(PackCursor& cursor, Field& field) {
-    return PackRaw(cursor, field);
-}
-inline bool SerializeField(PackCursor& cursor, PString& field) {
-    return PackString(cursor, field);
-}
-inline bool SerializeField(PackCursor& cursor, PackObj& field) {
-    return PackObject(cursor, field);
-}
-
 // A table that goes to bytes and back with its bucket count and the order of its chains.
 //
 // The header word holds the number of entries in its low 24 bits and the place of the bucket count among the primes in
@@ -369,7 +356,5 @@ public:
     }
 
 private:
-    static bool SerializeNode(PackCursor& cursor, Node& node) {
-        return SerializeField(cursor, node.key) && SerializeField(cursor, node.value);
-    }
+    static bool SerializeNode(PackCursor& cursor, Node& node) { return PackFields(cursor, node.key, node.value); }
 };

@@ -6,7 +6,7 @@
 
 #include "core/DynArray.h"
 #include "core/InstanceID.h"
-#include "core/PackCursor.h"
+#include "core/PackFields.h"
 
 struct IIDArrayRecord {
     using Entry = std::array<uint32_t, 7>;
@@ -17,15 +17,5 @@ struct IIDArrayRecord {
 
     bool AddEntry(const Entry& entry) { return entries.Add(entry); }
 
-    bool Serialize(PackCursor& cursor) {
-        uint32_t count = entries.Count();
-        if (!PackUInt64(cursor, id) || !PackUInt32(cursor, counter) || !PackCount(cursor, count, sizeof(Entry))) {
-            return false;
-        }
-        if (cursor.IsUnPacking()) {
-            entries.Clear();
-            if (!entries.SetCount(count)) return false;
-        }
-        return std::all_of(entries.begin(), entries.end(), [&](Entry& entry) { return PackRaw(cursor, entry); });
-    }
+    bool Serialize(PackCursor& cursor) { return PackFields(cursor, id, counter, entries); }
 };

@@ -82,7 +82,7 @@ private:
 
 // Fixed sizes. A flag or enumeration is packed as the number type that the record's own description names.
 template <class T>
-requires std::is_trivially_copyable_v<T>
+requires(std::is_trivially_copyable_v<T> && !std::same_as<T, bool>)
 bool PackRaw(PackCursor& cursor, T& value) {
     return cursor.Copy(&value, sizeof(T));
 }

@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <utility>
 
+#include "platform/Require.h"
 #include "platform/SharedCount.h"
 
 class RefCounted {
@@ -69,8 +70,11 @@ public:
     }
 
     T* Get() const { return object; }
-    T* operator->() const { return object; }
-    T& operator*() const { return *object; }
+    T* operator->() const { return &**this; }
+    T& operator*() const {
+        platform::Require(object, "a handle without an object is used");
+        return *object;
+    }
     explicit operator bool() const { return object != nullptr; }
     friend bool operator==(const RefHandle& a, const RefHandle& b) { return a.object == b.object; }
 

@@ -10,6 +10,7 @@ struct NameKey {
     PString name;
 
     bool operator==(const NameKey& other) const { return name.EqualsCase(other.name, false); }
+    bool Serialize(PackCursor& cursor) { return PackString(cursor, name); }
 };
 
 // The symbol-table hash of program files.
@@ -20,10 +21,6 @@ inline uint32_t HashOf(const NameKey& key) {
         if (const uint32_t high = hash & 0xF0000000) hash = (hash ^ high >> 24) & ~high;
     }
     return hash;
-}
-
-inline bool SerializeField(PackCursor& cursor, NameKey& key) {
-    return PackString(cursor, key.name);
 }
 
 class PackableNameTable : public PackableHashTable<NameKey, uint32_t> {

@@ -1,51 +1,13 @@
 #include "client/input/ActionMap.h"
 
 #include "client/data/text/StringInfo.h"
+#include "core/PackFields.h"
 
 static const DataClass actionMap(ActionMap::Type, NewDataObject<ActionMap>);
 
-namespace {
-
-template <class Word>
-bool PackWords(PackCursor& cursor, Word& word) {
-    return PackUInt32(cursor, word);
-}
-template <class First, class Second>
-bool PackWords(PackCursor& cursor, std::pair<First, Second>& words) {
-    return PackUInt32(cursor, words.first) && PackUInt32(cursor, words.second);
-}
-bool PackWords(PackCursor& cursor, ActionHandler& handler) {
-    return PackUInt32(cursor, handler.kind) && PackUInt32(cursor, handler.parameter) &&
-           PackUInt32(cursor, handler.scale);
-}
-
-// Its count and its entries in order. A table that tells a key twice is not read.
-template <class Key, class Value>
-bool PackTable(PackCursor& cursor, std::map<Key, Value>& table) {
-    uint32_t count = static_cast<uint32_t>(table.size());
-    if (!PackCount(cursor, count, sizeof(Key) + sizeof(Value))) return false;
-    if (!cursor.IsUnPacking()) {
-        for (auto& [key, value] : table) {
-            Key packed = key;
-            PackWords(cursor, packed);
-            PackWords(cursor, value);
-        }
-        return true;
-    }
-    for (; count > 0; count--) {
-        Key key{};
-        Value value{};
-        if (!PackWords(cursor, key) || !PackWords(cursor, value) || !table.emplace(key, value).second) return false;
-    }
-    return true;
-}
-
-}  // namespace
-
 bool ActionMap::Serialize(PackCursor& cursor) {
     if (cursor.IsUnPacking()) Clear();
-    return DataObject::Serialize(cursor) && PackUInt32(cursor, nameTable) && PackTable(cursor, classes) &&
-           PackTable(cursor, handlers) && PackTable(cursor, names);
+    return DataObject::Serialize(cursor) && PackFields(cursor, nameTable, classes, handlers, names);
 }
 
 void ActionMap::Clear() {

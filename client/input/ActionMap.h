@@ -28,6 +28,8 @@ struct ActionHandler {
     HandlerKind kind{};
     uint32_t parameter = 0;
     float scale = 0;
+
+    bool Serialize(PackCursor& cursor) { return PackRaw(cursor, *this); }
     bool operator==(const ActionHandler&) const = default;
 };
 

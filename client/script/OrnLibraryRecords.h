@@ -7,53 +7,9 @@
 #include <utility>
 #include <vector>
 
-#include "core/PString.h"
-#include "core/PackCursor.h"
+#include "core/PackFields.h"
 
 using WordList = std::vector<uint32_t>;
-
-// Lists are a count and as many elements. Each element has at least 4 bytes, and memory is taken as they are read.
-inline bool PackField(PackCursor& cursor, uint32_t& value) {
-    return PackUInt32(cursor, value);
-}
-inline bool PackField(PackCursor& cursor, int32_t& value) {
-    return PackUInt32(cursor, value);
-}
-inline bool PackField(PackCursor& cursor, PString& text) {
-    return PackString(cursor, text);
-}
-inline bool PackField(PackCursor& cursor, wpstring& text) {
-    return PackWideString(cursor, text);
-}
-template <class Record>
-requires requires(Record record, PackCursor cursor) {
-    record.Serialize(cursor);
-}
-bool PackField(PackCursor& cursor, Record& record) {
-    return record.Serialize(cursor);
-}
-template <class First, class Second>
-bool PackField(PackCursor& cursor, std::pair<First, Second>& pair) {
-    return PackField(cursor, pair.first) && PackField(cursor, pair.second);
-}
-template <class Element>
-bool PackElements(PackCursor& cursor, std::vector<Element>& list, uint32_t count) {
-    if (cursor.IsUnPacking()) list.clear();
-    for (uint32_t i = 0; i < count; i++) {
-        if (cursor.IsUnPacking()) list.emplace_back();
-        if (!PackField(cursor, list[i])) return false;
-    }
-    return true;
-}
-template <class Element>
-bool PackField(PackCursor& cursor, std::vector<Element>& list) {
-    auto count = static_cast<uint32_t>(list.size());
-    return PackCount(cursor, count, 4) && PackElements(cursor, list, count);
-}
-template <class... Fields>
-bool PackFields(PackCursor& cursor, Fields&... fields) {
-    return (PackField(cursor, fields) && ...);
-}
 
 // Entries of a hash table as it was packed. The header holds their number in its low 24 bits, and in the others the
 // place of the bucket count among the primes.

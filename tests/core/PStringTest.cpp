@@ -32,12 +32,12 @@ TEST(PString, CapacityGrowsByTheRule) {
 }
 
 TEST(PString, CopiesShareUntilOneIsChanged) {
-    PString first("Holtburg");
+    PString first("Lanthorp");
     PString second(first);
     EXPECT_TRUE(first.SharesBufferWith(second));
     second.Append(" outpost", 8);
-    EXPECT_EQ(first, "Holtburg");
-    EXPECT_EQ(second, "Holtburg outpost");
+    EXPECT_EQ(first, "Lanthorp");
+    EXPECT_EQ(second, "Lanthorp outpost");
 
     const char* const before = second.Text();  // room for 16 and one owner: the buffer stays
     second.MakeUnique()[0] = 'h';

@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "core/Constants.h"
+#include "core/DynArray.h"
+#include "core/List.h"
+#include "core/PackFields.h"
 #include "core/PackObj.h"
 #include "core/SmartBuffer.h"
 
@@ -8,8 +11,8 @@ namespace {
 
 struct Letter : PackObj {
     uint16_t kind = 3;  // so that the texts begin off the multiple of 4
-    PString name = "Aerfalle";
-    wpstring title = u"Keeper of Dereth";
+    PString name = "Ragna";
+    wpstring title = u"Keeper of Lanthorp";
     uint64_t instance = 0x8000000100000002;
     bool sealed = true;
 
@@ -119,6 +122,48 @@ TEST(Pack, LiesAboutLengthsAreRefused) {
     cursor = PackCursor::ToUnPack({reinterpret_cast<const uint8_t*>(countOfMany), 12});
     uint32_t count = 0;
     EXPECT_FALSE(PackCount(cursor, count, 4));
+}
+
+TEST(Pack, FieldsFollowTheirTypes) {
+    using Names = std::map<uint32_t, std::vector<PString>>;
+    struct Village {
+        Names names{{7, {"well", "bell"}}, {9, {}}};
+        DynArray<uint16_t> heights;
+        List<std::pair<PString, float>> prices;
+        std::array<uint8_t, 3> colour{1, 2, 3};
+
+        bool Serialize(PackCursor& cursor) { return PackFields(cursor, names, heights, prices, colour); }
+    };
+    Village sent;
+    ASSERT_TRUE(sent.heights.Add(5));
+    sent.prices.Append({"oil", 2.5f});
+    std::vector<uint8_t> bytes(100);
+    PackCursor cursor = PackCursor::ToPack(bytes);
+    ASSERT_TRUE(sent.Serialize(cursor));
+    bytes.resize(static_cast<size_t>(cursor.Position()));
+
+    Village received;
+    received.names[8] = {"gone"};
+    cursor = PackCursor::ToUnPack(bytes);
+    ASSERT_TRUE(received.Serialize(cursor));
+    EXPECT_EQ(cursor.Remaining(), 0);
+    EXPECT_EQ(received.names, sent.names);
+    EXPECT_EQ(received.heights[0], 5);
+    EXPECT_EQ(received.prices.First()->value, sent.prices.First()->value);
+    EXPECT_EQ(received.colour, sent.colour);
+    for (size_t length = 0; length < bytes.size(); length++) {
+        cursor = PackCursor::ToUnPack(std::span(bytes).first(length));
+        EXPECT_FALSE(received.Serialize(cursor)) << length;
+    }
+
+    const uint32_t twice[] = {2, 5, 0, 5, 0};
+    const std::span<const uint8_t> asBytes(reinterpret_cast<const uint8_t*>(twice), sizeof(twice));
+    Names names;
+    cursor = PackCursor::ToUnPack(asBytes);
+    EXPECT_FALSE(PackField(cursor, names));
+    cursor = PackCursor::ToUnPack(asBytes);
+    EXPECT_TRUE(PackMap(cursor, names, RepeatedKeys::FirstCounts));
+    EXPECT_EQ(names.size(), 1u);
 }
 
 TEST(SmartBuffer, PartsLieInsideTheBlock) {
