@@ -115,6 +115,25 @@ void Tables() {
         });
 }
 
+// What a game object has: eleven tables, of which a few hold a few entries.
+template <class Table, class Insert>
+void MakeObjects(Insert&& insert) {
+    for (int i = 0; i < Rounds / 100; i++) {
+        Table tables[11];
+        for (uint32_t key = 0; key < 6; key++)
+            insert(tables[key % 2], key * 7919);
+        bench::Keep(tables);
+    }
+}
+
+void SmallTables() {
+    using Ours = HashTable<uint32_t, uint32_t>;
+    using Theirs = std::unordered_map<uint32_t, uint32_t>;
+    bench::Compare(
+        "eleven small tables", [] { MakeObjects<Ours>([](Ours& table, uint32_t key) { table.Insert(key, key); }); },
+        [] { MakeObjects<Theirs>([](Theirs& table, uint32_t key) { table.emplace(key, key); }); });
+}
+
 struct MoveRecord final : PackObj {
     uint32_t cell = 0x12340101;
     float origin[3] = {1, 2, 3};
@@ -160,5 +179,6 @@ void Packing() {
 int main() {
     Strings();
     Tables();
+    SmallTables();
     Packing();
 }

@@ -1,5 +1,5 @@
-// A million points through a frame, rays against boxes and spheres against planes, beside Eigen doing the same
-// arithmetic.
+// A million points through a frame, rays against boxes, spheres against planes, matrices and rotations, beside Eigen
+// doing the same arithmetic.
 
 #include <eigen3/Eigen/Geometry>
 #include <vector>
@@ -7,6 +7,7 @@
 #include "bench/Bench.h"
 #include "core/Random.h"
 #include "core/math/Frame.h"
+#include "core/math/Matrix4.h"
 #include "core/math/Sphere.h"
 
 namespace {
@@ -147,10 +148,78 @@ void Spheres() {
         });
 }
 
+Quaternion RandomTurn() {
+    Quaternion turn;
+    turn.RotateByVector(RandomPoint());
+    return turn;
+}
+
+void Matrices() {
+    using EigenMatrix = Eigen::Matrix<float, 4, 4, Eigen::RowMajor>;
+    const auto ours = Many<Matrix4>(Count / 4, [] { return Frame(RandomPoint(), RandomTurn()).ToMatrix(); });
+    const auto theirs = Converted<EigenMatrix>(ours, [](const Matrix4& matrix) { return EigenMatrix(matrix.m); });
+    std::vector<Matrix4> ourResults(ours.size());
+    std::vector<EigenMatrix> theirResults(theirs.size());
+    bench::Compare(
+        "matrices inverted",
+        [&] {
+            for (size_t i = 0; i < ours.size(); i++)
+                ourResults[i].Invert(ours[i]);
+            bench::Keep(ourResults.data());
+        },
+        [&] {
+            for (size_t i = 0; i < theirs.size(); i++)
+                theirResults[i] = theirs[i].inverse();
+            bench::Keep(theirResults.data());
+        });
+}
+
+void Rotations() {
+    const auto ours = Many<Quaternion>(Count, RandomTurn);
+    const auto theirs = Converted<Eigen::Quaternionf>(
+        ours, [](const Quaternion& turn) { return Eigen::Quaternionf(turn.w, turn.x, turn.y, turn.z); });
+    std::vector<Axes> ourResults(ours.size());
+    std::vector<Eigen::Matrix3f> theirResults(theirs.size());
+    bench::Compare(
+        "rotations multiplied and made axes",
+        [&] {
+            for (size_t i = 0; i < ours.size(); i++)
+                ourResults[i] = Quaternion::Multiply(ours[i], ours[0]).ToAxes();
+            bench::Keep(ourResults.data());
+        },
+        [&] {
+            for (size_t i = 0; i < theirs.size(); i++)
+                theirResults[i] = (theirs[i] * theirs[0]).toRotationMatrix();
+            bench::Keep(theirResults.data());
+        });
+}
+
+void Bounds() {
+    const auto ours = Many<Vector>(Count, RandomPoint);
+    const auto theirs = Converted<Eigen::Vector3f>(ours, ToEigen);
+    bench::Compare(
+        "bounds of points",
+        [&] {
+            BBox box;
+            for (const Vector& point : ours)
+                box.AddPoint(point);
+            bench::Keep(box);
+        },
+        [&] {
+            Eigen::AlignedBox3f box;
+            for (const Eigen::Vector3f& point : theirs)
+                box.extend(point);
+            bench::Keep(box);
+        });
+}
+
 }  // namespace
 
 int main() {
     Points();
     Rays();
     Spheres();
+    Matrices();
+    Rotations();
+    Bounds();
 }

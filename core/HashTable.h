@@ -6,7 +6,8 @@
 //    first.
 //  - A table never grows by itself. An owner whose table grows calls GrowIfCrowded after each insert.
 //
-// Nodes live in a pool of the table's own.
+// Nodes live in a pool of the table's own. They and the buckets are made at the first insert, so an empty table takes no
+// more than its own few words.
 //
 // A packed table names its bucket count, and four bytes from outside can name fifty million. So that memory and time
 // follow the entries, neighbouring buckets may share one chain, 2^shift of them, in which nodes stand in the order of
@@ -49,8 +50,12 @@ public:
     using Node = HashNode<Key, Value>;
     using Iterator = HashTableIterator<Key, Value>;
 
-    explicit HashTable(uint32_t requestedSize = 0) { Allocate(HashPrimeTable::Next(requestedSize), UINT32_MAX); }
-    HashTable(const HashTable&) = delete;
+    explicit HashTable(uint32_t requestedSize = 0) { SetBucketCount(HashPrimeTable::Next(requestedSize)); }
+    // A copy also has the other's bucket count.
+    HashTable(const HashTable& other) {
+        SetBucketCount(other.bucketCount);
+        Assign(other);
+    }
     HashTable& operator=(const HashTable&) = delete;
     ~HashTable() { Clear(); }
 
@@ -73,7 +78,7 @@ public:
     // `flags`.
     Node* FindMasked(const Key& key, uint32_t flags) const requires requires(Value value) { value.mask; }
     {
-        for (Node* node = chains[ChainOf(BucketOf(key))]; node; node = node->next) {
+        for (Node* node = FirstIn(BucketOf(key)); node; node = node->next) {
             if (node->key == key && (node->value.mask & ~flags) == 0) return node;
         }
         return nullptr;
@@ -119,12 +124,17 @@ public:
         while (entryCount)
             FreeNode(PopFirst());
     }
-    // Copies of the other's entries in place of these. The bucket count stays here, too.
+    // Copies of the other's entries in place of these, and those of one bucket in their order. The bucket count stays
+    // here, too.
     void Assign(const HashTable& other) {
         if (this == &other) return;
         Clear();
-        for (const Node& node : other)
-            InsertNamed(node.key, node.value);
+        Node* stack = nullptr;
+        for (const Node& node : other) {
+            Node* const copy = MakeNode(node.key, Value(node.value));
+            copy->next = std::exchange(stack, copy);
+        }
+        LinkStack(stack, bucketCount, other.entryCount);
     }
 
     void Resize(uint32_t newCount) {
@@ -171,37 +181,57 @@ protected:
         pool.Free(node);
     }
 
-    // Links a node just behind another of the same bucket: unpacking rebuilds chains in the order in which they were
-    // packed.
-    void LinkBehind(Node* previous, Node* node) {
-        node->next = std::exchange(previous->next, node);
-        entryCount++;
-    }
-
-    // Rebuilds an empty table with memory for only so many entries.
+    // For many nodes at once, as unpacking has them: makes the buckets of an empty table, and then links each node at
+    // the head of its chain, or just behind another of its bucket. SortChains comes last.
     void Reshape(uint32_t newCount, uint32_t expectedEntries) {
         Clear();
-        Allocate(newCount, expectedEntries);
+        SetBucketCount(newCount);
+        if (expectedEntries) MakeChains(expectedEntries);
+    }
+    void LinkFirst(uint32_t bucket, Node* node) {
+        const uint32_t chain = bucket >> shift;
+        LinkAt(&chains[chain], node);
+        firstUsed = std::min(firstUsed, chain);
+    }
+    void LinkBehind(Node* previous, Node* node) { LinkAt(&previous->next, node); }
+    // Nodes of one bucket keep their order.
+    void SortChains() {
+        if (shift == 0) return;
+        std::vector<std::pair<uint32_t, Node*>> nodes;
+        for (uint32_t chain = 0; chain < chainCount; chain++) {
+            nodes.clear();
+            for (Node* node = chains[chain]; node; node = node->next)
+                nodes.emplace_back(BucketOf(node->key), node);
+            std::stable_sort(nodes.begin(), nodes.end(),
+                             [](const auto& a, const auto& b) { return a.first < b.first; });
+            Node** link = &chains[chain];
+            for (const auto& [bucket, node] : nodes) {
+                *link = node;
+                link = &node->next;
+            }
+            *link = nullptr;
+        }
     }
 
     void Link(uint32_t bucket, Node* node) {
+        if (!chains) MakeChains(1);
         if (shift && entryCount > 2 * chainCount) Rebuild(bucketCount);
-        const uint32_t chain = ChainOf(bucket);
+        const uint32_t chain = bucket >> shift;
         Node** link = &chains[chain];
         if (shift) {
             while (*link && BucketOf((*link)->key) < bucket)
                 link = &(*link)->next;
         }
-        node->next = std::exchange(*link, node);
+        LinkAt(link, node);
         firstUsed = std::min(firstUsed, chain);
-        entryCount++;
     }
 
 private:
     friend Iterator;
     __extension__ using DoubleWord = unsigned __int128;
 
-    uint32_t ChainOf(uint32_t bucket) const { return bucket >> shift; }
+    // An empty table may have no chains.
+    Node* FirstIn(uint32_t bucket) const { return entryCount ? chains[bucket >> shift] : nullptr; }
     // The first chain in use from this one on.
     uint32_t FindUsed(uint32_t chain) const {
         while (chain < chainCount && !chains[chain])
@@ -209,28 +239,45 @@ private:
         return chain;
     }
 
-    void Allocate(uint32_t newCount, uint32_t expectedEntries) {
-        constexpr uint32_t AlwaysAffordable = 4096;
-        shift = 0;
-        while (newCount >> shift > AlwaysAffordable && newCount >> shift > uint64_t{expectedEntries} * 4)
-            shift++;
+    // Of an empty table, which loses its chains.
+    void SetBucketCount(uint32_t newCount) {
         bucketCount = newCount;
         reciprocal = UINT64_MAX / newCount + 1;
-        chainCount = ((newCount - 1) >> shift) + 1;
+        chains.reset();
+        chainCount = firstUsed = shift = 0;
+    }
+    void MakeChains(uint32_t expectedEntries) {
+        constexpr uint32_t AlwaysAffordable = 4096;
+        while (bucketCount >> shift > AlwaysAffordable && bucketCount >> shift > uint64_t{expectedEntries} * 4)
+            shift++;
+        chainCount = ((bucketCount - 1) >> shift) + 1;
         chains = std::make_unique<Node*[]>(chainCount);
         firstUsed = chainCount;
-        entryCount = 0;
+    }
+    void LinkAt(Node** link, Node* node) {
+        node->next = std::exchange(*link, node);
+        entryCount++;
+    }
+    // Fills an empty table with nodes from the top of a stack on, each before those of its bucket that came earlier.
+    void LinkStack(Node* stack, uint32_t newCount, uint32_t nodes) {
+        Reshape(newCount, nodes);
+        while (stack) {
+            Node* const node = std::exchange(stack, stack->next);
+            LinkFirst(BucketOf(node->key), node);
+        }
+        SortChains();
     }
 
     Node* FindIn(uint32_t bucket, const Key& key) const {
-        Node* node = chains[ChainOf(bucket)];
+        Node* node = FirstIn(bucket);
         while (node && !(node->key == key))
             node = node->next;
         return node;
     }
 
     Node* Unlink(const Key& key) {
-        Node** link = &chains[ChainOf(BucketOf(key))];
+        if (entryCount == 0) return nullptr;
+        Node** link = &chains[BucketOf(key) >> shift];
         while (*link && !((*link)->key == key))
             link = &(*link)->next;
         Node* const node = *link;
@@ -253,15 +300,10 @@ private:
         const uint32_t entries = entryCount;
         Node* stack = nullptr;
         while (entryCount) {
-            Node* node = PopFirst();
-            node->next = stack;
-            stack = node;
+            Node* const node = PopFirst();
+            node->next = std::exchange(stack, node);
         }
-        Allocate(newCount, entries);
-        while (stack) {
-            Node* const node = std::exchange(stack, stack->next);
-            Link(BucketOf(node->key), node);
-        }
+        LinkStack(stack, newCount, entries);
     }
 
     FixedPool pool{sizeof(Node), 1024, 8};
@@ -270,7 +312,7 @@ private:
     uint32_t chainCount;
     uint32_t firstUsed;  // no chain before it is in use
     uint32_t bucketCount;
-    uint32_t entryCount;
+    uint32_t entryCount = 0;
     uint32_t shift;
 };
 
@@ -337,24 +379,32 @@ public:
         if (int64_t{entries} * SmallestEntry > cursor.Remaining()) return false;
         this->Reshape(HashPrimeTable::Primes[prime], entries);
 
+        const bool isRead = ReadNodes(cursor, entries);
+        this->SortChains();
+        return isRead;
+    }
+
+private:
+    // Each bucket was packed as one run of nodes.
+    bool ReadNodes(PackCursor& cursor, uint32_t count) {
         Node* previous = nullptr;
-        for (uint32_t i = 0; i < entries; i++) {
+        uint32_t previousBucket = 0;
+        for (; count > 0; count--) {
             Node* const node = this->MakeNode();
             if (!SerializeNode(cursor, *node)) {
                 this->FreeNode(node);
                 return false;
             }
             const uint32_t bucket = this->BucketOf(node->key);
-            if (previous && this->BucketOf(previous->key) == bucket) {
+            if (previous && bucket == previousBucket) {
                 this->LinkBehind(previous, node);
             } else {
-                this->Link(bucket, node);
+                this->LinkFirst(bucket, node);
             }
             previous = node;
+            previousBucket = bucket;
         }
         return true;
     }
-
-private:
     static bool SerializeNode(PackCursor& cursor, Node& node) { return PackFields(cursor, node.key, node.value); }
 };

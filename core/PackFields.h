@@ -95,7 +95,9 @@ bool PackFields(PackCursor& cursor, Fields&... fields) {
 template <class List>
 bool PackElements(PackCursor& cursor, List& list, uint32_t count) {
     using Value = typename pack_fields::Element<List>::Type;
+    constexpr bool IsOnePiece = pack_fields::Number<Value> && pack_fields::Vector<List>;
     if (!cursor.IsUnPacking()) {
+        if constexpr (IsOnePiece) return cursor.Copy(list.data(), count * sizeof(Value));
         for (Value& value : list) {
             if (!PackField(cursor, value)) return false;
         }
@@ -103,7 +105,7 @@ bool PackElements(PackCursor& cursor, List& list, uint32_t count) {
     }
 
     list = List();
-    if constexpr (pack_fields::Number<Value> && pack_fields::Vector<List>) {
+    if constexpr (IsOnePiece) {
         if (int64_t{count} * int64_t{sizeof(Value)} > cursor.Remaining()) return false;
         list.resize(count);
         return cursor.Copy(list.data(), count * sizeof(Value));

@@ -200,6 +200,17 @@ bool File::Resize(uint64_t size) {
     return Uninterrupted([&] { return ftruncate(descriptor, static_cast<off_t>(size)); }) == 0 || FailWithErrno();
 }
 
+bool File::Reserve(uint64_t size) {
+    const uint64_t oldSize = Size();
+    int error = 0;
+    while (size && (error = posix_fallocate(descriptor, 0, static_cast<off_t>(size))) == EINTR) {
+    }
+    if (error == 0) return true;
+    if (Size() != oldSize) (void)Resize(oldSize);
+    errno = error;
+    return FailWithErrno();
+}
+
 bool File::Flush() {
     return Uninterrupted([&] { return fsync(descriptor); }) == 0 || FailWithErrno();
 }

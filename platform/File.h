@@ -54,7 +54,9 @@ public:
     [[nodiscard]] bool Seek(uint64_t position);
     uint64_t Position() const;
     uint64_t Size() const;
-    [[nodiscard]] bool Resize(uint64_t size);
+    [[nodiscard]] bool Resize(uint64_t size);  // grown, it has holes, for which the disk may have no room
+    // Takes room on the disk for so many bytes, and grows to them. False, and as it was, when there is none.
+    [[nodiscard]] bool Reserve(uint64_t size);
     // Waits until the data are on the disk.
     [[nodiscard]] bool Flush();
 

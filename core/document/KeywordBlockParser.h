@@ -28,7 +28,7 @@ struct KeywordRules {
 template <class Target>
 class KeywordBlockParser {
 public:
-    // False means that the node makes no sense.
+    // False means that the node makes no sense. A handler may report the reason; else there is a common error.
     using Handler = std::function<bool(Target&, PFileNode&)>;
 
     void AddKeyword(PString name, Handler handler, KeywordRules rules = {}) {
@@ -65,6 +65,17 @@ private:
         bool isGood = true;
     };
 
+    static bool Handle(const KeywordRecord& keyword, PFileNode& node, Target& target) {
+        const auto countErrors = [&] {
+            const PFileDiagnostics* const diagnostics = node.Diagnostics();
+            return diagnostics ? diagnostics->errors : 0;
+        };
+        const uint32_t errors = countErrors();
+        const bool makesSense = keyword.handler(target, node);
+        if (!makesSense && countErrors() == errors) node.ReportError("Bad value for keyword %s", keyword.name);
+        return makesSense;
+    }
+
     // A keyword of the first pass counts as seen though its handler fails.
     static void ReadFirstPass(PFileNode& block, const KeywordRecord& keyword, Reading& reading) {
         bool isFirst = true;
@@ -73,7 +84,7 @@ private:
             if (!std::exchange(isFirst, false) && !keyword.rules.isRepeatable) {
                 node->ReportWarning("Keyword specified more than once");
             } else if (HasRightSize(*node, keyword)) {
-                reading.isGood &= keyword.handler(reading.target, *node);
+                reading.isGood &= Handle(keyword, *node, reading.target);
                 reading.seen.insert(&keyword);
             }
         }
@@ -86,7 +97,7 @@ private:
         } else if (!keyword->rules.isRepeatable && reading.seen.contains(keyword)) {
             node.ReportWarning("Keyword specified multiple times");
         } else if (HasRightSize(node, *keyword)) {
-            if (keyword->handler(reading.target, node)) {
+            if (Handle(*keyword, node, reading.target)) {
                 reading.seen.insert(keyword);
             } else {
                 reading.isGood = false;

@@ -49,10 +49,12 @@ bool PFileParser::ParseInclude(PFileReading& reading, PFileNode& root, const PSt
         std::find(files.begin(), files.end(), fullPath) != files.end()) {
         return false;
     }
-    platform::File file;
-    const auto source = ReadSource(path, {}, file);
+    RefHandle<PFileSource>& source = reading.sources[fullPath];
+    if (!source) {
+        platform::File file;
+        source = ReadSource(path, {}, file);
+    }
     if (!source) return false;
-    file.Close();
     files.push_back(fullPath);
     const bool isRead = PFileTokenizer(reading, *source).ReadDocument(root, level);
     files.pop_back();
@@ -107,8 +109,10 @@ bool PFileParser::WriteFile(const PFileNode& root, const PString& path) const {
 bool PFileParser::Rewrite(const PFileNode& root) {
     if (!keptFile.IsOpen()) return false;
     const std::string text = PFileWriter(followIncludes).Write(root);
-    const bool isWritten = keptFile.Seek(0) && keptFile.Write(text.data(), text.size()) == text.size() &&
-                           keptFile.Resize(text.size()) && keptFile.Flush();
+    // A full disk is met before the old text is touched.
+    const bool isWritten = keptFile.Reserve(text.size()) && keptFile.Seek(0) &&
+                           keptFile.Write(text.data(), text.size()) == text.size() && keptFile.Resize(text.size()) &&
+                           keptFile.Flush();
     CloseFile();
     return isWritten;
 }

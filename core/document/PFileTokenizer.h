@@ -3,6 +3,7 @@
 // Reads one source into nodes. An included file has a tokenizer of its own, within the same reading.
 
 #include <cstdint>
+#include <map>
 #include <vector>
 
 #include "core/PString.h"
@@ -17,6 +18,8 @@ struct PFileReading {
     PFileDiagnostics& diagnostics;
     std::vector<PString> files = {};  // from the document's own down to the one that is being read
     uint32_t includes = 0;            // so far
+    // Included files by their full paths, each read once.
+    std::map<PString, RefHandle<PFileSource>> sources = {};
 };
 
 class PFileTokenizer {

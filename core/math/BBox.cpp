@@ -4,13 +4,6 @@
 #include "core/math/SightQuery.h"
 #include "core/math/VertexListPolygon.h"
 
-void BBox::AddPoint(const Vector& point) {
-    for (int axis = 0; axis < 3; axis++) {
-        min[axis] = std::min(min[axis], point[axis]);
-        max[axis] = std::max(max[axis], point[axis]);
-    }
-}
-
 void BBox::FromCylinders(std::span<const Cylinder> cylinders) {
     if (!cylinders.data()) return;
     Reset();
@@ -30,12 +23,15 @@ void BBox::FromSpheres(std::span<const Sphere> spheres) {
 void BBox::SetFromTransformedBox(const BBox& box, const Position& from, const Position& to) {
     Vector corners[8];
     box.GetCorners(corners);
+    const bool isEmpty = box.IsEmpty();
     Reset();
+    if (isEmpty) return;
     for (const Vector& corner : corners)
         AddPoint(to.LocalToGlobal(from, corner));
 }
 
 void BBox::Scale(const Vector& factors) {
+    if (IsEmpty()) return;
     const Vector center = GetCenter();
     min = center + (min - center).ScaledBy(factors);
     max = center + (max - center).ScaledBy(factors);
@@ -69,22 +65,23 @@ Vector BBox::ClampPoint(const Vector& point) const {
 }
 
 bool BBox::Overlaps(const BBox& other, float tolerance) const {
+    if (IsEmpty() || other.IsEmpty()) return false;
     const Vector reach = GetHalfSize(), otherReach = other.GetHalfSize();
     const Vector apart = GetCenter() - other.GetCenter();
     for (int axis = 0; axis < 3; axis++) {
-        if (std::fabs(reach[axis]) + std::fabs(otherReach[axis]) < std::fabs(apart[axis]) + tolerance) return false;
+        if (reach[axis] + otherReach[axis] < std::fabs(apart[axis]) + tolerance) return false;
     }
     return true;
 }
 
 bool BBox::IntersectsSphere(const Sphere& sphere) const {
-    return sphere.radius * sphere.radius >= (sphere.center - ClampPoint(sphere.center)).LengthSquared();
+    return !IsEmpty() && sphere.radius * sphere.radius >= (sphere.center - ClampPoint(sphere.center)).LengthSquared();
 }
 
 bool BBox::IntersectsCylinder(const Cylinder& cylinder) const {
     const float halfHeight = cylinder.height * 0.5f;
-    if (std::fabs(halfHeight) + std::fabs(GetHalfSize().z) <
-        std::fabs(GetCenter().z - (cylinder.base.z + halfHeight))) {
+    if (IsEmpty() ||
+        std::fabs(halfHeight) + GetHalfSize().z < std::fabs(GetCenter().z - (cylinder.base.z + halfHeight))) {
         return false;
     }
     const Vector aside = cylinder.base - ClampPoint(cylinder.base);
@@ -92,7 +89,7 @@ bool BBox::IntersectsCylinder(const Cylinder& cylinder) const {
 }
 
 bool BBox::PlaneSection(const Plane& plane, VertexListPolygon& polygon) const {
-    if (!plane.IsValid()) return false;
+    if (!plane.IsValid() || IsEmpty()) return false;
     polygon.vertices.Clear();
 
     // The box's outline as it is seen along the axis that the plane faces most, laid on the plane...
@@ -100,7 +97,7 @@ bool BBox::PlaneSection(const Plane& plane, VertexListPolygon& polygon) const {
     const int axis = steep.x >= steep.y && steep.x >= steep.z ? 0 : steep.y > steep.z ? 1 : 2;
     if (steep[axis] < Tolerance) return false;
     const int across = (axis + 1) % 3, along = (axis + 2) % 3;
-    VertexListPolygon quad, above, below, lower;
+    VertexListPolygon quad, above;
     for (int i = 0; i < 4; i++) {
         const int corner = plane.normal[axis] > 0 ? i : 3 - i;
         Vector vertex;
@@ -116,13 +113,21 @@ bool BBox::PlaneSection(const Plane& plane, VertexListPolygon& polygon) const {
     floor.d = -min[axis];
     ceiling.normal[axis] = -1;
     ceiling.d = max[axis];
-    Ray cut;
-    return floor.SplitPolygon(quad, above, below, cut, 0) && above.Count() >= 3 &&
-           ceiling.SplitPolygon(above, polygon, lower, cut, 0) && polygon.Count() >= 3;
+    // A section that lies in a face belongs to the box.
+    const auto keepFront = [](const Plane& face, const VertexListPolygon& whole, VertexListPolygon& front) {
+        if (whole.AllOnPlane(face, Tolerance)) {
+            return !whole.IsSmallerThan(Tolerance) && front.vertices.Assign(whole.vertices);
+        }
+        VertexListPolygon back;
+        Ray cut;
+        return face.SplitPolygon(whole, front, back, cut, 0) && front.Count() >= 3;
+    };
+    return keepFront(floor, quad, above) && keepFront(ceiling, above, polygon);
 }
 
 // Edges and faces are seen when all their corners are. Corners are named as in GetCorner.
 void BBox::AddSightRays(const SightQuery& query) const {
+    if (IsEmpty()) return;
     const Position& eye = query.viewer;
     const auto addRay = [&](const Vector& point) { (void)query.rays.Add(eye.RayTo(query.target, point)); };
     if (query.level <= 1) return addRay(GetCenter());

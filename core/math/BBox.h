@@ -1,10 +1,12 @@
 #pragma once
 
-// A box that stands along the axes. An empty one has its corners the wrong way round, so that any point makes it grow.
+// A box that stands along the axes. An empty one has its corners the wrong way round, so that any point makes it grow;
+// it adds nothing to others and meets nothing. A single point is not empty.
 
+#include <algorithm>
 #include <cfloat>
+#include <span>
 
-#include "core/DynArray.h"
 #include "core/math/Float4.h"
 #include "core/math/Plane.h"
 
@@ -16,9 +18,14 @@ struct BBox {
     Vector min{FLT_MAX, FLT_MAX, FLT_MAX};
     Vector max{-FLT_MAX, -FLT_MAX, -FLT_MAX};
 
+    bool IsEmpty() const { return min.x > max.x || min.y > max.y || min.z > max.z; }
     void Reset() { *this = BBox(); }
-    void AddPoint(const Vector& point);
+    void AddPoint(const Vector& point) {
+        min = {std::min(min.x, point.x), std::min(min.y, point.y), std::min(min.z, point.z)};
+        max = {std::max(max.x, point.x), std::max(max.y, point.y), std::max(max.z, point.z)};
+    }
     void AddTo(BBox& other) const {
+        if (IsEmpty()) return;
         other.AddPoint(min);
         other.AddPoint(max);
     }
@@ -69,7 +76,7 @@ inline bool BBox::IntersectRay(const Ray& ray, float& fraction) const {
     const Float4 end = start + ray.length;
     const float enters = Largest(Smaller(Larger(toMin, start), Larger(toMax, start)));
     const float leaves = Smallest(Larger(Smaller(toMin, end), Smaller(toMax, end)));
-    const bool hit = enters <= leaves;
+    const bool hit = enters <= leaves && !IsEmpty();
     fraction = !hit ? 1 : enters > 0 ? enters / ray.length : 0;
     return hit;
 }

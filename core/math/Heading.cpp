@@ -25,7 +25,6 @@ float Heading::GetSignedRadians() const {
 wpstring Heading::ToCompassText() const {
     static constexpr const char16_t* Points[] = {u"N", u"NNE", u"NE", u"ENE", u"E", u"ESE", u"SE", u"SSE",
                                                  u"S", u"SSW", u"SW", u"WSW", u"W", u"WNW", u"NW", u"NNW"};
-    // Halfway between two points it is the one of three letters: an odd one, where rounding prefers even numbers.
-    const float nearest = std::nearbyint(Heading(degrees).degrees / 22.5f + 1) - 1;
-    return Points[WholePart(nearest, 0, 16) % 16];
+    // Halfway between two points it is the one of fewer letters: an even one, as rounding has it.
+    return Points[WholePart(std::nearbyint(Heading(degrees).degrees / 22.5f), 0, 16) % 16];
 }

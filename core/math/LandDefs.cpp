@@ -1,5 +1,6 @@
 #include "core/math/LandDefs.h"
 
+#include "core/DynArray.h"
 #include "core/math/BBox.h"
 
 namespace {
@@ -198,12 +199,17 @@ bool LandDefs::CrossBlockEdge(Ray& ray, Ray& inside, uint32_t& direction) {
     if (dx == 0 && dy == 0) return false;
     const auto* const next = std::find_if(std::begin(Neighbours), std::end(Neighbours),
                                           [&](const Step& step) { return step.dx == dx && step.dy == dy; });
-    direction = static_cast<uint32_t>(next - Neighbours);
+    const auto step = static_cast<uint32_t>(next - Neighbours);
 
-    const Vector corner = NeighbourCorner(direction);
+    const Vector corner = NeighbourCorner(step);
     Vector entry = exit - corner;
     ClampToBlock(entry);
-    ray.SetFromPoints(entry, end - corner);
+    Ray rest = Ray::Between(entry, end - corner);
+    rest.length = std::min(rest.length, ray.length);
+    // Of a ray that is long enough, a block's length is lost in the rounding: it gets no shorter on its way.
+    if (rest.length == ray.length && inside.length >= BlockLength() / 2) return false;
+    ray = rest;
+    direction = step;
     return true;
 }
 

@@ -12,11 +12,15 @@
 // The measures come from the landscape that is current (LndData) and do not change while positions are in use. Before
 // the first one everything is 0, no cell is valid, and no place lies in the world.
 
-#include "core/DynArray.h"
+#include <algorithm>
+#include <span>
+
 #include "core/math/Vector.h"
 
 struct BBox;
 struct Ray;
+template <class T>
+class DynArray;
 
 // A place in a word: which bits, counted from the lowest.
 struct WordField {
@@ -113,6 +117,11 @@ public:
     // x and y are global coordinates.
     static bool InBlockGrid(int32_t x, int32_t y) { return 0 <= x && x < GridWidth() && 0 <= y && y < GridHeight(); }
     static bool IsValidCellId(uint32_t cellId);
+    // Whether a place, measured from any block, is no farther away than the world is wide.
+    static bool IsWithinReach(const Vector& place) {
+        const float reach = static_cast<float>(std::max(GridWidth(), GridHeight())) * land.cellLength;
+        return std::fabs(place.x) <= reach && std::fabs(place.y) <= reach && std::isfinite(place.z);
+    }
     static bool IsValidLandBlockId(uint32_t id);
     static bool IsOutdoor(uint32_t cellId) { return (cellId & CellMask) < FirstIndoorCell; }
     static bool SameBlock(uint32_t a, uint32_t b) { return a && b ? a >> BlockShift == b >> BlockShift : a == b; }
@@ -148,7 +157,7 @@ public:
     static void ClampToBlock(Vector& point);
     static float BilinearBlend(const Vector& point, float southWest, float southEast, float northWest, float northEast);
     // When the ray leaves its block, `inside` becomes the part before that, and the ray the rest, as seen from the next
-    // block, which lies in `direction`.
+    // block, which lies in `direction`. A walk from block to block always ends, however long the ray.
     static bool CrossBlockEdge(Ray& ray, Ray& inside, uint32_t& direction);
     static bool NearestVertex(uint32_t cellId, float x, float y, TerrainVertex& out);
     // Adds the ids of the blocks' lands that a box touches, seen from above; it is measured from the block of the id.
@@ -159,6 +168,8 @@ public:
     static bool MapCoordinatesToCellId(float eastWest, float northSouth, uint32_t& cellId);
 
 private:
+    friend struct LndData;
+
     struct Land {
         float cellLength = 0;
         float blockLength = 0;

@@ -3,8 +3,11 @@
 #include "core/Services.h"
 
 bool LndData::Apply() const {
-    if (!LandDefs::SetGeometry(cellLength, blockCells, cellSubdivisions, rangeLow, rangeHigh, vertexMargin))
+    const LandDefs::Land before = LandDefs::land;
+    if (!LandDefs::SetGeometry(cellLength, blockCells, cellSubdivisions, rangeLow, rangeHigh, vertexMargin)) {
+        LandDefs::land = before;  // some of the refused measures were taken
         return false;
+    }
     // A layout or a height that is refused leaves what was there.
     (void)LandDefs::SetVertexLayout(vertexFieldWidths);
     (void)LandDefs::SetHeightTable(heightTable);
@@ -12,11 +15,7 @@ bool LndData::Apply() const {
 }
 
 bool LndData::SetCurrent(std::shared_ptr<LndData> description) {
-    if (!description) return false;
-    if (!description->Apply()) {
-        if (current) (void)current->Apply();  // some of the refused measures were taken
-        return false;
-    }
+    if (!description || !description->Apply()) return false;
     current = std::move(description);
     return true;
 }

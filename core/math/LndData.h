@@ -26,7 +26,7 @@ struct LndData {
     int32_t GridWidth() const { return blocksX * static_cast<int32_t>(blockCells); }
     int32_t GridHeight() const { return blocksY * static_cast<int32_t>(blockCells); }
 
-    // Hands the measures to LandDefs; false when they do not go together.
+    // Hands the measures to LandDefs; false, and nothing changes there, when they do not go together.
     [[nodiscard]] bool Apply() const;
 
     static const std::shared_ptr<LndData>& CurrentLandscapeDescription() { return current; }

@@ -1,6 +1,24 @@
 #include "core/math/Matrix4.h"
 
-#include <utility>
+#include "core/math/Float4.h"
+
+namespace {
+
+struct Columns {
+    Float4 a, b, c, d;
+};
+
+Columns ColumnsOf(const Matrix4& matrix) {
+    Float4 rows[4];
+    std::memcpy(rows, matrix.m, sizeof(rows));
+    const auto zip = [](const Float4& v, const Float4& w) { return __builtin_shufflevector(v, w, 0, 4, 1, 5); };
+    const auto zipEnds = [](const Float4& v, const Float4& w) { return __builtin_shufflevector(v, w, 2, 6, 3, 7); };
+    const Float4 even = zip(rows[0], rows[2]), odd = zip(rows[1], rows[3]);
+    const Float4 evenEnds = zipEnds(rows[0], rows[2]), oddEnds = zipEnds(rows[1], rows[3]);
+    return {zip(even, odd), zipEnds(even, odd), zip(evenEnds, oddEnds), zipEnds(evenEnds, oddEnds)};
+}
+
+}  // namespace
 
 Matrix4 operator*(const Matrix4& a, const Matrix4& b) {
     Matrix4 product;
@@ -90,38 +108,42 @@ void Matrix4::LookAt(const Vector& eye, const Vector& target, const Vector& upHi
 }
 
 void Matrix4::Transpose(const Matrix4& other) {
-    if (this != &other) *this = other;
-    for (int row = 1; row < 4; row++) {
-        for (int column = 0; column < row; column++)
-            std::swap(m[4 * row + column], m[4 * column + row]);
-    }
-}
-
-// The three rows and columns beside an entry are taken in turn after it: that is an even exchange of them.
-float Matrix4::Cofactor(int row, int column) const {
-    const auto at = [&](int down, int across) { return m[4 * ((row + down) & 3) + ((column + across) & 3)]; };
-    const float minor = at(1, 1) * (at(2, 2) * at(3, 3) - at(2, 3) * at(3, 2)) -
-                        at(1, 2) * (at(2, 1) * at(3, 3) - at(2, 3) * at(3, 1)) +
-                        at(1, 3) * (at(2, 1) * at(3, 2) - at(2, 2) * at(3, 1));
-    return (row + column) & 1 ? -minor : minor;
+    const Columns columns = ColumnsOf(other);
+    std::memcpy(m, &columns, sizeof(m));
 }
 
 float Matrix4::Determinant() const {
-    return m[0] * Cofactor(0, 0) + m[1] * Cofactor(0, 1) + m[2] * Cofactor(0, 2) + m[3] * Cofactor(0, 3);
+    Matrix4 adjugate;
+    adjugate.Adjugate(*this);
+    return m[0] * adjugate.m[0] + m[1] * adjugate.m[4] + m[2] * adjugate.m[8] + m[3] * adjugate.m[12];
 }
 
+// Four entries at a time, from the determinants of two columns in rows 0 and 1 and in rows 2 and 3. Two columns' product
+// below holds both of these, each with either sign, and so the signs of the cofactors come by themselves.
 void Matrix4::Adjugate(const Matrix4& other) {
-    const Matrix4 source = other;
-    for (int row = 0; row < 4; row++) {
-        for (int column = 0; column < 4; column++)
-            m[4 * column + row] = source.Cofactor(row, column);
-    }
+    const auto swapped = [](const Float4& v) { return __builtin_shufflevector(v, v, 1, 0, 3, 2); };
+    const auto product = [&](const Float4& left, const Float4& right) {
+        const Float4 minors = left * swapped(right) - swapped(left) * right;
+        return __builtin_shufflevector(minors, minors, 2, 3, 0, 1);
+    };
+    const auto [a, b, c, d] = ColumnsOf(other);
+    const Float4 ab = product(a, b), ac = product(a, c), ad = product(a, d);
+    const Float4 bc = product(b, c), bd = product(b, d), cd = product(c, d);
+    const Float4 e = swapped(a), f = swapped(b), g = swapped(c), h = swapped(d);
+    const Float4 rows[] = {
+        f * cd - g * bd + h * bc,
+        g * ad - e * cd - h * ac,
+        e * bd - f * ad + h * ab,
+        f * ac - e * bc - g * ab,
+    };
+    std::memcpy(m, rows, sizeof(m));
 }
 
 float Matrix4::Invert(const Matrix4& other) {
-    const float determinant = other.Determinant();
+    const float a = other.m[0], b = other.m[1], c = other.m[2], d = other.m[3];  // `other` may be this one
     Adjugate(other);
-    if (std::fabs(determinant) < Tolerance) return 0;
+    const float determinant = a * m[0] + b * m[4] + c * m[8] + d * m[12];
+    if (determinant == 0 || !std::isfinite(determinant)) return 0;
     for (float& entry : m)
         entry /= determinant;
     return determinant;

@@ -36,11 +36,8 @@ struct Matrix4 {
     void Transpose(const Matrix4& other);
     float Determinant() const;
     void Adjugate(const Matrix4& other);
-    // The determinant; 0 when it is too small, and then this is the adjugate.
+    // The determinant. When it is 0 or not finite the answer is 0, and this is the adjugate.
     float Invert(const Matrix4& other);
     // The rotation and scale alone. Answers 1 / determinant; 0 when there is no inverse, and then this is the identity.
     float InvertRotation3x3(const Matrix4& other);
-
-private:
-    float Cofactor(int row, int column) const;
 };

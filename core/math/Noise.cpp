@@ -30,6 +30,7 @@ constexpr std::array<float, 256> Gradients = MakeGradients();
 }  // namespace
 
 double Noise1D(double x) {
+    if (std::isnan(x)) return 0;
     const double place = std::clamp(x + Origin, 0.0, 4e9);
     const auto cell = static_cast<uint32_t>(place);
     const double f = place - cell;

@@ -119,8 +119,8 @@ bool AddRange(VertexListPolygon& out, const VertexListPolygon& polygon, uint32_t
     return added;
 }
 
-void Weld(VertexListPolygon& part, float weldLength) {
-    if (weldLength > 0) part.RemoveShortEdges(weldLength, true);
+void Weld(VertexListPolygon& part, float weldLength, bool isUpright) {
+    if (weldLength > 0) part.RemoveShortEdges(weldLength, true, isUpright);
     if (part.IsSmallerThan(Tolerance)) part.vertices.Clear();
 }
 
@@ -146,10 +146,11 @@ bool Plane::SplitPolygon(const VertexListPolygon& polygon, VertexListPolygon& fr
     back.vertices.Clear();
     Crossing sides;
     if (polygon.Count() < 3 || !sides.Walk(*this, polygon)) return false;
+    const bool isUpright = weldLength > 0 && polygon.AreaXY() < Tolerance;
     if (sides.entry == Crossing::None || sides.inFront == 0) {
         VertexListPolygon& whole = sides.inFront ? front : back;
         const bool copied = whole.vertices.Assign(polygon.vertices);
-        if (sides.entry == Crossing::None) Weld(whole, weldLength);
+        if (sides.entry == Crossing::None) Weld(whole, weldLength, isUpright);
         return copied;
     }
 
@@ -171,8 +172,8 @@ bool Plane::SplitPolygon(const VertexListPolygon& polygon, VertexListPolygon& fr
         if (!onlyTouches) add(back, in.place);
         complete &= AddRange(back, polygon, sides.entry, sides.exit);
     }
-    Weld(front, weldLength);
-    Weld(back, weldLength);
+    Weld(front, weldLength, isUpright);
+    Weld(back, weldLength, isUpright);
     return complete;
 }
 

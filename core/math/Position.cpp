@@ -88,13 +88,15 @@ wpstring Position::ToMapText() const {
 
 bool Position::FromMapText(const wpstring& text) {
     float northSouth, eastWest;
-    char first, second;
+    char first, second = 0;
     const auto matches = [&](const char16_t* format) {
-        return platform::Scan(text.Text(), format, &northSouth, &first, &eastWest, &second) == 4;
+        return platform::Scan(text.Text(), format, &northSouth, &first, &eastWest, &second) >= 3;
     };
     if (!matches(u"%f%hC %f%hC") && !matches(u"%f%hC, %f%hC")) return false;
-    // Whether the letter is one of the two; the second one negates the number.
+    // Whether the letter is one of the two; the second one negates the number. A zero has none: in the place of its
+    // letter stand the comma and the end.
     const auto apply = [](char letter, char positive, char negative, float& number) {
+        if (letter == ',' || letter == 0) return number == 0;
         const char upper = static_cast<char>(letter & ~0x20);
         if (upper == negative) number = -number;
         return upper == negative || upper == positive;

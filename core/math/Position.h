@@ -18,7 +18,10 @@ public:
     uint32_t cellId = 0;
     Frame frame;
 
-    bool IsValid() const { return LandDefs::IsValidCellId(cellId) && frame.IsValid(); }
+    // An origin may lie outside of its block, but not farther away than the world is wide.
+    bool IsValid() const {
+        return LandDefs::IsValidCellId(cellId) && frame.IsValid() && LandDefs::IsWithinReach(frame.origin);
+    }
     bool IsEqual(const Position& other) const { return cellId == other.cellId && frame.IsEqual(other.frame); }
 
     // `other` is the position in whose axes the point is given. The first answer is in the coordinates of this

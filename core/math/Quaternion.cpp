@@ -46,11 +46,6 @@ Vector Quaternion::Rotate(const Vector& v) const {
     return axes.right * v.x + axes.forward * v.y + axes.up * v.z;
 }
 
-Quaternion Quaternion::Multiply(const Quaternion& a, const Quaternion& b) {
-    return {a.w * b.w - a.x * b.x - a.y * b.y - a.z * b.z, a.w * b.x + a.x * b.w + a.y * b.z - a.z * b.y,
-            a.w * b.y - a.x * b.z + a.y * b.w + a.z * b.x, a.w * b.z + a.x * b.y - a.y * b.x + a.z * b.w};
-}
-
 Quaternion Quaternion::Slerp(const Quaternion& a, const Quaternion& b, float t) {
     const float cosine = a.w * b.w + a.x * b.x + a.y * b.y + a.z * b.z;
     const float sign = cosine < 0 ? -1.0f : 1.0f;
@@ -65,12 +60,6 @@ Quaternion Quaternion::Slerp(const Quaternion& a, const Quaternion& b, float t) 
     }
     fromB *= sign;
     return {a.w * fromA + b.w * fromB, a.x * fromA + b.x * fromB, a.y * fromA + b.y * fromB, a.z * fromA + b.z * fromB};
-}
-
-Axes Quaternion::ToAxes() const {
-    return {{1 - 2 * (y * y + z * z), 2 * (x * y + w * z), 2 * (x * z - w * y)},
-            {2 * (x * y - w * z), 1 - 2 * (x * x + z * z), 2 * (y * z + w * x)},
-            {2 * (x * z + w * y), 2 * (y * z - w * x), 1 - 2 * (x * x + y * y)}};
 }
 
 // The largest of the four words comes from the diagonal, the others from it and what stands beside the diagonal.

@@ -25,6 +25,7 @@ struct TwiceArea {
             z += (static_cast<double>(a.x) + b.x) * (static_cast<double>(a.y) - b.y);
         }
     }
+    double Length() const { return std::sqrt(x * x + y * y + z * z); }
 };
 
 }  // namespace
@@ -48,8 +49,7 @@ bool VertexListPolygon::GetLongEdgePlane(uint32_t index, float minLength, Plane&
 }
 
 float VertexListPolygon::VectorArea() const {
-    const TwiceArea twice(*this);
-    return static_cast<float>(std::sqrt(twice.x * twice.x + twice.y * twice.y + twice.z * twice.z) / 2);
+    return static_cast<float>(TwiceArea(*this).Length() / 2);
 }
 
 float VertexListPolygon::AreaXY() const {
@@ -64,21 +64,15 @@ bool VertexListPolygon::GetBoundingBox(BBox& box) const {
     return true;
 }
 
+// A corner gives no good normal where its edges run almost in line; the area does always.
 bool VertexListPolygon::GetPlane(Plane& plane) const {
-    if (IsSmallerThan(Tolerance)) return false;
-    Vector first;
-    for (uint32_t i = 0; i < Count(); i++) {
-        if (vertices[i].IsEqual(Previous(i))) continue;
-        const Vector direction = (vertices[i] - Previous(i)).Normalized();
-        const Vector normal = first.Cross(direction);
-        if (first == Vector::Zero) {
-            first = direction;
-        } else if (!normal.IsNearZero()) {
-            plane.SetFromNormalAndPoint(normal.Normalized(), vertices[0]);
-            return AllOnPlane(plane, Tolerance);
-        }
-    }
-    return false;
+    const TwiceArea twice(*this);
+    const double length = twice.Length();
+    if (length < 2 * Tolerance) return false;
+    const Vector normal{static_cast<float>(-twice.x / length), static_cast<float>(-twice.y / length),
+                        static_cast<float>(-twice.z / length)};
+    plane.SetFromNormalAndPoint(normal, vertices[0]);
+    return AllOnPlane(plane, Tolerance);
 }
 
 bool VertexListPolygon::AllOnPlane(const Plane& plane, float tolerance) const {
@@ -143,10 +137,11 @@ void VertexListPolygon::CollapseEdge(uint32_t index) {
     vertices.RemoveAt(index ? index : Count() - 1);
 }
 
-void VertexListPolygon::RemoveShortEdges(float minLength, bool clear) {
+void VertexListPolygon::RemoveShortEdges(float minLength, bool clear, bool isUpright) {
     if (Count() == 1) vertices.Clear();
     for (uint32_t i = 0; i < Count();) {
-        if ((vertices[i] - Previous(i)).HorizontalLengthSquared() >= minLength * minLength) {
+        const Vector way = vertices[i] - Previous(i);
+        if ((isUpright ? way.LengthSquared() : way.HorizontalLengthSquared()) >= minLength * minLength) {
             i++;
         } else if (Count() > 2) {
             CollapseEdge(i);

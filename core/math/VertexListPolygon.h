@@ -38,9 +38,9 @@ public:
 
     // An edge becomes a vertex in its middle.
     void CollapseEdge(uint32_t index);
-    // Lengths are seen from above. Two vertices are left at least, or, when these are too near as well and `clear` is
-    // set, none.
-    void RemoveShortEdges(float minLength, bool clear);
+    // Lengths are seen from above, unless the polygon is an upright one. Two vertices are left at least, or, when these
+    // are too near as well and `clear` is set, none.
+    void RemoveShortEdges(float minLength, bool clear, bool isUpright = false);
     bool RemoveReflexVertices(bool winding, float tolerance);
 
     // The convex outline of all points that were added.

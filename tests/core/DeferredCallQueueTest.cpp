@@ -18,8 +18,9 @@ TEST(DeferredCallQueue, RunsInOrderOfTimeAndKeepsTheRest) {
     for (const double due : {3.0, 1.0, 5.0, 2.0, 4.0, 3.5}) {
         queue.Push(MakeRef<Call>([&ran](double at) { ran.push_back(at); }), due);
     }
+    queue.Push(MakeRef<Call>([&ran](double at) { ran.push_back(at); }), std::nan(""));
     queue.RunDue(3.5);
-    EXPECT_THAT(ran, testing::ElementsAre(1, 2, 3, 3.5));
+    EXPECT_THAT(ran, testing::ElementsAre(3.5, 1, 2, 3, 3.5)) << "a call due at no time is due now";
     EXPECT_EQ(queue.Count(), 2u);
 }
 

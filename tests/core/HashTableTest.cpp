@@ -89,12 +89,19 @@ TEST(HashTable, AgreesWithAnOrdinaryMap) {
         table.GrowIfCrowded();
         ASSERT_EQ(table.Count(), model.size());
     }
-    HashTable64<uint32_t> copy;
-    copy.Insert(UINT64_MAX, 0);
-    copy.Assign(table);
-    EXPECT_EQ(copy.Count(), model.size());
-    for (const auto& node : copy)
-        EXPECT_EQ(model.at(node.key), node.value);
+}
+
+TEST(HashTable, CopiesKeepTheOrder) {
+    HashTable<uint32_t, int> table(47), other;
+    for (const uint32_t key : {5u, 52u, 3u, 99u, 16u})
+        table.Insert(key, 0);
+    other.Insert(7, 0);
+    other.Assign(table);
+    EXPECT_EQ(other.BucketCount(), 11u);
+    EXPECT_THAT(KeysOf(other), ElementsAre(99, 3, 5, 16, 52)) << "what meets in one bucket keeps its order";
+    const HashTable<uint32_t, int> copy(table);
+    EXPECT_EQ(copy.BucketCount(), 47u);
+    EXPECT_EQ(KeysOf(copy), KeysOf(table));
 }
 
 TEST(HashTable, FindsTheBucketOfEvery32BitNumber) {
@@ -172,6 +179,18 @@ TEST(PackableHashTable, MemoryFollowsTheEntriesAndNotTheHeader) {
     EXPECT_EQ(keys.size(), 30003u);
     for (size_t i = 1; i < keys.size(); i++)
         ASSERT_LE(keys[i - 1] % 50331599, keys[i] % 50331599);
+
+    // Neighbouring buckets, in whatever order: no entry is looked for among the others.
+    constexpr uint32_t Entries = 300000;
+    for (const uint32_t start : {0u, Entries}) {
+        std::vector<uint32_t> packed{0xFF000000 | Entries};
+        for (uint32_t i = 1; i <= Entries; i++)
+            packed.insert(packed.end(), {start ? start - i : i, 0});
+        ASSERT_TRUE(table.UnPack({reinterpret_cast<const uint8_t*>(packed.data()), packed.size() * 4}));
+        const std::vector<uint32_t> ordered = KeysOf(table);
+        EXPECT_EQ(ordered.size(), Entries);
+        EXPECT_TRUE(std::is_sorted(ordered.begin(), ordered.end()));
+    }
 
     const uint32_t lie[] = {0x00FFFFFF, 1, 2};
     EXPECT_FALSE(table.UnPack({reinterpret_cast<const uint8_t*>(lie), sizeof(lie)}));

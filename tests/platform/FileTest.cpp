@@ -126,17 +126,10 @@ TEST_F(FileTest, ReplacingKeepsLinksAndPermissions) {
 
 TEST_F(FileTest, FailedReplacingLeavesTheOldFileAlone) {
     WriteFile("real/settings", "old");
-    rlimit limit;
-    getrlimit(RLIMIT_FSIZE, &limit);
-    const rlimit tight{10, limit.rlim_max};
-    const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
-    setrlimit(RLIMIT_FSIZE, &tight);
-    const bool isWritten = WriteWholeFile(In("real/settings"), "much longer than the disk has room for");
-    const Error error = LastError();
-    setrlimit(RLIMIT_FSIZE, &limit);
-    std::signal(SIGXFSZ, oldHandler);
-
-    EXPECT_FALSE(isWritten);
+    const Error error = OnFullDisk(10, [&] {
+        EXPECT_FALSE(WriteWholeFile(In("real/settings"), "much longer than the disk has room for"));
+        return LastError();
+    });
     EXPECT_EQ(error, Error::DiskFull);
     EXPECT_EQ(Contents("real/settings"), "old");
     std::vector<FolderEntry> entries;

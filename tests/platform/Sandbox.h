@@ -2,11 +2,13 @@
 
 // A fresh folder for each test, with the user's and the machine's folders in it.
 
+#include <csignal>
 #include <cstdlib>
 #include <filesystem>
 #include <gtest/gtest.h>
 #include <map>
 #include <optional>
+#include <sys/resource.h>
 
 #include "platform/File.h"
 #include "platform/Process.h"
@@ -50,6 +52,20 @@ protected:
     std::string Contents(const std::string& name) const {
         std::string contents;
         return platform::ReadWholeFile(In(name), contents) ? contents : "(unreadable)";
+    }
+
+    // What `work` answers while no file can grow past so many bytes.
+    template <class Work>
+    static auto OnFullDisk(rlim_t room, Work&& work) {
+        rlimit limit;
+        getrlimit(RLIMIT_FSIZE, &limit);
+        const rlimit tight{room, limit.rlim_max};
+        const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
+        setrlimit(RLIMIT_FSIZE, &tight);
+        const auto result = work();
+        setrlimit(RLIMIT_FSIZE, &limit);
+        std::signal(SIGXFSZ, oldHandler);
+        return result;
     }
 
     // Runs the second program and answers its exit code.

@@ -34,9 +34,10 @@ TEST(KeywordBlockParser, HandlesKeywordsInTwoPasses) {
         {"name[n] name[m] loop loop[2] what why", true, "name(n) | loop() ",
          "warning: Keyword specified more than once;warning: Keyword specified multiple times;warning: Unknown keyword;"
          "warning: Unknown keyword;"},
-        {"name[n] loop[bad] loop[2] sound", false, "name(n) | loop(bad) loop(2) ", "warning: Bad number of sub-nodes;"},
+        {"name[n] loop[bad] loop[2] sound", false, "name(n) | loop(bad) loop(2) ",
+         "Bad value for keyword loop;warning: Bad number of sub-nodes;"},
         {"name loop", false, "| loop() ", "warning: Bad number of sub-nodes;Missing required keyword name;"},
-        {"name[bad] loop", false, "name(bad) | loop() ", ""},
+        {"name[bad] loop", false, "name(bad) | loop() ", "Bad value for keyword name;"},
     };
     const auto parser = Hooks();
     for (const auto& [text, isGood, log, messages] : cases) {

@@ -199,6 +199,11 @@ TEST_F(PFileParserFiles, AKeptFileIsRewrittenInPlace) {
     EXPECT_EQ(Contents("names.txt"), "\nb\n");
     EXPECT_TRUE(other.ParseFile(unread, Path("names.txt")));
     EXPECT_FALSE(parser.Rewrite(root));
+
+    ASSERT_TRUE(parser.ParseFile(root, Path("names.txt"), true));
+    root.AddStringChild("more than the disk has room for");
+    EXPECT_FALSE(OnFullDisk(8, [&] { return parser.Rewrite(root); }));
+    EXPECT_EQ(Contents("names.txt"), "\nb\n");
 }
 
 }  // namespace

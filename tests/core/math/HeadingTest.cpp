@@ -34,9 +34,9 @@ TEST(HeadingTest, TurnsAndComparesByTheShorterWay) {
 
 TEST(HeadingTest, NamesSixteenPoints) {
     const std::pair<float, const char16_t*> points[] = {
-        {0, u"N"},        {11.2f, u"N"},     {11.25f, u"NNE"}, {45, u"NE"},     {78.75f, u"ENE"}, {90, u"E"},
-        {112, u"ESE"},    {180, u"S"},       {200, u"SSW"},    {250, u"WSW"},   {270, u"W"},      {315, u"NW"},
-        {348.7f, u"NNW"}, {348.75f, u"NNW"}, {348.8f, u"N"},   {359.99f, u"N"},
+        {0, u"N"},      {11.25f, u"N"}, {11.3f, u"NNE"},  {33.7f, u"NNE"},  {33.75f, u"NE"}, {56.25f, u"NE"},
+        {78.75f, u"E"}, {90, u"E"},     {112, u"ESE"},    {180, u"S"},      {200, u"SSW"},   {250, u"WSW"},
+        {270, u"W"},    {315, u"NW"},   {326.25f, u"NW"}, {348.7f, u"NNW"}, {348.75f, u"N"}, {359.99f, u"N"},
     };
     for (const auto& [degrees, name] : points)
         EXPECT_EQ(Heading(degrees).ToCompassText(), name) << degrees;

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 #include <string>
 
+#include "core/DynArray.h"
 #include "core/Services.h"
 #include "core/math/BBox.h"
 #include "core/math/CellOrigin.h"
@@ -136,11 +137,17 @@ TEST_F(LandTest, ChangesTheLandscapeWholeOrNotAtAll) {
     LndData::ClearCurrent();
     LndData::SetGridDimensions(9, 9);
     EXPECT_EQ(LandDefs::BlocksY(), 3);
+    const auto refused = std::make_shared<LndData>();
+    refused->vertexMargin = -1;
+    EXPECT_FALSE(LndData::SetCurrent(refused));
+    EXPECT_EQ(LandDefs::BlockLength(), 80);
 }
 
 TEST_F(LandTest, MeasuresAcrossBlocks) {
     EXPECT_EQ(LandDefs::BlockOffset(0x12340001, 0x13330105), (Vector{192, -192, 0}));
     const Position here = At(0x12340001, {1, 2, 3}), east = At(0x13340001, {1, 2, 3});
+    EXPECT_TRUE(At(0x12340001, {-40000, 40000, -500}).IsValid());
+    EXPECT_FALSE(At(0x12340001, {0, 50000, 0}).IsValid());  // the world is 48960 m wide
     EXPECT_EQ(here.GetOffset(east), (Vector{192, 0, 0}));
     EXPECT_EQ(here.Distance(east), 192);
     EXPECT_NEAR(here.HeadingTo(east).GetDegrees(), 90, 1e-3);
@@ -192,7 +199,9 @@ TEST_F(LandTest, FindsTheOutdoorCellOfAPlace) {
 
 TEST_F(LandTest, ReadsAndWritesPlacesAsText) {
     Position place;
-    for (const char16_t* text : {u"49.8S, 0.4E", u"12.3N, 45.6W", u"0.1N, 99.9E"}) {
+    // The middle of this world lies on the border of two cells, each way.
+    for (const char16_t* text :
+         {u"49.8S, 0.4E", u"12.3N, 45.6W", u"0.1N, 99.9E", u"0.0, 0.4E", u"0.4S, 0.0", u"0.0, 0.0"}) {
         ASSERT_TRUE(place.FromMapText(text));
         EXPECT_TRUE(place.IsValid());
         EXPECT_EQ(place.ToMapText(), text);
@@ -202,7 +211,8 @@ TEST_F(LandTest, ReadsAndWritesPlacesAsText) {
     EXPECT_EQ(place.cellId, 0x80400001u);
     EXPECT_EQ(place.frame.origin, (Vector{12, 12, 0}));
     EXPECT_EQ(place.ToGlobalXYText(), u"1024 512");
-    for (const char16_t* bad : {u"", u"N", u"12.3X 45.6E", u"12.3N 45.6N", u"12.3N", u"400N 1E", u"1e30N 1E"}) {
+    for (const char16_t* bad :
+         {u"", u"N", u"12.3X 45.6E", u"12.3N 45.6N", u"12.3N", u"12.3N, 4.5", u"12.3, 4.5E", u"400N 1E", u"1e30N 1E"}) {
         EXPECT_FALSE(place.FromMapText(bad));
     }
 
@@ -280,6 +290,12 @@ TEST_F(LandTest, FollowsRaysFromBlockToBlock) {
         EXPECT_THAT(ray.GetEnd() + corner, Near(to, 0.01f));
         EXPECT_THAT(inside.origin, Near(from));
         EXPECT_THAT(inside.GetEnd(), Near(ray.origin + corner, 0.01f));
+    }
+    for (const Vector& far : {Vector{1e10f, 0, 0}, {-1e10f, 3e9f, 1e5f}}) {
+        Ray ray = Ray::Between({96, 96, 0}, far), inside;
+        uint32_t code;
+        while (LandDefs::CrossBlockEdge(ray, inside, code)) {  // it ends
+        }
     }
 }
 

@@ -87,6 +87,12 @@ TEST(SplitPolygonTest, WeldsShortEdges) {
     EXPECT_EQ(std::pair(front.Count(), back.Count()), std::pair(5u, 3u));
     EXPECT_TRUE(plane.SplitPolygon(Square(0, 0, 2), front, back, cut, 0.25f));
     EXPECT_EQ(std::pair(front.Count(), back.Count()), std::pair(4u, 0u));
+
+    // Seen from above, the edges of a wall have no length.
+    const VertexListPolygon wall = Make({{0, 0, 0}, {2, 0, 0}, {2, 0, 3}, {0, 0, 3}});
+    EXPECT_TRUE((Plane{{1, 0, 0}, -0.5f}.SplitPolygon(wall, front, back, cut, 0.25f)));
+    EXPECT_FLOAT_EQ(front.VectorArea(), 4.5f);
+    EXPECT_FLOAT_EQ(back.VectorArea(), 1.5f);
 }
 
 TEST(PlaneSectionTest, IsWhereAPlaneCutsABox) {
@@ -101,6 +107,8 @@ TEST(PlaneSectionTest, IsWhereAPlaneCutsABox) {
              Case{{{0, -1, 0}, 1}, 4},
              Case{{{0.70710678f, 0, 0.70710678f}, -1.41421356f}, 5.656854f},
              Case{{{-0.70710678f, 0, 0.70710678f}, -0.70710678f}, 2.828427f},
+             Case{{{0, 0, 1}, 0}, 4},  // in a face
+             Case{{{-1, 0, 0}, 2}, 4},
              Case{{{0, 0, 1}, -3}, 0},
              Case{{{0, 0, 2}, -1}, 0},
          }) {
@@ -135,6 +143,14 @@ TEST(PolygonTest, KnowsItsAreaPlaneAndShape) {
     EXPECT_TRUE(roof.SolveHeightAt(point, isOutside, false));
     EXPECT_FLOAT_EQ(point.z, 3);
     EXPECT_TRUE(isOutside);
+
+    // Three corners almost in line, as cuts leave them, tell nothing about the slope.
+    const auto onSlope = [](float x, float y) { return Vector{x, y, 100 + 0.3f * x + 0.2f * y}; };
+    const VertexListPolygon slope =
+        Make({onSlope(10, -0.004f), onSlope(20, 0), onSlope(20, 20), onSlope(0, 20), onSlope(0, 0)});
+    point = {3, 15, 0};
+    EXPECT_TRUE(slope.SolveHeightAt(point, isOutside, false));
+    EXPECT_NEAR(point.z, 103.9, 1e-3);
 
     // Not flat: half way between edges that lie as high on the mean, and on an edge as high as the edge.
     const VertexListPolygon saddle = Make({{0, 0, 0}, {2, 0, 4}, {2, 2, 0}, {0, 2, 4}});

@@ -36,6 +36,9 @@ TEST(MatrixTest, InvertsWhatItMultiplies) {
     rotation.SetRow(3, {0, 0, 0});
     EXPECT_THAT(Entries(rotation * inverse), AreNear(Matrix4()));
 
+    size.SetScale(0.001f, 0.001f, 0.001f);  // small things have such scales
+    EXPECT_GT(inverse.Invert(size), 0);
+    EXPECT_FLOAT_EQ(inverse.m[5], 1000);
     size.SetScale(1, 0, 1);
     EXPECT_EQ(inverse.Invert(size), 0);
     EXPECT_EQ(inverse.m[5], 1);  // the adjugate
@@ -77,6 +80,7 @@ TEST(NoiseTest, IsSmoothAndTheSameEverywhere) {
     for (const double whole : {-3.0, 0.0, 17.0})
         EXPECT_EQ(Noise1D(whole), 0);
     EXPECT_EQ(Noise1D(-20000.5), Noise1D(-10000));
+    EXPECT_EQ(Noise1D(std::nan("")), 0);
     // Reckoned once by other means.
     EXPECT_NEAR(Noise1D(0.25), -0.073150634765625, 1e-9);
     EXPECT_NEAR(Noise1D(300.75), 0.123687744140625, 1e-9);

@@ -136,6 +136,26 @@ TEST(BBoxTest, GrowsTurnsAndShowsItsFaces) {
     }
 }
 
+TEST(BBoxTest, EmptyAddsAndMeetsNothing) {
+    const BBox empty, point{{1, 1, 1}, {1, 1, 1}}, all{{-9, -9, -9}, {9, 9, 9}};
+    BBox box = point, turned = all;
+    empty.AddTo(box);
+    EXPECT_EQ(box.min, box.max);
+    turned.SetFromTransformedBox(empty, Position(), Position());
+    EXPECT_TRUE(turned.IsEmpty());
+
+    float fraction;
+    VertexListPolygon section;
+    for (const BBox& each : {empty, point}) {
+        const bool meets = !each.IsEmpty();
+        EXPECT_EQ(each.Overlaps(all, 0) && all.Overlaps(each, 0), meets);
+        EXPECT_EQ(each.IntersectsSphere({{0, 0, 0}, 9}), meets);
+        EXPECT_EQ(each.IntersectsCylinder({{0, 0, 0}, 9, 9}), meets);
+        EXPECT_EQ(each.IntersectRay(Ray::Between({0, 0, 0}, {2, 2, 2}), fraction), meets);
+        EXPECT_FALSE(each.PlaneSection({{0, 0, 1}, -1}, section));
+    }
+}
+
 TEST(PlaneTest, CutsRaysAndSegments) {
     const Plane floor{{0, 0, 1}, -2};
     EXPECT_EQ(floor.ToString(), "N = (0.000, 0.000, 1.000), d = -2.000\n");
@@ -273,6 +293,32 @@ TEST(ConeTest, TouchesWhatReachesIntoIt) {
     EXPECT_TRUE(cone.IntersectsCylinder({{1.5f, 5, 0.2f}, 5, 0.1f}));
     EXPECT_FALSE(cone.IntersectsCylinder({{1, -2, -1}, 2, 1}));
     EXPECT_FALSE(cone.IntersectsCylinder({{1, 3, 2.5f}, 2, 0.5f}));
+}
+
+// Held against points of the boxes: in the cone, and well outside of it.
+TEST(ConeTest, MeetsBoxesWithItsFlankToo) {
+    constexpr int Steps = 10;
+    int hits = 0, misses = 0;
+    for (int i = 0; i < 400; i++) {
+        const Vector apex = RandomVector(3), axis = RandomVector(1).Normalized(), corner = RandomVector(6);
+        const BBox box{corner, corner + Vector{RandomFloat(0, 5), RandomFloat(0, 5), RandomFloat(0, 5)}};
+        const float length = RandomFloat(1, 6), halfAngle = RandomFloat(0.1f, 2.5f);
+        bool isInside = false, isNear = false;
+        for (int step = 0; step < Steps * Steps * Steps; step++) {
+            const Vector part{static_cast<float>(step % Steps), static_cast<float>(step / Steps % Steps),
+                              static_cast<float>(step / Steps / Steps)};
+            const Vector way = corner + (box.max - corner).ScaledBy(part / (Steps - 1)) - apex;
+            const double angle = ArcCosine(way.Normalized().Dot(axis));
+            const float doubt = 0.5f;
+            isInside |= way.Length() < length - 1e-3f && angle < halfAngle - 1e-3f;
+            isNear |= way.Length() < length + doubt &&
+                      (way.Length() < 2 || angle * way.Length() < halfAngle * way.Length() + doubt);
+        }
+        const bool meets = Cone(apex, length, axis, halfAngle).IntersectsBox(box);
+        EXPECT_TRUE(meets ? isNear : !isInside) << i;
+        (meets ? hits : misses)++;
+    }
+    EXPECT_GT(std::min(hits, misses), 50);
 }
 
 TEST(SphereSectorTest, ReachesFromHeadingToHeading) {
