@@ -22,6 +22,7 @@
 #include "client/ui/UIScreenManager.h"
 #include "core/DeferredCallQueue.h"
 #include "core/GameClock.h"
+#include "core/config/OptionTable.h"
 #include "core/config/Preferences.h"
 #include "core/config/PreferencesFile.h"
 #include "platform/CodePage.h"
@@ -31,6 +32,7 @@ namespace {
 
 ClientApplication* application = nullptr;
 
+constexpr uint32_t Languages = 0x4000002A;  // their enumeration
 constexpr uint32_t DefaultLanguage = 0x80000001;
 
 namespace message {
@@ -39,17 +41,6 @@ constexpr uint16_t BadGraphics = 122;
 constexpr uint16_t BadData = 201;
 constexpr uint16_t AlreadyRunning = 204;
 }  // namespace message
-
-// Places in the preferences file that are read without an option.
-namespace preference {
-constexpr uint32_t NetworkGroup = 0x4000000F;
-constexpr uint32_t GeneralGroup = 0x40000010;
-constexpr uint32_t Language = 0x4000003C;
-constexpr uint32_t InputMethod = 0x40000077;
-constexpr uint32_t AddressMask = 0x4000006F;
-constexpr uint32_t SearchesPort = 0x40000070;
-constexpr uint32_t OutgoingPort = 0x40000071;
-}  // namespace preference
 
 }  // namespace
 
@@ -69,7 +60,7 @@ bool ClientApplication::Init(ArgumentVector arguments, bool skipFirst) {
 // --- starting up and taking down ---
 
 // Each stands on those before it.
-const ClientApplication::Step ClientApplication::startUpSteps[] = {
+const ClientApplication::StartUpStep ClientApplication::startUpSteps[] = {
     {"only client", [](ClientApplication& app) { return !app.IsAlreadyRunning(); }},
     {"clock",
      [](ClientApplication& app) {
@@ -124,7 +115,7 @@ const ClientApplication::Step ClientApplication::startUpSteps[] = {
 
 bool ClientApplication::StartUp(const PString& title, int32_t, int32_t) {
     windowTitle = title;
-    for (const Step& step : startUpSteps) {
+    for (const StartUpStep& step : startUpSteps) {
         CrashReporter::DebugPrint("Starting: %s", step.name);
         const uint32_t boxes = CountMessageBoxes();
         if (step.run(*this)) continue;
@@ -185,9 +176,25 @@ bool ClientApplication::RegisterReceivers() {
 
 bool ClientApplication::OpenDatFiles() {
     database = ClassFactory::Get()->CreateDatabase();
-    if (!database->OpenDatFiles("vantor.dat", readOnlyData) || !database->OpenLocalDat(GetLanguage())) return false;
+    if (!database->OpenDatFiles("vantor.dat", readOnlyData)) return false;
+    ReportMissingNames();
+    if (!database->OpenLocalDat(GetLanguage())) return false;
     FollowLanguage();
     return true;
+}
+
+// Whatever the data files do not name is passed over; here it is told once.
+void ClientApplication::ReportMissingNames() const {
+    const PString wanted = GetLanguageName();
+    uint32_t id = 0;
+    if (!wanted.IsEmpty() && !EnumNameToValue(Languages, wanted, id))
+        CrashReporter::DebugPrint("There is no language \"%s\"", wanted);
+    for (const OptionRow& row : option_table::Rows) {
+        PString section, entry;
+        if (!Option::FindIniNames(static_cast<uint32_t>(row.group), row.key, section, entry))
+            CrashReporter::DebugPrint("The data files have no name for the option %s: it cannot be kept",
+                                      PString(row.name));
+    }
 }
 
 // Texts of one byte a character are in the code page of the player's language, which is known only now.
@@ -199,19 +206,19 @@ void ClientApplication::FollowLanguage() {
     SetAccount(typedAccount.ToNarrow());
 }
 
+PString ClientApplication::GetLanguageName() const {
+    return language.IsEmpty() ? PreferencesFile::GetInstance()->ReadString(OptionNamed("Language")) : language;
+}
+
 uint32_t ClientApplication::GetLanguage() const {
-    PString name(language);
-    if (name.IsEmpty())
-        (void)PreferencesFile::GetInstance()->GetString(preference::GeneralGroup, preference::Language, name);
-    constexpr uint32_t Languages = 0x4000002A;
+    const PString name = GetLanguageName();
     uint32_t id = 0;
     return !name.IsEmpty() && EnumNameToValue(Languages, name, id) ? id : DefaultLanguage;
 }
 
 bool ClientApplication::CreateInput() {
-    uint32_t wantsInputMethod = 0;
-    (void)PreferencesFile::GetInstance()->GetUInt(preference::GeneralGroup, preference::InputMethod, wantsInputMethod);
-    ImeSupport::Install(window->Handle(), inputMethod || wantsInputMethod);
+    const bool isWanted = inputMethod || PreferencesFile::GetInstance()->ReadBool(OptionNamed("InputMethod"));
+    ImeSupport::Install(window->Handle(), isWanted);
     if (!InputActionDispatcher::Create(std::make_unique<PlayerMovementControl>())) return false;
     InputActionDispatcher::Get()->SetInterface(UIManager::Get());
     return true;
@@ -231,15 +238,11 @@ std::unique_ptr<NetAuthenticator> ClientApplication::PrepareLogin() {
 
 NetErrorRecord ClientApplication::Connect() {
     const PreferencesFile& file = *PreferencesFile::GetInstance();
-    PString mask;
-    (void)file.GetString(preference::NetworkGroup, preference::AddressMask, mask);
-    uint32_t searchesPort = 1;
-    (void)file.GetUInt(preference::NetworkGroup, preference::SearchesPort, searchesPort);
-    uint32_t localPort = static_cast<uint32_t>(outgoingPort);
-    if (outgoingPort == 0) (void)file.GetUInt(preference::NetworkGroup, preference::OutgoingPort, localPort);
-
-    const NetErrorRecord error = net->Connect(static_cast<uint16_t>(port), host, PrepareLogin(),
-                                              {mask.ToWide(), searchesPort != 0, static_cast<uint16_t>(localPort)});
+    const uint32_t localPort = outgoingPort != 0 ? outgoingPort : file.ReadUInt(OptionNamed("LocalPort"));
+    const NetErrorRecord error =
+        net->Connect(static_cast<uint16_t>(port), host, PrepareLogin(),
+                     {file.ReadString(OptionNamed("LocalAddress")).ToWide(),
+                      file.ReadBool(OptionNamed("FindLocalPort")), static_cast<uint16_t>(localPort)});
     isConnected = isConnected || error.IsSuccess();
     return error;
 }
@@ -266,39 +269,40 @@ void ClientApplication::Run() {
 }
 
 // Input and messages come before the world, the interface and the drawing, which show their effect in the same frame.
-const ClientApplication::Step ClientApplication::frameSteps[] = {
-    {"clock", [](ClientApplication&) { return GameClock::Update(), true; }},
-    {"network", [](ClientApplication& app) { return !app.isConnected || (app.net->Tick(), true); }},
-    {"packets", [](ClientApplication& app) { return app.packets->Service(), true; }},
-    {"database", [](ClientApplication& app) { return app.database->Service(), true; }},
+const ClientApplication::FrameStep ClientApplication::frameSteps[] = {
+    {"clock", [](ClientApplication&) { GameClock::Update(); }},
+    {"network",
+     [](ClientApplication& app) {
+         if (app.isConnected) app.net->Tick();
+     }},
+    {"packets", [](ClientApplication& app) { app.packets->Service(); }},
+    {"database", [](ClientApplication& app) { app.database->Service(); }},
     {"movement",
      [](ClientApplication&) {
          if (PlayerMovementControl* movement = PlayerMovementControl::Get()) movement->Update();
-         return true;
      }},
-    {"world", [](ClientApplication& app) { return app.worldView->Update(), true; }},
-    {"sound", [](ClientApplication& app) { return app.sound->Update(app.worldView->GetViewPosition(), {}), true; }},
-    {"game messages", [](ClientApplication& app) { return app.router->Pump(), true; }},
-    {"chat messages", [](ClientApplication& app) { return app.HandleChatMessages(), true; }},
-    {"actions", [](ClientApplication&) { return InputActionDispatcher::Get()->Update(), true; }},
-    {"deferred calls", [](ClientApplication&) { return DeferredCalls().RunDue(GameClock::GameTime()), true; }},
-    {"interface", [](ClientApplication&) { return UIManager::Get()->Update(), true; }},
-    {"scene", [](ClientApplication& app) { return app.worldView->PrepareFrame(), true; }},
-    {"drawing", [](ClientApplication& app) { return app.DrawFrame(), true; }},
-    {"window", [](ClientApplication& app) { return !app.window->MessagePump(); }},
+    {"world", [](ClientApplication& app) { app.worldView->Update(); }},
+    {"sound", [](ClientApplication& app) { app.sound->Update(app.worldView->GetViewPosition(), {}); }},
+    {"game messages", [](ClientApplication& app) { app.router->Pump(); }},
+    {"chat messages", [](ClientApplication& app) { app.HandleChatMessages(); }},
+    {"actions", [](ClientApplication&) { InputActionDispatcher::Get()->Update(); }},
+    {"deferred calls", [](ClientApplication&) { DeferredCalls().RunDue(GameClock::GameTime()); }},
+    {"interface", [](ClientApplication&) { UIManager::Get()->Update(); }},
+    {"scene", [](ClientApplication& app) { app.worldView->PrepareFrame(); }},
+    {"drawing", [](ClientApplication& app) { app.DrawFrame(); }},
+    {"window", [](ClientApplication& app) { app.window->MessagePump(); }},
 };
 
 bool ClientApplication::Frame() {
-    bool goesOn = true;
-    for (const Step& step : frameSteps) {
+    for (const FrameStep& step : frameSteps) {
         if (frameCount->GetValue() == 0) CrashReporter::DebugPrint("First frame: %s", step.name);
-        goesOn = step.run(*this);
+        step.run(*this);
     }
-    return goesOn;
+    return !IsQuitRequested();
 }
 
 bool ClientApplication::ModalWaitFrame() {
-    const bool quits = window->MessagePump();
+    window->MessagePump();
     GameClock::Update();
     worldView->Update();
     sound->Update(worldView->GetViewPosition(), {});
@@ -306,7 +310,7 @@ bool ClientApplication::ModalWaitFrame() {
     if (InputActionDispatcher* input = InputActionDispatcher::Get()) input->Update();
     UIManager::Get()->Update();
     if (window->IsActive()) DrawFrame();
-    return !quits;
+    return !IsQuitRequested();
 }
 
 void ClientApplication::DrawFrame() {

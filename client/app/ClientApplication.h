@@ -68,7 +68,6 @@ protected:
     void OnParseFailed() override;
     int32_t GetConsoleWidth() override { return -1; }
     void RegisterOptions(CommandLineArgTable& table) override;
-    bool BindValue(const CommandLineArg& option, const PString& value) override;
 
     // One frame; false ends the loop.
     virtual bool Frame();
@@ -78,27 +77,28 @@ protected:
 
 private:
     // The client's life is written down as steps, which its log names as they are taken.
-    struct Step {
+    struct StartUpStep {
         const char* name;
         bool (*run)(ClientApplication& app);
         uint16_t message = 0;  // for the player, when it fails and he has not been told why
     };
-    static const Step startUpSteps[13];
-    static const Step frameSteps[15];
-
-    // What an option does beside filling its field. False fails the whole command line.
-    struct OptionAction {
-        const char* option;
-        bool (*apply)(ClientApplication& app, const PString& value);
+    struct FrameStep {
+        const char* name;
+        void (*run)(ClientApplication& app);
     };
-    static const OptionAction optionActions[19];
+    static const StartUpStep startUpSteps[];
+    static const FrameStep frameSteps[];
+
     bool Refuse(const char* why);
     bool TakeLoginTicket();
+    bool SetGoreAmount(const PString& name);
 
     bool IsAlreadyRunning();
     bool CreateNetwork();
     bool RegisterReceivers();
     bool OpenDatFiles();
+    PString GetLanguageName() const;
+    void ReportMissingNames() const;
     void FollowLanguage();
     bool CreateInput();
     void HandleChatMessages();
@@ -114,7 +114,7 @@ private:
     wpstring host;
     wpstring playerText;
     int32_t port = 7304;
-    int32_t outgoingPort = 0;  // 0: not given
+    uint32_t outgoingPort = 0;  // 0: not given
     int32_t width = 1024;
     int32_t height = 768;
     bool windowed = true;

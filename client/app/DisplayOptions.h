@@ -8,6 +8,7 @@
 #include "client/render/DisplaySettings.h"
 #include "core/config/BoolOption.h"
 #include "core/config/ChoiceOption.h"
+#include "core/config/OptionTable.h"
 #include "platform/graphics/GraphicsAdapter.h"
 
 class DisplayOptions {
@@ -26,10 +27,10 @@ public:
 
 private:
     ChoiceOption resolution;
-    BoolOption fullScreen;
-    BoolOption tripleBuffering;
-    BoolOption optimalRefreshRate;
-    BoolOption syncToRefresh;
-    BoolOption antialiasing;
+    BoolOption fullScreen{OptionNamed("FullScreen")};
+    BoolOption tripleBuffering{OptionNamed("TripleBuffering")};
+    BoolOption optimalRefreshRate{OptionNamed("OptimalRefreshRate")};
+    BoolOption syncToRefresh{OptionNamed("SyncToDisplayRefresh")};
+    BoolOption antialiasing{OptionNamed("Antialiasing")};
     std::optional<platform::Size> sizeOverride;
 };

@@ -3,6 +3,7 @@
 #include "client/app/MainWindow.h"
 #include "client/app/Program.h"
 #include "client/data/text/StringInfo.h"
+#include "client/glue/GameScriptHost.h"
 #include "client/input/PlayerKeyMaps.h"
 #include "client/script/GameEventRegistry.h"
 #include "core/PackCursor.h"
@@ -31,8 +32,7 @@ void GameClientApplication::RegisterOptions(CommandLineArgTable& table) {
         {Value, 0, "migration2Timeout", "<milliseconds> : How long to wait for the second answer.",
          &migrationTimeouts[1]},
     };
-    for (const CommandLineArg& option : options)
-        AddArgument(table, option);
+    AddArguments(table, options);
     ClientApplication::RegisterOptions(table);
 }
 
@@ -57,6 +57,7 @@ bool GameClientApplication::StartUp(const PString& title, int32_t width, int32_t
     }
     if (!ClientApplication::StartUp(title, width, height)) return false;
     GameEventRegistry::Get()->Register(game_event::PlayerNamed.id, *this);
+    (void)GameScriptHost::Restart();  // without scripts it is a client, too; the log says why
     LoadKeyMaps();
     return true;
 }

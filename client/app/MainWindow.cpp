@@ -97,8 +97,7 @@ bool MainWindow::Open() {
                              .style = platform::class_style::DoubleClicks,
                              .proc = MainWindowProc,
                              .icon = MakeProgramIcon(),
-                             .menuName = name.Text(),
-                             .narrowCharacters = true});
+                             .menuName = name.Text()});
     window = platform::CreateWindow({.className = name.Text(),
                                      .title = name.ToWide().Text(),
                                      .style = StyleFor(mode),
@@ -255,7 +254,7 @@ void MainWindow::Want(bool active) {
     }
 }
 
-bool MainWindow::MessagePump() {
+void MainWindow::MessagePump() {
     platform::Message each;
     while (platform::PeekMessage(each) && each.message != message::Quit) {
         if (ImePreFilter(each) || (HelpComponent::Get() && HelpComponent::Get()->TranslateAccelerator(each))) continue;
@@ -264,7 +263,6 @@ bool MainWindow::MessagePump() {
     }
     Pace();
     ApplyPending();
-    return quitRequested;
 }
 
 void MainWindow::Pace() {

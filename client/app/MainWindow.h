@@ -22,8 +22,8 @@ public:
     ~MainWindow() override;
 
     // Handles what waits in the queue and paces the frames: a millisecond of sleep while the client is active, ten
-    // frames a second otherwise. True once the program is to end.
-    bool MessagePump();
+    // frames a second otherwise. Whoever calls it asks IsQuitRequested afterwards.
+    void MessagePump();
 
     platform::Window Handle() const { return window; }
     bool IsActive() const { return isActive; }

@@ -1,5 +1,7 @@
 #include "client/app/Program.h"
 
+#include <cstdio>
+
 #include "client/app/ClassFactory.h"
 #include "client/app/ClientApplication.h"
 #include "client/data/MissingDataDialog.h"
@@ -70,7 +72,10 @@ int RunProgram(const PString& commandLine) {
     if (!CrashReporter::Initialize()) return 1;
     std::vector<char> buffer;
     std::vector<const char*> arguments;
-    if (!SplitCommandString(commandLine.Text(), buffer, arguments)) return 1;
+    if (!SplitCommandString(commandLine.Text(), buffer, arguments)) {
+        std::fputs("A quote in the command line has no end.\n", stderr);
+        return 1;
+    }
 
     SetThreadReporter(std::make_unique<DataErrorReporter>(ReportMode::Silent));
     constexpr uint32_t AllButZeroDivide = 0x80017;

@@ -13,7 +13,7 @@ std::unique_ptr<ActionLog> ActionLog::MakeIfWanted() {
 
 void ActionLog::OnInput(uint32_t action, float value, uint32_t, uint32_t inputCode, uint32_t) {
     constexpr uint32_t Actions = 0x4000001D;
-    if (action == input_action::CursorX || action == input_action::CursorY) return;
+    if (input_action::IsOfCursor(action)) return;
     PString name, line;
     EnumValueToName(Actions, action, name);
     line.Format("input: %s: action 0x%08X %s %g\n", InputNameByCode(inputCode), action, name, value);

@@ -42,11 +42,13 @@ bool IsHelpAction(uint32_t action) {
     return IsWithin(action, input_action::FirstHelp, input_action::LastHelp);
 }
 
-// Arrows and the like count as the keys of their own, also on the number pad; of Shift, Control and Alt there are two.
+// A key is known by its place, whatever the keyboard's language writes on it. Arrows and the like, and Enter, count as
+// the keys of their own on the number pad too.
 uint32_t CodeOfKey(uint16_t virtualKey, uint32_t keyData) {
-    const bool isPair = IsWithin(virtualKey, platform::key::Shift, platform::key::Alt);
-    const uint32_t scanCode = (keyData >> 16 & 0x7F) | (keyData >> 17 & 0x80);
-    return input_code::Key + (isPair && scanCode != 0 ? scanCode : platform::key::ScanCode(virtualKey));
+    namespace key = platform::key;
+    const bool isOfItsOwn = IsWithin(virtualKey, key::PageUp, key::Delete) || virtualKey == key::Return;
+    const uint32_t place = (keyData >> 16 & 0x7F) | (keyData >> 17 & 0x80);
+    return input_code::Key + (isOfItsOwn || place == 0 ? key::ScanCode(virtualKey) : place);
 }
 
 // Those that belong to the key which the window tells.
@@ -236,13 +238,14 @@ void DirectInputManager::HandleWheel(const Input& input) {
 }
 
 void DirectInputManager::TellCursor() {
+    if (!GetActiveWindow()) return;
     const platform::Point now = window.FromScreen(platform::CursorPosition());
-    const platform::Point before = std::exchange(toldCursor, now);
+    const std::optional<platform::Point> before = std::exchange(toldCursor, now);
     const uint32_t time = platform::Ticks();
-    if (now.x != before.x) {
+    if (!before || now.x != before->x) {
         Deliver(input_action::CursorX, static_cast<float>(now.x), time, input_code::MouseX, sharedMouse);
     }
-    if (now.y != before.y) {
+    if (!before || now.y != before->y) {
         Deliver(input_action::CursorY, static_cast<float>(now.y), time, input_code::MouseY, sharedMouse);
     }
 }
@@ -256,8 +259,7 @@ void DirectInputManager::TellCapture(uint32_t code, uint32_t modifiers) {
 }
 
 void DirectInputManager::Deliver(uint32_t action, float value, uint32_t time, uint32_t code, uint32_t device) {
-    const bool isCursor = action == input_action::CursorX || action == input_action::CursorY;
-    if (!GetActiveWindow() || (isCursor && IsMouseLook())) return;
+    if (!GetActiveWindow() || (input_action::IsOfCursor(action) && IsMouseLook())) return;
     listeners.Tell(input_interest::Actions, [&](InputListener& listener) {
         listener.OnInput(action, value, time, code, device);
         return true;
@@ -274,6 +276,7 @@ void DirectInputManager::OnMouseLookChanged(bool on) {
         on ? static_cast<void>(mouse.Acquire()) : mouse.Unacquire();
     }
     if (!on) platform::SetCursorPosition(savedCursor);
+    toldCursor.reset();  // the interface has it in the middle
     host.ShowCursor(!on);
 }
 

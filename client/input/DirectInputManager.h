@@ -12,6 +12,7 @@
 // Nothing on this way allocates memory.
 
 #include <memory>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -121,7 +122,7 @@ private:
     DoubleClicks doubleClicks;
     HashTable<uint32_t, wpstring> names{256};  // of input codes, as far as they were asked for
     platform::Point delta;                     // of this frame
-    platform::Point toldCursor;
+    std::optional<platform::Point> toldCursor;
     platform::Point savedCursor;  // on the screen, while the mouse looks
     int32_t wheelRest = 0;        // what is left of a notch
     bool skipsMouse = false;      // until the next frame, after the cursor was taken or given back

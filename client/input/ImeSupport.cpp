@@ -1,12 +1,9 @@
 #include "client/input/ImeSupport.h"
 
 #include <algorithm>
-#include <string>
 #include <utility>
 
-#include "platform/CodePage.h"
 #include "platform/win/Input.h"
-#include "platform/win/KeyboardLayout.h"
 #include "platform/win/Keys.h"
 
 namespace {
@@ -42,12 +39,11 @@ void RetractInlineText() {
     state.length = state.cursor = 0;
 }
 
-// Answers how many characters the text entry took: it may be full.
+// Answers how many units the text entry took: it may be full.
 int32_t SendText(std::u16string_view text) {
     int32_t taken = 0;
-    for (const char byte : platform::Narrow(text, platform::CurrentKeyboardLayout().codePage)) {
-        taken += state.window.Send(message::App, static_cast<uint8_t>(byte)) != 0;
-    }
+    for (const char16_t unit : text)
+        taken += state.window.Send(message::App, unit) != 0;
     return taken;
 }
 

@@ -84,40 +84,49 @@ std::vector<HeldInput>::iterator InputActionDispatcher::Find(uint32_t device, ui
 void InputActionDispatcher::OnInput(uint32_t action, float value, uint32_t, uint32_t inputCode, uint32_t device) {
     const ActionClass actionClass = actionMap->GetActionClass(action);
     if (actionClass == ActionClass::None) return;
+    const auto whole = static_cast<int16_t>(static_cast<int32_t>(value));
+    HeldInput input{action, static_cast<float>(whole), device, inputCode, actionClass};
+    if (input_action::IsOfCursor(action)) {
+        input.handler = HandlerOf(action);
+        return OnActionPress(input);
+    }
+
     const bool isRelease = value == 0;
     if (isRelease || actionClass == ActionClass::Toggle) {
         const auto pressed = Find(device, inputCode);
         const bool ends = pressed != held.end() && isRelease == (actionClass == ActionClass::Hold);
         if (ends) {
+            const HeldInput ended = *pressed;
             held.erase(pressed);
-            OnActionRelease(action);
+            OnActionRelease(ended);
         }
         if (ends || isRelease) return;
     } else if (IsOneOf(action, input_action::EndsLatched)) {
         DropLatchedAction();
     }
 
-    const auto whole = static_cast<int16_t>(static_cast<int32_t>(value));
-    const HeldInput input{action, static_cast<float>(whole), device, inputCode, actionClass};
     const auto earlier = Find(device, inputCode);
-    if (earlier == held.end()) {
-        held.push_back(input);
-    } else {
-        *earlier = input;
-    }
-    OnActionPress(action, whole);
+    const bool isRepeated = earlier != held.end() && earlier->action == action;
+    HeldInput& entry = earlier == held.end() ? held.emplace_back() : *earlier;
+    if (isRepeated) input.handler = entry.handler;
+    entry = input;
+    if (!isRepeated) entry.handler = input.handler = HandlerOf(action);  // a modifier counts for itself, too
+    OnActionPress(input);
 }
 
-void InputActionDispatcher::OnActionPress(uint32_t action, int16_t value) {
+ActionHandler InputActionDispatcher::HandlerOf(uint32_t action) const {
     const ActionHandler* const handler = LookUpAction(action);
-    if (!handler) return;
-    const auto [kind, parameter, scale] = *handler;  // a language change would take it away
-    if (kind == HandlerKind::Interface && interface) interface->OnActionPress(parameter, value);
+    return handler ? *handler : ActionHandler{};
+}
+
+void InputActionDispatcher::OnActionPress(const HeldInput& input) {
+    const auto& [kind, parameter, scale] = input.handler;
+    if (kind == HandlerKind::Interface && interface) interface->OnActionPress(parameter, input.value);
     if (!movement) return;
     switch (kind) {
         case HandlerKind::Motion:
             movement->OnMotionPress();
-            if (IsOneOf(action, input_action::NotifiedMotions)) movement->NotifyMotionState();
+            if (IsOneOf(input.action, input_action::NotifiedMotions)) movement->NotifyMotionState();
             return;
         case HandlerKind::ObjectAction: return movement->StartAction(parameter);
         case HandlerKind::Camera: return movement->CameraActionStart(parameter, scale);
@@ -125,13 +134,11 @@ void InputActionDispatcher::OnActionPress(uint32_t action, int16_t value) {
     }
 }
 
-void InputActionDispatcher::OnActionRelease(uint32_t action) {
-    const ActionHandler* const handler = actionMap->LookUp(action, 0);
-    if (!handler) return;
-    const auto [kind, parameter, scale] = *handler;
-    if (kind == HandlerKind::Interface && interface) interface->OnActionRelease(action);
-    if (kind == HandlerKind::ObjectAction && movement) movement->StopAction(parameter);
-    if (kind == HandlerKind::Camera && movement) movement->CameraActionStop(action);
+void InputActionDispatcher::OnActionRelease(const HeldInput& input) {
+    const HandlerKind kind = input.handler.kind;
+    if (kind == HandlerKind::Interface && interface) interface->OnActionRelease(input.action);
+    if (kind == HandlerKind::ObjectAction && movement) movement->StopAction(input.handler.parameter);
+    if (kind == HandlerKind::Camera && movement) movement->CameraActionStop(input.action);
 }
 
 void InputActionDispatcher::OnMouseDelta(int32_t x, int32_t y) {
@@ -141,9 +148,9 @@ void InputActionDispatcher::OnMouseDelta(int32_t x, int32_t y) {
 void InputActionDispatcher::ReleaseHeld(platform::Window activeWindow, uint32_t state) {
     if (activeWindow && (state & input_state::NoTextFocus)) return;
     for (const HeldInput& input : std::vector(held)) {
-        const ActionHandler* const handler = LookUpAction(input.action);
-        if (!handler) continue;
-        const bool staysInText = handler->kind == HandlerKind::Interface || handler->kind == HandlerKind::Modifier;
+        const HandlerKind kind = input.handler.kind;
+        if (kind == HandlerKind{}) continue;
+        const bool staysInText = kind == HandlerKind::Interface || kind == HandlerKind::Modifier;
         if (!activeWindow || !staysInText) OnInput(input.action, 0, 0, input.inputCode, input.device);
     }
 }

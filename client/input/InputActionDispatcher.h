@@ -5,6 +5,9 @@
 //
 // Entries last as their class says: while the input is held, until it is pressed again, or until the next Update. So in
 // a frame, movement reads first, then comes Update, and then the devices.
+//
+// The modifiers that are held at the press choose what an input does, and its release ends just that. Where the cursor
+// is belongs to nobody's hand: it is passed on, 0 too, and never held.
 
 #include <memory>
 #include <span>
@@ -20,6 +23,7 @@ struct HeldInput {
     uint32_t device;
     uint32_t inputCode;
     ActionClass actionClass;
+    ActionHandler handler{};  // without a kind when it does nothing
 };
 
 class InputActionDispatcher final : public InputListener {
@@ -71,8 +75,9 @@ private:
     InputActionDispatcher(RefHandle<ActionMap> map, std::unique_ptr<MovementReceiver> movementReceiver);
 
     std::vector<HeldInput>::iterator Find(uint32_t device, uint32_t inputCode);
-    void OnActionPress(uint32_t action, int16_t value);
-    void OnActionRelease(uint32_t action);
+    ActionHandler HandlerOf(uint32_t action) const;
+    void OnActionPress(const HeldInput& input);
+    void OnActionRelease(const HeldInput& input);
 
     static inline std::unique_ptr<InputActionDispatcher> instance;
 

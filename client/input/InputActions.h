@@ -7,6 +7,9 @@
 namespace input_action {
 constexpr uint32_t CursorX = 0x40000001;
 constexpr uint32_t CursorY = 0x40000002;
+constexpr bool IsOfCursor(uint32_t action) {
+    return action == CursorX || action == CursorY;
+}
 constexpr uint32_t FirstClick = 0x40000004;  // the three mouse buttons
 constexpr uint32_t LastClick = 0x40000006;
 constexpr uint32_t ClickToDoubleClick = 3;  // added to a click

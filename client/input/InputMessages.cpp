@@ -1,11 +1,9 @@
 #include "client/input/InputMessages.h"
 
-#include "client/input/CodePageDecoder.h"
 #include "client/input/DirectInputManager.h"
 
 std::optional<intptr_t> HandleInputMessage(platform::Window, uint32_t message, uintptr_t first, intptr_t second) {
     namespace message_number = platform::message;
-    static CodePageDecoder decoder;
     DirectInputManager* const manager = GetInputManager();
     if (!manager) return std::nullopt;
 
@@ -20,10 +18,8 @@ std::optional<intptr_t> HandleInputMessage(platform::Window, uint32_t message, u
             manager->OnWindowKey(virtualKey, keyData, false);
             return std::nullopt;
         case message_number::Char:
-        case message_number::App: {  // what an input method has typed
-            const char16_t character = manager->GetActiveWindow() ? decoder.Decode(static_cast<uint8_t>(first)) : u'\0';
-            return character != 0 && manager->OnWindowChar(character);
-        }
+        case message_number::App:  // what an input method has typed
+            return first != 0 && manager->GetActiveWindow() && manager->OnWindowChar(static_cast<char16_t>(first));
         case message_number::CancelMode: manager->DropKeyMessages(); return std::nullopt;
         default: return std::nullopt;
     }

@@ -1,7 +1,6 @@
 #pragma once
 
-// The main window's messages that are input. Its class must have narrow characters (WindowClass::narrowCharacters), and
-// ImeMessageHandler sees each message before.
+// The main window's messages that are input. ImeMessageHandler sees each of them before.
 
 #include <cstdint>
 #include <optional>

@@ -6,6 +6,7 @@
 
 #include "client/data/Database.h"
 #include "client/input/InputCodes.h"
+#include "core/PackFields.h"
 #include "core/document/PFileNode.h"
 #include "core/document/WholeNumber.h"
 
@@ -60,21 +61,13 @@ RefHandle<EnumMapper> FetchActionNames() {
     return FetchData<EnumMapper>(MapDataID(Actions, EnumGroups));
 }
 
+bool KeyMapping::Serialize(PackCursor& cursor) {
+    return PackFields(cursor, action, inputCode, actionName);
+}
+
 bool KeyMap::Serialize(PackCursor& cursor) {
-    constexpr uint32_t SmallestMapping = 12;
-    uint32_t count = mappings.Count();
-    if (!DataObject::Serialize(cursor) || !PackString(cursor, name) || !PackQuad(cursor, guid) ||
-        !PackCount(cursor, count, SmallestMapping)) {
-        return false;
-    }
-    if (cursor.IsUnPacking()) {
-        Clear();
-        if (!mappings.SetCount(count)) return false;
-    }
-    return std::all_of(mappings.begin(), mappings.end(), [&](KeyMapping& mapping) {
-        return PackUInt32(cursor, mapping.action) && PackUInt32(cursor, mapping.inputCode) &&
-               PackString(cursor, mapping.actionName);
-    });
+    return DataObject::Serialize(cursor) && PackString(cursor, name) && PackQuad(cursor, guid) &&
+           PackFields(cursor, mappings);
 }
 
 bool KeyMap::CopyTo(DataObject& target) const {

@@ -22,6 +22,8 @@ struct KeyMapping {
     uint32_t action = 0;
     uint32_t inputCode = 0;
     PString actionName;
+
+    bool Serialize(PackCursor& cursor);
 };
 
 // A binding that the program has had since a version of its key maps: files from before get it, unless the key is

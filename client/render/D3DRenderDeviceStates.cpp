@@ -3,6 +3,7 @@
 
 #include "client/render/D3DRenderDevice.h"
 #include "client/render/ShaderHandle.h"
+#include "core/config/OptionTable.h"
 #include "core/config/Preferences.h"
 #include "platform/graphics/ShaderAssembler.h"
 
@@ -17,15 +18,12 @@ using platform::TextureOperation;
 
 namespace {
 
-constexpr uint32_t TrilinearOption = 0x4000005E;
-constexpr uint32_t AnisotropicOption = 0x4000005F;
-
 // A difference that counts as none.
 constexpr float Tiny = 0.0002f;
 
-bool IsOptionOn(uint32_t key) {
+bool IsOptionOn(const OptionRow& row) {
     const Preferences* preferences = Preferences::GetInstance();
-    const Option* option = preferences ? preferences->FindOption(key) : nullptr;
+    const Option* option = preferences ? preferences->FindOption(row.key) : nullptr;
     return option && option->GetBoolValue();
 }
 
@@ -132,7 +130,7 @@ bool D3DRenderDevice::ResetRenderState() {
     SetFogEnable(false);
 
     const platform::GraphicsCaps& caps = platform::GraphicsAdapters()[adapter].caps;
-    const bool isTrilinear = IsOptionOn(TrilinearOption) && caps.hasMipLinear;
+    const bool isTrilinear = IsOptionOn(OptionNamed("TrilinearFiltering")) && caps.hasMipLinear;
     for (uint32_t stage = 0; stage < platform::TextureStages; stage++) {
         constexpr auto texture = static_cast<uint32_t>(TextureArgument::Texture);
         constexpr auto before = static_cast<uint32_t>(TextureArgument::Current);
@@ -176,7 +174,7 @@ void D3DRenderDevice::SetAlphaOp(uint32_t stage, TextureOperation operation, uin
 
 void D3DRenderDevice::SetTextureFilter(uint32_t stage, TextureFilter minify, TextureFilter magnify) {
     const platform::GraphicsCaps& caps = platform::GraphicsAdapters()[adapter].caps;
-    const bool wantsBest = IsOptionOn(AnisotropicOption);
+    const bool wantsBest = IsOptionOn(OptionNamed("AnisotropicFiltering"));
     const auto best = [wantsBest](TextureFilter wanted, bool canBeAnisotropic) {
         const bool isBest = wanted == TextureFilter::Anisotropic || (wanted == TextureFilter::Linear && wantsBest);
         return !isBest ? wanted : canBeAnisotropic ? TextureFilter::Anisotropic : TextureFilter::Linear;

@@ -2,6 +2,7 @@
 
 #include "client/render/D3DRenderDevice.h"
 #include "client/services/ResourceStrings.h"
+#include "core/config/OptionTable.h"
 #include "core/config/PreferencesFile.h"
 
 namespace {
@@ -28,9 +29,9 @@ bool D3DRenderDriver::Init() {
 }
 
 bool D3DRenderDriver::SelectAdapter() {
-    constexpr uint32_t group = 0x4000000B, key = 0x4000006E, none = 0xFFFFFFFF;
-    uint32_t preferred = none;
-    if (const PreferencesFile* file = PreferencesFile::GetInstance()) (void)file->GetUInt(group, key, preferred);
+    constexpr uint32_t none = 0xFFFFFFFF;
+    const PreferencesFile* const file = PreferencesFile::GetInstance();
+    const uint32_t preferred = file ? file->ReadUInt(OptionNamed("Adapter")) : none;
 
     const std::vector<platform::GraphicsAdapter>& adapters = platform::GraphicsAdapters();
     uint32_t chosen = none;

@@ -8,6 +8,7 @@
 #include "client/render/ShaderHandle.h"
 #include "client/render/Surface.h"
 #include "core/DynArray.h"
+#include "core/config/OptionTable.h"
 #include "core/config/PreferencesFile.h"
 
 namespace {
@@ -108,16 +109,15 @@ bool RenderDevice::Init(const WindowSettings& window, const DeviceSettings& sett
     deviceSettings = settings;
     const PreferencesFile* file = PreferencesFile::GetInstance();
     if (!file) return true;
-    constexpr uint32_t group = 0x40000002;
-    const auto read = [file](uint32_t key, bool& flag) {
+    const auto read = [file](const OptionRow& row, bool& flag) {
         uint32_t value;
-        if (file->GetUInt(group, key, value)) flag = value != 0;
+        if (file->GetUInt(row, value)) flag = value != 0;
     };
-    read(0x40000008, deviceSettings.wantsStencil);
-    read(0x4000000C, deviceSettings.wantsSoftwareVertexShaders);
-    read(0x4000000D, deviceSettings.refusesVertexShaders);
-    read(0x40000066, deviceSettings.allowsPureDevice);
-    (void)file->GetUInt(group, 0x40000075, deviceSettings.cursorMode);
+    read(OptionNamed("StencilBuffer"), deviceSettings.wantsStencil);
+    read(OptionNamed("SoftwareVertexProcessing"), deviceSettings.wantsSoftwareVertexShaders);
+    read(OptionNamed("FixedFunctionPipeline"), deviceSettings.refusesVertexShaders);
+    read(OptionNamed("PureDevice"), deviceSettings.allowsPureDevice);
+    (void)file->GetUInt(OptionNamed("CursorMode"), deviceSettings.cursorMode);
     return true;
 }
 

@@ -6,6 +6,12 @@
 
 class BoolOption final : public TypedOption<BoolOption, bool, OptionType::Bool> {
 public:
+    BoolOption() = default;
+    explicit BoolOption(const OptionRow& row) {
+        TypedOption::SetValueAndDefault(StartOf<bool>(row));
+        SetRow(row);
+    }
+
     bool GetBoolValue() const override { return GetValue(); }
 
 private:

@@ -1,7 +1,54 @@
 #include "core/config/ChoiceOption.h"
 
+#include <algorithm>
+
 #include "core/Services.h"
+#include "core/StringHash.h"
 #include "core/document/WholeNumber.h"
+
+namespace {
+
+constexpr uint32_t OptionWords = 0x4000004A;  // their enumeration
+
+constexpr struct {
+    OptionWord word;
+    uint32_t text;
+} WordTexts[] = {
+    {OptionWord::Disabled, StringHash("ID_Graphics_Value_Disabled")},
+    {OptionWord::VeryLow, StringHash("ID_Graphics_Value_VeryLow")},
+    {OptionWord::Low, StringHash("ID_Graphics_Value_Low")},
+    {OptionWord::Medium, StringHash("ID_Graphics_Value_Medium")},
+    {OptionWord::High, StringHash("ID_Graphics_Value_High")},
+    {OptionWord::VeryHigh, StringHash("ID_Graphics_Value_VeryHigh")},
+    {OptionWord::Simple, StringHash("ID_Graphics_Value_Simple")},
+    {OptionWord::Volumetric, StringHash("ID_Graphics_Value_Volumetric")},
+    {OptionWord::SelfShadowing, StringHash("ID_Graphics_Value_SelfShadowing")},
+    {OptionWord::Never, StringHash("ID_Avatar_Value_Never")},
+    {OptionWord::DuringCombat, StringHash("ID_Avatar_Value_DuringCombat")},
+    {OptionWord::Always, StringHash("ID_Avatar_Value_Always")},
+};
+
+uint32_t TextOfWord(OptionWord word) {
+    const auto* const found = std::ranges::find(WordTexts, word, [](const auto& each) { return each.word; });
+    platform::Require(found != std::end(WordTexts), "a choice of an option has a text");
+    return found->text;
+}
+
+}  // namespace
+
+ChoiceOption::ChoiceOption(const OptionRow& row, const OwnChoices& ownChoices) {
+    const auto& [start, words] = StartOf<OptionChoices>(row);
+    SetEnumMapper(OptionWords);
+    uint32_t place = 0;
+    for (const OptionWord word : words) {
+        if (word == OptionWord{}) break;
+        AddChoice(place++, {TextTable, TextOfWord(word), {}}, static_cast<uint32_t>(word));
+    }
+    for (const auto& [id, text] : ownChoices)
+        AddChoiceText(id, text);
+    platform::Require(SelectAndDefault(start), "the default of an option is one of its choices");
+    SetRow(row);
+}
 
 void ChoiceOption::AddChoiceText(uint32_t id, const TextReference& text) {
     if (Choice* choice = choices.Find(id)) {

@@ -4,6 +4,8 @@
 // enumeration; the preferences file then has that value's name, which stays right when ids change.
 
 #include <optional>
+#include <utility>
+#include <vector>
 
 #include "core/HashTable.h"
 #include "core/TextReference.h"
@@ -11,6 +13,11 @@
 
 class ChoiceOption final : public TypedOption<ChoiceOption, uint32_t, OptionType::Choice> {
 public:
+    ChoiceOption() = default;
+    // With the choices that the row names, and with those that only the owner knows.
+    using OwnChoices = std::vector<std::pair<uint32_t, TextReference>>;
+    explicit ChoiceOption(const OptionRow& row, const OwnChoices& ownChoices = {});
+
     uint32_t GetChoiceValue() const override { return GetValue(); }
     // False when the id is not listed.
     bool Select(uint32_t id) { return SetValue(id); }

@@ -8,6 +8,7 @@
 #include "platform/File.h"
 #include "platform/Format.h"
 #include "platform/Number.h"
+#include "platform/Require.h"
 #include "platform/Text.h"
 
 namespace {
@@ -61,6 +62,11 @@ bool CommandLineArgTable::Add(CommandLineArg arg) {
     if (arg.letter) letters.Insert(letter, index);
     if (!arg.letter || !arg.longName.IsEmpty()) names.Insert(arg.longName, index);
     return arguments.Add(std::move(arg));
+}
+
+void CommandLineParser::AddArguments(CommandLineArgTable& table, std::span<const CommandLineArg> args) {
+    for (const CommandLineArg& each : args)
+        platform::Require(table.Add(each), "an option of the command line has a name of its own");
 }
 
 bool CommandLineParser::Parse(ArgumentVector arguments, bool skipFirst) {
@@ -163,8 +169,10 @@ bool CommandLineParser::IsOption(const PString& argument) {
 }
 
 bool CommandLineParser::BindValue(const CommandLineArg& option, const PString& value) {
-    if (option.kind != CommandLineArgKind::Switch) return std::visit(StoreText{value}, option.field);
-    std::visit(StoreDefault{option.defaultValue}, option.field);
+    const auto& [field, action] = option.taker;
+    if (action) return action(value);
+    if (option.kind != CommandLineArgKind::Switch) return std::visit(StoreText{value}, field);
+    std::visit(StoreDefault{option.defaultValue}, field);
     return true;
 }
 

@@ -5,10 +5,11 @@
 //
 //     --name value   -name value   /name value   -n value
 //
-// What an option does with its value is settled by the type of the field that it is bound to; a derived class overrides
-// BindValue for options that do more, or have no field.
+// What becomes of an option's value stands in its own row: a field that takes it, as its type asks, or a function.
 
+#include <concepts>
 #include <cstdint>
+#include <functional>
 #include <span>
 #include <variant>
 #include <vector>
@@ -23,7 +24,20 @@ enum class CommandLineArgKind : uint8_t {
     OptionalValue = 3,  // so it is unless it is an option itself; then the value is empty
 };
 
-using CommandLineField = std::variant<std::monostate, bool*, int32_t*, uint16_t*, float*, double*, PString*>;
+// Gets the empty text for a switch. False fails the whole command line.
+using CommandLineAction = std::function<bool(const PString& value)>;
+
+// What takes an option's value; without one, the option is known and does nothing.
+struct CommandLineTaker {
+    CommandLineTaker() = default;
+    template <class T>
+    CommandLineTaker(T* place) : field(place) {}
+    template <std::invocable<const PString&> Function>
+    CommandLineTaker(Function function) : action(std::move(function)) {}
+
+    std::variant<std::monostate, bool*, int32_t*, uint16_t*, float*, double*, PString*> field;
+    CommandLineAction action;
+};
 
 // The name's case counts. An option with neither name nor letter takes the arguments that belong to no other.
 struct CommandLineArg {
@@ -31,7 +45,7 @@ struct CommandLineArg {
     char letter = 0;  // of the short form, 0 for none
     PString longName = {};
     PString help = {};
-    CommandLineField field = {};
+    CommandLineTaker taker = {};
     int32_t defaultValue = 1;
     uint32_t extra = 0;  // for the class that registers the option
 };
@@ -65,6 +79,8 @@ public:
 
     // False, and the table is unchanged, when the letter or the name is taken.
     static bool AddArgument(CommandLineArgTable& table, CommandLineArg arg) { return table.Add(std::move(arg)); }
+    // A table of them, whose letters and names are free.
+    static void AddArguments(CommandLineArgTable& table, std::span<const CommandLineArg> args);
     const PString& ErrorMessage() const { return errorMessage; }
 
 protected:

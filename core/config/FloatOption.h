@@ -8,6 +8,12 @@
 class FloatOption final : public TypedOption<FloatOption, float, OptionType::Float> {
 public:
     FloatOption() : TypedOption(0.5f) {}
+    explicit FloatOption(const OptionRow& row) {
+        const auto [start, least, most] = StartOf<OptionRange>(row);
+        TypedOption::SetValueAndDefault(start);
+        SetRange(least, most);
+        SetRow(row);
+    }
 
     float GetFloatValue() const override { return GetValue(); }
     bool SetRange(float newMinimum, float newMaximum) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/Services.h"
+#include "core/StringHash.h"
 #include "core/config/Preferences.h"
 #include "platform/IniFile.h"
 
@@ -11,8 +12,6 @@ namespace {
 // The enumerations whose names are the sections and entries of the preferences file.
 constexpr uint32_t GroupNames = 0x4000003D;
 constexpr uint32_t KeyNames = 0x4000003E;
-
-constexpr uint32_t OptionTexts = 0x40000008;
 
 }  // namespace
 
@@ -41,8 +40,12 @@ void Option::SetText(uint32_t stringTable, uint32_t name, uint32_t help) {
     helpToken = help;
 }
 
-void Option::SetName(uint32_t name) {
-    SetText(OptionTexts, name, 0);
+void Option::SetRow(const OptionRow& row) {
+    if (const auto [name, help] = row.text; name) {
+        SetName(StringHash(name));
+        SetHelp(StringHash(help ? help : PString::Concat(name, "_Help").Text()));
+    }
+    SetKey(static_cast<uint32_t>(row.group), row.key);
 }
 
 void Option::Place(uint32_t newGroup, uint32_t newKey, bool replaces) {
@@ -100,7 +103,7 @@ bool Option::FindIniNames(uint32_t group, uint32_t key, PString& section, PStrin
 bool Option::SaveToIni(const PString& path) const {
     PString section, entry;
     if (!GetIniNames(section, entry)) return false;
-    return IsCutShort() ||
+    return KeepsEntry() ||
            platform::WriteIniValue(path.Text(), section.AsView(), entry.AsView(), GetValueText().AsView());
 }
 
@@ -118,6 +121,13 @@ bool Option::LoadFromIni(const PString& path) {
         ResetToDefault();
     }
     MarkSaved();
-    cutText = text.Length() > LongestText ? GetValueText() : PString();
+    unsaved.reset();
+    if (text.Length() > LongestText) unsaved = GetValueText();
     return true;
+}
+
+void Option::SetForThisRun(const PString& text) {
+    if (!SetValueFromText(text)) return;
+    MarkSaved();
+    unsaved = GetValueText();
 }

@@ -2,10 +2,11 @@
 
 // A setting of the user. Four classes derive from this one: BoolOption, FloatOption, StringOption and ChoiceOption.
 //
-// Whoever owns a setting describes an option, with texts, default and range, and then places it with SetKey. From then
-// on his option is a view: the preferences hold the registered option of that key, which is loaded from and saved to
-// the file. The view reads its value from there (its source) and pushes every change there (its target). Views may
-// die whenever they like; when the registered option dies, they keep its last value.
+// Whoever owns a setting makes an option of its row in the table of options (OptionTable.h), which tells texts, default
+// and range, and places it with SetKey. From then on his option is a view: the preferences hold the registered option
+// of that key, which is loaded from and saved to the file. The view reads its value from there (its source) and pushes
+// every change there (its target). Views may die whenever they like; when the registered option dies, they keep its
+// last value.
 //
 // The saved value is what was last loaded or committed: IsModified and Revert look at it.
 //
@@ -13,10 +14,13 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "core/PString.h"
 #include "core/TextReference.h"
+#include "core/config/OptionRow.h"
+#include "platform/Require.h"
 
 enum class OptionType : uint32_t {
     Choice = 0x40000001,
@@ -27,6 +31,8 @@ enum class OptionType : uint32_t {
 
 class Option {
 public:
+    static constexpr uint32_t TextTable = 0x40000008;  // the common one of all options
+
     virtual ~Option();
     Option(const Option&) = delete;
     Option& operator=(const Option&) = delete;
@@ -40,13 +46,16 @@ public:
     virtual uint32_t Compare(const Option& other) const;
 
     void SetText(uint32_t stringTable, uint32_t name, uint32_t help);
-    // In the common table of options, without help.
-    void SetName(uint32_t name);
+    // In the common table, without help.
+    void SetName(uint32_t name) { SetText(TextTable, name, 0); }
     void SetHelp(uint32_t help) { helpToken = help; }
     TextReference GetName() const { return {stringTableKey, nameToken, {}}; }
     uint32_t GetStringTable() const { return stringTableKey; }
     uint32_t GetNameToken() const { return nameToken; }
     uint32_t GetHelpToken() const { return helpToken; }
+
+    // Texts and key. The default is there already.
+    void SetRow(const OptionRow& row);
 
     // Places the option in the preferences. The first one of a key is registered; later ones take over its value,
     // unless they come to replace it. Key 0 does nothing.
@@ -85,11 +94,22 @@ public:
     [[nodiscard]] bool SaveToIni(const PString& path) const;
     // An entry that is missing, or makes no sense, leaves the default. Whatever the value then is counts as saved.
     bool LoadFromIni(const PString& path);
-    // Whether saving would lose something: the entry was too long to be read whole, and nobody changed the value since.
-    bool IsCutShort() const { return !cutText.IsEmpty() && cutText == GetValueText(); }
+    // For this run; the entry in the file stays as it is.
+    void SetForThisRun(const PString& text);
+    // Whether saving would lose what the file has: more than could be read, or another value than that of this run.
+    // Once somebody changes the value, it is saved like any other.
+    bool KeepsEntry() const { return unsaved && *unsaved == GetValueText(); }
 
 protected:
     Option() = default;
+
+    // The default that the row tells, which must have the option's type.
+    template <class Start>
+    static const Start& StartOf(const OptionRow& row) {
+        const Start* const start = std::get_if<Start>(&row.start);
+        platform::Require(start, "an option has the type that its row in the table tells");
+        return *start;
+    }
 
     Option* Source() const { return source; }
     Option* Target() const { return target; }
@@ -111,5 +131,5 @@ private:
     Option* source = nullptr;
     Option* target = nullptr;
     std::vector<Option*> views;  // one for each link that leads here
-    PString cutText;
+    std::optional<PString> unsaved;
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/Paths.h"
+#include "core/config/PreferencesFile.h"
 #include "platform/IniFile.h"
 
 void Preferences::Create() {
@@ -26,6 +27,9 @@ bool Preferences::RegisterOption(const Option& option) {
     }
     options.push_back(option.Clone());
     options.back()->LoadFromIni(filePath);
+    PString ofThisRun;
+    const PreferencesFile* const file = PreferencesFile::GetInstance();
+    if (file && file->FindOverride(option.Group(), option.Key(), ofThisRun)) options.back()->SetForThisRun(ofThisRun);
     NotifyGroupListener(option.Group());
     return true;
 }
@@ -149,7 +153,7 @@ bool Preferences::SaveAll() const {
     std::vector<platform::IniValue> values;
     for (const auto& option : options) {
         PString section, entry;
-        if (option->IsCutShort() || !option->GetIniNames(section, entry)) continue;
+        if (option->KeepsEntry() || !option->GetIniNames(section, entry)) continue;
         values.push_back({section.Text(), entry.Text(), option->GetValueText().Text()});
     }
     return platform::WriteIniValues(filePath.Text(), values);

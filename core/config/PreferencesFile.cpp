@@ -17,8 +17,26 @@ bool PreferencesFile::SetPath(const PString& path) {
     return FullPath(path, filePath);
 }
 
+PString PreferencesFile::ReadString(const OptionRow& row) const {
+    PString text = std::get<const char*>(row.start);
+    (void)GetString(row, text);
+    return text;
+}
+
+uint32_t PreferencesFile::ReadUInt(const OptionRow& row) const {
+    uint32_t number = std::get<uint32_t>(row.start);
+    (void)GetUInt(row, number);
+    return number;
+}
+
+bool PreferencesFile::ReadBool(const OptionRow& row) const {
+    uint32_t flag = std::get<bool>(row.start);
+    (void)GetUInt(row, flag);
+    return flag != 0;
+}
+
 bool PreferencesFile::GetString(uint32_t group, uint32_t key, PString& out) const {
-    return overrides.Lookup(Place(group, key), out) || ReadFromFile(group, key, out);
+    return FindOverride(group, key, out) || ReadFromFile(group, key, out);
 }
 
 bool PreferencesFile::GetUInt(uint32_t group, uint32_t key, uint32_t& out) const {

@@ -1,13 +1,14 @@
 #pragma once
 
-// The preferences file as those see it who read a value once, at start-up: by group and key, without an option. What
-// the command line says goes before what is in the file; it is never written there.
+// The preferences file as those see it who read a value once, at start-up, without an option. What the command line
+// says goes before what is in the file; it is never written there.
 
 #include <cstdint>
 #include <memory>
 
 #include "core/HashTable.h"
 #include "core/PString.h"
+#include "core/config/OptionRow.h"
 
 class PreferencesFile {
 public:
@@ -18,13 +19,30 @@ public:
 
     [[nodiscard]] bool SetPath(const PString& path);
 
+    // The default of the row when the file has no value, or none that makes sense.
+    PString ReadString(const OptionRow& row) const;
+    uint32_t ReadUInt(const OptionRow& row) const;
+    bool ReadBool(const OptionRow& row) const;
+
     // False for a missing entry, and for an empty one.
     [[nodiscard]] bool GetString(uint32_t group, uint32_t key, PString& out) const;
+    [[nodiscard]] bool GetString(const OptionRow& row, PString& out) const {
+        return GetString(static_cast<uint32_t>(row.group), row.key, out);
+    }
     // False also for a text that is no number.
     [[nodiscard]] bool GetUInt(uint32_t group, uint32_t key, uint32_t& out) const;
+    [[nodiscard]] bool GetUInt(const OptionRow& row, uint32_t& out) const {
+        return GetUInt(static_cast<uint32_t>(row.group), row.key, out);
+    }
 
+    bool FindOverride(uint32_t group, uint32_t key, PString& out) const {
+        return overrides.Lookup(Place(group, key), out);
+    }
     void SetOverride(uint32_t group, uint32_t key, const PString& text) { overrides.Set(Place(group, key), text); }
     void SetOverrideBool(uint32_t group, uint32_t key, bool flag) { SetOverride(group, key, flag ? "1" : "0"); }
+    void SetOverrideBool(const OptionRow& row, bool flag) {
+        SetOverrideBool(static_cast<uint32_t>(row.group), row.key, flag);
+    }
     void SetOverrideUInt(uint32_t group, uint32_t key, uint32_t value);
 
 private:

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "core/PackFields.h"
+
 bool CommandHistory::Add(const wpstring& line) {
     if (line.IsEmpty()) return false;
     place = -1;
@@ -19,14 +21,8 @@ bool CommandHistory::Show(int newPlace, wpstring& line) {
 }
 
 bool CommandHistory::Serialize(PackCursor& cursor) {
-    constexpr uint32_t SmallestLine = 4;
-    auto count = static_cast<uint32_t>(lines.size());
-    if (!PackCount(cursor, count, SmallestLine)) return false;
-    if (cursor.IsUnPacking()) {
-        lines.assign(count, {});
-        place = -1;
-    }
-    if (!std::ranges::all_of(lines, [&cursor](wpstring& line) { return PackWideString(cursor, line); })) return false;
+    if (!PackFields(cursor, lines)) return false;
+    if (cursor.IsUnPacking()) place = -1;
     lines.resize(std::min(lines.size(), MostLines));
     return true;
 }

@@ -19,7 +19,8 @@ CommandResult CommandLine::Submit(CommandContext* context, const wpstring& line)
     if (text.IsEmpty()) return CommandResult::Blank;
     std::u16string_view command = text.AsView();
     if (!command.starts_with(prefix.AsView())) {
-        return Execute(context, wpstring::Concat(wpstring::Concat(ConsoleText("ID_DefaultCommand"), u" "), text));
+        const wpstring name = ConsoleText("ID_DefaultCommand");
+        return registry.Execute(context, wpstring::Concat(wpstring::Concat(name, u" "), text), OpenQuote::IsText);
     }
     while (!prefix.IsEmpty() && command.starts_with(prefix.AsView()))
         command.remove_prefix(prefix.Length());

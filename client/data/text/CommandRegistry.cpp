@@ -13,12 +13,13 @@ View Trimmed(View text) {
     return text.substr(0, text.find_last_not_of(Blanks) + 1);
 }
 
-// Takes the first word off the line. False for a quote without an end.
-bool TakeWord(View& line, View& word) {
-    const bool isQuoted = line.starts_with(u'"');
+// Takes the first word off the line. False for a quote without an end that is no text.
+bool TakeWord(View& line, View& word, OpenQuote openQuote) {
+    const bool isOpen = line.starts_with(u'"') && line.find(u'"', 1) == View::npos;
+    if (isOpen && openQuote == OpenQuote::Fails) return false;
+    const bool isQuoted = line.starts_with(u'"') && !isOpen;
     if (isQuoted) line.remove_prefix(1);
     const size_t end = isQuoted ? line.find(u'"') : std::min(line.find_first_of(Blanks), line.size());
-    if (end == View::npos) return false;
     word = line.substr(0, end);
     line = Trimmed(line.substr(end + isQuoted));
     return true;
@@ -48,7 +49,7 @@ uint32_t CommandRegistry::GetFlags(const wpstring& name) const {
     return command ? command->flags : UnknownFlags;
 }
 
-CommandResult CommandRegistry::Execute(CommandContext* context, const wpstring& line) const {
+CommandResult CommandRegistry::Execute(CommandContext* context, const wpstring& line, OpenQuote openQuote) const {
     if (!context || line.IsEmpty()) return CommandResult::Nothing;
     View rest = Trimmed(line.AsView());
     if (rest.empty()) return CommandResult::Blank;
@@ -57,7 +58,7 @@ CommandResult CommandRegistry::Execute(CommandContext* context, const wpstring& 
     wpstring behindName;
     while (!rest.empty()) {
         View word;
-        if (!TakeWord(rest, word)) return CommandResult::Nothing;
+        if (!TakeWord(rest, word, openQuote)) return CommandResult::Nothing;
         if (word.empty()) continue;
         if (words.empty()) behindName = wpstring(rest);
         words.emplace_back(word);

@@ -2,7 +2,8 @@
 
 // The commands of the console by their names, which are compared without regard to case.
 //
-// A line is a command and its words. A word in double quotes may hold blanks.
+// A line is a command and its words. A word in double quotes may hold blanks. In what players say, a quote without an
+// end is a character like any other.
 
 #include <functional>
 #include <vector>
@@ -36,6 +37,8 @@ struct CommandHandler {
     std::function<CommandResult(CommandContext&, const wpstring& name, bool isListing, wpstring& text)> describe;
 };
 
+enum class OpenQuote : uint8_t { Fails, IsText };
+
 class CommandRegistry {
 public:
     static constexpr uint32_t UnknownFlags = 1;
@@ -48,7 +51,7 @@ public:
     const wpstring* FindAlias(const wpstring& name) const { return aliases.Find(KeyOf(name)); }
     uint32_t GetFlags(const wpstring& name) const;
 
-    CommandResult Execute(CommandContext* context, const wpstring& line) const;
+    CommandResult Execute(CommandContext* context, const wpstring& line, OpenQuote openQuote = OpenQuote::Fails) const;
     // Of one command, or a list of all when there is no name. Appends the list.
     CommandResult Describe(CommandContext* context, const wpstring& name, wpstring& out) const;
 

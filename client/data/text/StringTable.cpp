@@ -4,6 +4,7 @@
 
 #include "client/data/Database.h"
 #include "client/data/text/NumberWriter.h"
+#include "core/PackFields.h"
 
 static const DataClass stringTable(StringTable::Type, NewDataObject<StringTable>);
 
@@ -16,20 +17,14 @@ bool IsRole(const wpstring& name) {
 }
 
 // Each piece has a word in front that tells whether it has any text.
-bool PackPiece(PackCursor& cursor, wpstring& piece) {
-    uint16_t hasText = !piece.IsEmpty();
-    if (!PackUInt16(cursor, hasText)) return false;
-    cursor.Align();
-    return !hasText || PackWideString(cursor, piece);
-}
-
-// As many as `count` says, which may be more than there are bytes for.
-template <class T, class PackElement>
-bool PackElements(PackCursor& cursor, std::vector<T>& elements, uint32_t count, PackElement packElement) {
-    if (cursor.IsUnPacking()) elements.clear();
+bool PackPieces(PackCursor& cursor, std::vector<wpstring>& pieces, uint32_t count) {
+    if (cursor.IsUnPacking()) pieces.clear();
     for (uint32_t i = 0; i < count; i++) {
-        if (cursor.IsUnPacking()) elements.emplace_back();
-        if (!packElement(cursor, elements[i])) return false;
+        wpstring& piece = cursor.IsUnPacking() ? pieces.emplace_back() : pieces[i];
+        uint16_t hasText = !piece.IsEmpty();
+        if (!PackUInt16(cursor, hasText)) return false;
+        cursor.Align();
+        if (hasText && !PackWideString(cursor, piece)) return false;
     }
     return true;
 }
@@ -48,15 +43,12 @@ bool StringTableEntry::HasRoleNames() const {
 bool StringTableEntry::Serialize(PackCursor& cursor) {
     auto pieceCount = static_cast<uint16_t>(pieces.size() | (HasRoleNames() ? NamesFollow : 0));
     if (!PackUInt32(cursor, redirect) || !PackUInt16(cursor, pieceCount)) return false;
-    if (!PackElements(cursor, pieces, pieceCount & ~NamesFollow, PackPiece)) return false;
+    if (!PackPieces(cursor, pieces, pieceCount & ~NamesFollow)) return false;
     cursor.Align();
     auto variableCount = static_cast<uint16_t>(variables.size());
-    if (!PackUInt16(cursor, variableCount)) return false;
-    if (!PackElements(cursor, variables, variableCount, PackUInt32<uint32_t>)) return false;
+    if (!PackUInt16(cursor, variableCount) || !PackElements(cursor, variables, variableCount)) return false;
     cursor.Align();
-    if (!(pieceCount & NamesFollow)) return true;
-    auto nameCount = static_cast<uint32_t>(variableNames.size());
-    return PackUInt32(cursor, nameCount) && PackElements(cursor, variableNames, nameCount, PackWideString);
+    return !(pieceCount & NamesFollow) || PackFields(cursor, variableNames);
 }
 
 const StringTablePattern& StringTableEntry::Pattern() const {

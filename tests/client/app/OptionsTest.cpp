@@ -4,13 +4,19 @@
 
 #include "client/app/ClassFactory.h"
 #include "client/app/GameClientApplication.h"
+#include "client/data/ClientDatabase.h"
 #include "client/data/text/StringInfo.h"
 #include "client/data/text/StringTableInfo.h"
 #include "client/render/D3DRenderDriver.h"
 #include "client/script/GameEventRegistry.h"
 #include "client/services/LaunchSettings.h"
 #include "client/services/ReportFlags.h"
+#include "core/config/BoolOption.h"
+#include "core/config/ChoiceOption.h"
+#include "core/config/FloatOption.h"
+#include "core/config/OptionTable.h"
 #include "core/config/PreferencesFile.h"
+#include "core/config/StringOption.h"
 #include "platform/CodePage.h"
 #include "platform/Registry.h"
 #include "platform/win/Display.h"
@@ -66,8 +72,9 @@ TEST_F(OptionsTest, ReachThoseWhoGoByThem) {
     EXPECT_EQ(ReportFlags::Get(), 0x11u);
     EXPECT_TRUE(D3DRenderDriver::WriteDxDiagReport().IsEmpty());
     uint32_t value = 0;
-    EXPECT_TRUE(PreferencesFile::GetInstance()->GetUInt(0x40000002, 0x4000000C, value) && value == 1);
-    EXPECT_TRUE(PreferencesFile::GetInstance()->GetUInt(0x40000004, 0x40000014, value) && value == 0);
+    const PreferencesFile& file = *PreferencesFile::GetInstance();
+    EXPECT_TRUE(file.GetUInt(OptionNamed("SoftwareVertexProcessing"), value) && value == 1);
+    EXPECT_TRUE(file.GetUInt(OptionNamed("LandscapeBlending"), value) && value == 0);
     EXPECT_EQ(client.GetLoginTicket(), "my ticket");
     EXPECT_FALSE(platform::ReadRegistry(platform::Hive::CurrentUser, TicketKey, "SornTicket", ticket)) << "used up";
 }
@@ -81,6 +88,46 @@ TEST_F(OptionsTest, WhatMakesNoSenseEndsTheStart) {
                                                                    {"--nonsense"}}) {
         Client client;
         EXPECT_FALSE(client.Take(wrong)) << wrong[0];
+    }
+}
+
+struct MakeOption {
+    const OptionRow& row;
+    std::unique_ptr<Option> operator()(bool) const { return std::make_unique<BoolOption>(row); }
+    std::unique_ptr<Option> operator()(const char*) const { return std::make_unique<StringOption>(row); }
+    std::unique_ptr<Option> operator()(const OptionRange&) const { return std::make_unique<FloatOption>(row); }
+    std::unique_ptr<Option> operator()(const OptionChoices& choices) const {
+        ChoiceOption::OwnChoices own;
+        if (choices.words[0] == OptionWord{}) own = {{choices.start, {0, 0, u"the owner's"}}};
+        return std::make_unique<ChoiceOption>(row, own);
+    }
+    std::unique_ptr<Option> operator()(uint32_t) const { return nullptr; }
+};
+
+// Whoever adds a row and forgets its name in the data, or a text in a language, reads it here.
+TEST_F(OptionsTest, TheDataKnowEveryOption) {
+    SetVariable("PROJECT_DAT", SAMPLE_DATA);
+    for (const uint32_t language : {0x80000001u, 0x81000003u}) {
+        ClientDatabase database;
+        ASSERT_TRUE(database.OpenDatFiles("vantor.dat", true) && database.OpenLocalDat(language));
+        const auto expectText = [](TextReference text, const PString& of) {
+            wpstring shown;
+            EXPECT_TRUE(StringInfo(text).Render(shown) && !shown.IsEmpty()) << of.Text();
+        };
+        for (const OptionRow& row : option_table::Rows) {
+            PString section, entry;
+            EXPECT_TRUE(Option::FindIniNames(static_cast<uint32_t>(row.group), row.key, section, entry)) << row.name;
+            EXPECT_EQ(entry.AsView(), row.name);
+            const std::unique_ptr<Option> option = std::visit(MakeOption{row}, row.start);
+            if (!option || !row.text.name) continue;
+            expectText(option->GetName(), entry);
+            expectText({Option::TextTable, option->GetHelpToken(), {}}, entry);
+            if (option->GetTypeId() != OptionType::Choice) continue;
+            HashTable<uint32_t, TextReference> choices{32};
+            static_cast<const ChoiceOption&>(*option).CopyChoiceTexts(choices);
+            for (const auto& choice : choices)
+                expectText(choice.value, entry);
+        }
     }
 }
 

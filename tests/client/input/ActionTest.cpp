@@ -53,6 +53,8 @@ protected:
         add(action::Wave, ActionClass::Hold, HandlerKind::ObjectAction, 12, 1);
         add(action::Zoom, ActionClass::Hold, HandlerKind::Camera, 3);
         add(action::Click, ActionClass::Hold, HandlerKind::Interface, 4);
+        add(action::CursorX, ActionClass::Hold, HandlerKind::Interface, 1);
+        add(action::CursorY, ActionClass::Hold, HandlerKind::Interface, 2);
         add(action::Shift, ActionClass::Hold, HandlerKind::Modifier, 1);
         add(Weak, ActionClass::Hold, HandlerKind::Modifier, 8);
         database.Put(GameActions, map);
@@ -128,12 +130,27 @@ TEST_F(DispatcherTest, ModifiersChooseTheHandler) {
     Input(action::Shift, 1);
     EXPECT_TRUE(dispatcher->HasModifier1());
     Input(action::Wave, 1);
-    Input(Weak, 1);
-    EXPECT_EQ(dispatcher->GetModifierState(), 9u);
-    Input(action::Wave, 1);  // 9 means 1 to those who do not know 8
     Input(action::Shift, 0);
     Input(action::Wave, 1);
-    EXPECT_THAT(Calls(), ElementsAre("start 12", "start 12", "start 11"));
+    Input(action::Wave, 0);
+    EXPECT_THAT(Calls(), ElementsAre("start 12", "start 12", "stop 12")) << "what began with Shift ends without it";
+
+    Input(action::Shift, 1);
+    Input(Weak, 1);
+    EXPECT_EQ(dispatcher->GetModifierState(), 9u);
+    Input(action::Wave, 1, 2);  // 9 means 1 to those who do not know 8
+    Input(action::Shift, 0);
+    Input(action::Wave, 1, 3);
+    EXPECT_THAT(Calls(), ElementsAre("start 12", "start 11"));
+}
+
+TEST_F(DispatcherTest, TheCursorIsSomewhereAlways) {
+    Input(action::CursorX, 7);
+    Input(action::CursorX, 0);
+    Input(action::CursorY, 0);
+    EXPECT_THAT(Calls(), ElementsAre("press 1 7", "press 1 0", "press 2 0"));
+    manager.Activate({});
+    EXPECT_THAT(Calls(), testing::IsEmpty());
 }
 
 TEST_F(DispatcherTest, KeysThatBeginToMeanSomethingElseAreLetGo) {

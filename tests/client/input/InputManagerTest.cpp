@@ -1,6 +1,5 @@
 // From the player's hand to actions and characters.
 
-#include "client/input/CodePageDecoder.h"
 #include "platform/input/PlayedController.h"
 #include "tests/client/input/InputStage.h"
 
@@ -95,7 +94,8 @@ TEST_F(InputStage, TheCursorComesBackFromMouseLook) {
     EXPECT_TRUE(isCursorShown);
     EXPECT_EQ(platform::CursorPosition(), (Point{150, 100}));
     Frame();
-    EXPECT_THAT(heard.actions, IsEmpty());
+    EXPECT_THAT(heard.actions, ElementsAre(Pair(action::CursorX, 50), Pair(action::CursorY, 50)))
+        << "the interface is told where it is again";
     EXPECT_THAT(heard.states, ElementsAre(Pair(true, input_state::NoTextFocus | input_state::MouseLook),
                                           Pair(true, input_state::NoTextFocus)));
 }
@@ -224,6 +224,23 @@ TEST_F(TextStage, KeysWriteInsteadOfActing) {
                             Pair(action::CaretLeft, 0), Pair(action::Select, 0)));
 }
 
+TEST_F(TextStage, AKeyIsKnownByItsPlace) {
+    manager.SetTextFocus(this);
+    const auto codeOf = [this](uint32_t letter, const char* place) {
+        platform::InputEvent event;
+        event.kind = platform::InputEvent::Kind::Key;
+        event.key = letter;
+        event.scanCode = static_cast<uint8_t>(InputCodeByName(place));
+        event.down = true;
+        platform::SubmitInput(event);
+        platform::Settle();
+        return InputNameByCode(heard.captured.first);
+    };
+    EXPECT_EQ(codeOf('A', "DIKEYBOARD_Q"), "DIKEYBOARD_Q") << "a French keyboard";
+    EXPECT_EQ(codeOf(platform::key::Left, "DIKEYBOARD_NUMPAD4"), "DIKEYBOARD_LEFT");
+    EXPECT_EQ(codeOf(platform::key::Return, "DIKEYBOARD_NUMPADENTER"), "DIKEYBOARD_RETURN");
+}
+
 // Opens a text entry and closes it with the same key.
 struct Chat : InputListener {
     explicit Chat(DirectInputManager& inputManager) : manager(inputManager) {
@@ -303,7 +320,7 @@ TEST_F(TextStage, EveryPressIsLetGo) {
 
 TEST_F(TextStage, CharactersOfAllLayoutsArrive) {
     manager.SetTextFocus(this);
-    constexpr std::u16string_view texts[] = {u"Ünlü", u"Привет", u"ああ漢字", u"한글", u"zażółć"};
+    constexpr std::u16string_view texts[] = {u"Ünlü@€{", u"Привет", u"ああ漢字", u"한글", u"zażółć", u"ქარი😀"};
     for (const std::u16string_view text : texts) {
         heard = {};
         Type(text);
@@ -383,19 +400,6 @@ TEST_F(InputStage, KeysOfTheInputMethodAreDropped) {
     EXPECT_TRUE(drops(platform::key::Space));
     EXPECT_FALSE(drops('A'));
     ImeSupport::Install(window, false);
-}
-
-TEST_F(InputStage, TwoBytesMayBeOneCharacter) {
-    CodePageDecoder decoder;
-    Text(platform::InputEvent::Kind::Text, u"ｱ");  // only Japanese keyboards have it
-    platform::Settle();
-    EXPECT_EQ(decoder.Decode(0x82), 0);
-    EXPECT_EQ(decoder.Decode(0xA0), u'あ');
-    EXPECT_EQ(decoder.Decode('A'), 'A');
-    EXPECT_EQ(decoder.Decode(0x82), 0);
-    Text(platform::InputEvent::Kind::Text, u"é");
-    platform::Settle();
-    EXPECT_EQ(decoder.DecodeString("\xE9!"), wpstring(u"é!")) << "another layout: the half character is dropped";
 }
 
 }  // namespace

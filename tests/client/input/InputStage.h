@@ -135,7 +135,7 @@ protected:
                                 {"DIMOUSE_WHEEL", action::Wheel},
                                 {"DIMOUSE_BUTTON0", action::Click},
                                 {"DIMOUSE_SCROLL_DOWN", action::ScrollDown}});
-        platform::RegisterClass({.name = "Game", .proc = WindowProc, .narrowCharacters = true});
+        platform::RegisterClass({.name = "Game", .proc = WindowProc});
         window = platform::CreateWindow({.className = "Game",
                                          .style = platform::style::Popup | platform::style::Visible,
                                          .x = 100,

@@ -236,6 +236,20 @@ TEST_F(PreferencesTest, OverridesGoBeforeTheFile) {
     EXPECT_EQ(value, 1u);
 }
 
+TEST_F(PreferencesTest, AnOverrideHoldsForThisRunOnly) {
+    WriteFile("Preferences.ini", "[Sound]\nVolume=0.25\n");
+    ASSERT_TRUE(PreferencesFile::Create(Path()));
+    PreferencesFile::GetInstance()->SetOverride(Sound, Volume, "0.5");
+    FloatOption volume;
+    volume.SetKey(Sound, Volume);
+    EXPECT_EQ(volume.GetValue(), 0.5f);
+    EXPECT_TRUE(Preferences::GetInstance()->SaveAll());
+    EXPECT_EQ(Contents("Preferences.ini"), "[Sound]\nVolume=0.25\n");
+    volume.SetValue(0.75f);
+    EXPECT_TRUE(Preferences::GetInstance()->SaveAll());
+    EXPECT_EQ(Contents("Preferences.ini"), "[Sound]\nVolume=0.750000\n") << "the player has changed it";
+}
+
 TEST(Option, TakesOnlyTextsOfItsKind) {
     FloatOption volume;
     EXPECT_TRUE(volume.SetValueFromText("2.0")) << "the range binds nobody";

@@ -63,6 +63,7 @@ TEST_F(CommandLineTest, RunsCommands) {
              {u"/\"\"", 3, ""},
              {u"/fly", 3, ""},
              {u" hello all", 1, "say(hello all)|say|hello|all"},
+             {u"a \"b c\" \"for now", 1, "say(a \"b c\" \"for now)|say|a|b c|\"for|now"},
          }) {
         called.clear();
         EXPECT_EQ(static_cast<uint32_t>(line.Submit(this, each.typed)), each.result) << called;

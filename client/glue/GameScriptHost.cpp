@@ -1,0 +1,57 @@
+#include "client/glue/GameScriptHost.h"
+
+#include "client/data/text/CommandLine.h"
+#include "client/script/NativeCall.h"
+#include "client/services/CrashReporter.h"
+#include "client/services/LaunchSettings.h"
+#include "platform/File.h"
+
+namespace {
+
+class ClientLog final : public ScriptServices {
+public:
+    void Log(const PString& line) override { CrashReporter::DebugPrint("Scripts: %s", line); }
+    void Print(const PString& text) { CrashReporter::DebugPrint("%s", text); }
+};
+ClientLog clientLog;
+
+// Scripts register what players may type.
+class Commands final : public ScriptCommands {
+public:
+    void Reset() override { line = std::make_unique<CommandLine>(); }
+
+private:
+    std::unique_ptr<CommandLine> line = std::make_unique<CommandLine>();
+};
+
+}  // namespace
+
+GameScriptHost::GameScriptHost() : ScriptHost(false, clientLog, std::make_unique<Commands>()) {
+    if (launchSettings.diskLibraryPath) SetDiskLibraryPath(*launchSettings.diskLibraryPath);
+    if (launchSettings.libraryName) SetLibraryName(*launchSettings.libraryName);
+}
+
+std::unique_ptr<NativeResolver> GameScriptHost::CreateNativeResolver() {
+    return std::make_unique<NativeTable>();
+}
+
+std::unique_ptr<GlueModule> GameScriptHost::CreateGlueModule() {
+    return std::make_unique<GlueTable>();
+}
+
+bool GameScriptHost::Restart() {
+    ScriptHost::Destroy();
+    std::unique_ptr<GameScriptHost> made(new GameScriptHost);
+    GameScriptHost& host = *made;
+    if (!ScriptHost::Install(std::move(made)) || !host.Start()) return false;
+    host.MakeWantedObject();
+    return true;
+}
+
+void GameScriptHost::MakeWantedObject() {
+    std::string name;
+    if (!platform::ReadEnvironment("SCRIPT_CLASS", name)) return;
+    OrnInterpreter& machine = *Interpreter();
+    wanted = OrnProcess::Create(machine, machine.Program().ClassIndexByName(name.c_str()), nullptr, true);
+    if (!wanted) clientLog.Log(PString::Concat("there is no class ", name.c_str()));
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+// The game's script host. Its library is the file that the build assembles of the sample's scripts, or whichever the
+// command line and the environment name.
+//
+// For whoever writes native functions: started with SCRIPT_CLASS=Village in its environment, the client makes an object
+// of that class, whose first method runs and can call them. What scripts print stands in the log.
+
+#include "client/script/ScriptHost.h"
+
+class GameScriptHost final : public ScriptHost {
+public:
+    // Becomes the program's host, in place of an earlier one, and loads the library. False without one.
+    static bool Restart();
+
+    // Game objects and their records have no scripts yet.
+    std::unique_ptr<ScriptedGameObject> CreateScriptObject(const GameObjectDescription&) override { return nullptr; }
+    std::unique_ptr<PackObj> CreateRecordFrom(const PackObj&) override { return nullptr; }
+    std::unique_ptr<PackObj> CreateRecord() override { return nullptr; }
+
+    std::unique_ptr<NativeResolver> CreateNativeResolver() override;
+    std::unique_ptr<GlueModule> CreateGlueModule() override;
+
+private:
+    GameScriptHost();
+    void MakeWantedObject();
+
+    std::unique_ptr<OrnProcess> wanted;
+};
