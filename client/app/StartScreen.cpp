@@ -2,13 +2,10 @@
 
 #include "client/data/Database.h"
 #include "client/data/text/StringInfo.h"
-#include "client/render/D3DRenderDevice.h"
-#include "client/render/Font.h"
-#include "client/render/RenderSurface.h"
+#include "client/render/RenderDevice.h"
+#include "client/render/StandInFont.h"
 #include "client/services/BuildVersion.h"
 
-using platform::GraphicsResult;
-using platform::GraphicsSurface;
 using platform::Size;
 
 namespace {
@@ -22,18 +19,27 @@ constexpr int32_t Margin = 48;
 
 struct Line {
     wpstring text;
-    const Font& font;
+    RefHandle<Font> font;
     const RGBAColor& color;
 
-    int32_t Width() const { return static_cast<int32_t>(font.TextWidth(text.AsView())); }
-    int32_t Height() const { return static_cast<int32_t>(font.GlyphHeight() * 3 / 2); }
+    int32_t Width() const { return static_cast<int32_t>(font->TextWidth(text.AsView())); }
+    int32_t Height() const { return static_cast<int32_t>(font->GlyphHeight() * 3 / 2); }
 };
 
-// None without the fonts.
+// The font under a key of the interface. A line tells of one that cannot be had.
+RefHandle<Font> FindFont(uint32_t key, std::vector<Line>& lines) {
+    const DataID id = MapDataID(key, Fonts);
+    if (const RefHandle<Font> font = GetFontObject(id)) return font;
+    RefHandle<Font> standIn = MakeStandInFont();
+    PString text;
+    text.Format("Missing or damaged: font %08x", id ? id : key);
+    lines.push_back({text.ToWide(), standIn, Gold});
+    return standIn;
+}
+
 std::vector<Line> WriteLines(const PString& account, const wpstring& host) {
-    const Font* const titleFont = GetFont(MapDataID(TitleFont, Fonts));
-    const Font* const textFont = GetFont(MapDataID(TextFont, Fonts));
-    if (!titleFont || !textFont) return {};
+    std::vector<Line> lines;
+    const RefHandle<Font> titleFont = FindFont(TitleFont, lines), textFont = FindFont(TextFont, lines);
 
     const BuildVersion& build = GetBuildVersion();
     PString version;
@@ -47,11 +53,11 @@ std::vector<Line> WriteLines(const PString& account, const wpstring& host) {
         return text.ToString();
     };
 
-    std::vector<Line> lines{{write("ID_Start_Title"), *titleFont, Gold}};
-    if (build.letter) lines.push_back({write("ID_Start_Version"), *textFont, Silver});
+    lines.push_back({write("ID_Start_Title"), titleFont, Gold});
+    if (build.letter) lines.push_back({write("ID_Start_Version"), textFont, Silver});
     for (const char* token :
          {"ID_Start_Account", "ID_Start_Host", "ID_Start_Language", "ID_Start_Toggle", "ID_Start_Leave"})
-        lines.push_back({write(token), *textFont, Silver});
+        lines.push_back({write(token), textFont, Silver});
     return lines;
 }
 
@@ -69,44 +75,32 @@ void Print(const std::vector<Line>& lines, SurfaceRect& paper) {
     int32_t y = Margin;
     for (const Line& line : lines) {
         const int32_t x = (size.width - line.Width()) / 2;
-        paper.DrawText(x, y, line.font.GetID(), line.text, line.color, SurfaceRect::BlendAlpha);
+        paper.DrawText(x, y, *line.font, line.text, line.color, SurfaceRect::BlendAlpha);
         y += line.Height();
     }
 }
 
 }  // namespace
 
-// On a surface in memory, which then goes to the device. Empty when something is missing.
-GraphicsSurface StartScreen::Paint(D3DRenderDevice& device, const Look& look) {
+RefHandle<Surface> StartScreen::Paint(RenderDevice& device, const Look& look) {
     const std::vector<Line> lines = WriteLines(look.account, look.host);
-    if (lines.empty()) return {};
     const Size wanted = SizeOf(lines);
     const auto width = static_cast<uint32_t>(std::min(wanted.width, look.room.width));
     const auto height = static_cast<uint32_t>(std::min(wanted.height, look.room.height));
-    const RefHandle<Surface> paper = device.CreateRenderSurface();
-    std::shared_ptr<platform::GraphicsImage> image;
-    if (!paper->Create(width, height, static_cast<uint32_t>(look.code), true) ||
-        device.Graphics()->CreateImage({.code = look.code, .width = width, .height = height}, image) !=
-            GraphicsResult::Ok) {
-        return {};
-    }
+    RefHandle<Surface> paper = device.CreateRenderSurface();
+    if (!paper->Create(width, height, static_cast<uint32_t>(look.code), true)) return {};
     SurfaceRect whole(*paper);
     Print(lines, whole);
-    const GraphicsSurface made(image);
-    const GraphicsSurface& printed = paper->AsRenderSurface()->GetDeviceSurface();
-    return device.Graphics()->CopyPixels(printed, nullptr, made) == GraphicsResult::Ok ? made : GraphicsSurface();
+    return paper;
 }
 
 void StartScreen::Draw(RenderDevice& device) {
-    D3DRenderDevice* const drawing = device.AsD3DDevice();
-    if (!drawing || !drawing->Graphics() || !drawing->Graphics()->BackBuffer()) return;
-    const GraphicsSurface& target = drawing->Graphics()->BackBuffer();
-    const Size room{static_cast<int32_t>(target.Width()), static_cast<int32_t>(target.Height())};
-    const Look look{account, host, room, target.Code()};
-    if (!picture || picture.Image()->IsLost() || look != painted) picture = Paint(*drawing, look);
+    const Size room{static_cast<int32_t>(device.GetBackBufferWidth()),
+                    static_cast<int32_t>(device.GetBackBufferHeight())};
+    const Look look{account, host, room, device.Formats().backBuffer};
+    if (!picture || look != painted) picture = Paint(device, look);
     painted = look;
     if (!picture) return;
-    const platform::Point corner{(room.width - static_cast<int32_t>(picture.Width())) / 2,
-                                 (room.height - static_cast<int32_t>(picture.Height())) / 2};
-    (void)drawing->Graphics()->CopyPixels(picture, nullptr, target, corner);
+    (void)device.ShowPicture(*picture, {(room.width - static_cast<int32_t>(picture->Width())) / 2,
+                                        (room.height - static_cast<int32_t>(picture->Height())) / 2});
 }

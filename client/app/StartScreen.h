@@ -2,12 +2,12 @@
 
 // What the window shows while the game has no screens of its own: which game this is, and who plays it where.
 //
-// The picture is painted when something about it has changed, and lies on the device from then on; a frame copies it.
+// The picture is painted when something about it has changed. Where the data files lack a font, it says so in letters
+// that the program carries itself.
 
+#include "client/render/Surface.h"
 #include "core/PString.h"
-#include "platform/graphics/GraphicsImage.h"
 
-class D3DRenderDevice;
 class RenderDevice;
 
 class StartScreen {
@@ -28,10 +28,10 @@ private:
         bool operator==(const Look&) const = default;
     };
 
-    static platform::GraphicsSurface Paint(D3DRenderDevice& device, const Look& look);
+    static RefHandle<Surface> Paint(RenderDevice& device, const Look& look);
 
     const PString& account;
     const wpstring& host;
     Look painted{};
-    platform::GraphicsSurface picture;
+    RefHandle<Surface> picture;
 };

@@ -173,6 +173,8 @@ bool D3DRenderDevice::TakePicture(platform::Picture& out) {
 void D3DRenderDevice::Shutdown() {
     if (graphics && windowSettings.window) platform::SetPictureSource(windowSettings.window, {});
     RenderDevice::Shutdown();
+    shownPicture = {};
+    shownCopy = {};
     if (cursor) platform::DeleteObject(cursor);
     cursor = {};
     graphics.reset();
@@ -242,6 +244,25 @@ bool D3DRenderDevice::CopyRects(Surface& from, const platform::PixelRect* rects,
         if (graphics->CopyPixels(fromDevice, rect, toDevice, at) != GraphicsResult::Ok) return false;
     }
     return true;
+}
+
+bool D3DRenderDevice::ShowPicture(Surface& picture, platform::Point at) {
+    RenderSurface* const source = picture.AsRenderSurface();
+    if (!graphics || !source || !graphics->BackBuffer()) return false;
+    const bool isSame = shownPicture.Get() == &picture && shownCopy && !shownCopy.Image()->IsLost();
+    if (!isSame || !picture.TakeDirt().IsEmpty()) {
+        const platform::ImageDescription what{
+            .code = picture.Format().Code(), .width = picture.Width(), .height = picture.Height()};
+        std::shared_ptr<platform::GraphicsImage> image;
+        shownCopy = {};
+        if (graphics->CreateImage(what, image) != GraphicsResult::Ok) return false;
+        const platform::GraphicsSurface copy(image);
+        if (graphics->CopyPixels(source->GetDeviceSurface(), nullptr, copy) != GraphicsResult::Ok) return false;
+        shownPicture = RefHandle<Surface>::Share(&picture);
+        shownCopy = copy;
+        picture.CollectDirt();
+    }
+    return graphics->CopyPixels(shownCopy, nullptr, graphics->BackBuffer(), at) == GraphicsResult::Ok;
 }
 
 bool D3DRenderDevice::IsTextureMemoryLow() const {

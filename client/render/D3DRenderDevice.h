@@ -58,6 +58,7 @@ public:
     const Matrix4& GetMatrix(platform::Transform which) const { return matrices[static_cast<size_t>(which)].matrix; }
 
     bool SetRenderTargets(Surface* color, Surface* depth) override;
+    bool ShowPicture(Surface& picture, platform::Point at) override;
     void Present() override;
     void Clear(uint32_t flags, const RGBAColor& color, float depth) override;
     void ClearLights() override;
@@ -162,6 +163,8 @@ private:
     bool fogRequest = false;
     float fogStart = 0, fogEnd = 1, fogStart2 = 0, fogEnd2 = 1;
 
+    RefHandle<Surface> shownPicture;
+    platform::GraphicsSurface shownCopy;  // of it, on the device
     platform::DrawHandle cursor;
     bool skipsPresent = false;
     uint32_t presentCount = 0;

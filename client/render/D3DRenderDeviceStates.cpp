@@ -52,9 +52,9 @@ std::vector<platform::VertexElement> LayoutOf(uint32_t format) {
         {platform::VertexPointSize, platform::VertexPointSize, VertexType::Float1},
         {platform::VertexDiffuse, platform::VertexDiffuse, VertexType::Color},
         {platform::VertexSpecular, platform::VertexSpecular, VertexType::Color},
-        {0x10000000, 0x10000000, VertexType::Float3},
-        {0x20000000, 0x20000000, VertexType::Float3},
-        {0x40000000, 0x40000000, VertexType::Float3},
+        {platform::VertexVectors[0], platform::VertexVectors[0], VertexType::Float3},
+        {platform::VertexVectors[1], platform::VertexVectors[1], VertexType::Float3},
+        {platform::VertexVectors[2], platform::VertexVectors[2], VertexType::Float3},
     };
     std::vector<platform::VertexElement> layout;
     const auto add = [&layout](VertexType type) { layout.push_back({static_cast<uint32_t>(layout.size()), type}); };

@@ -44,21 +44,32 @@ bool DeviceVertexBuffer::ReleaseDeviceObject() {
 }
 
 bool DeviceVertexBuffer::Write(uint32_t count, const void* vertices, uint32_t& start) {
-    if (isDynamic) demand += std::min(count, UINT32_MAX - demand);
-    if (!Use() || !buffer || count == 0 || count > capacity) return false;
-    if (isDynamic && count > capacity - cursor) {
+    if (!isDynamic) return false;
+    demand += std::min(count, UINT32_MAX - demand);
+    if (!Use() || count > capacity) return false;
+    if (count > capacity - cursor) {
         cursor = 0;
         generation++;
     }
-    const uint32_t flags = !isDynamic ? 0 : cursor ? platform::LockNoOverwrite : platform::LockDiscard;
+    if (!Copy(cursor, count, vertices, cursor ? platform::LockNoOverwrite : platform::LockDiscard)) return false;
+    start = cursor;
+    cursor += count;
+    return true;
+}
+
+bool DeviceVertexBuffer::WriteAt(uint32_t first, uint32_t count, const void* vertices) {
+    if (isDynamic || !Use() || first > capacity || count > capacity - first) return false;
+    return Copy(first, count, vertices, 0);
+}
+
+bool DeviceVertexBuffer::Copy(uint32_t first, uint32_t count, const void* vertices, uint32_t flags) {
+    const size_t bytes = size_t{count} * layout.stride;
     void* room;
-    if (buffer->Lock(size_t{cursor} * layout.stride, size_t{count} * layout.stride, flags, room) !=
-        GraphicsResult::Ok) {
+    if (!buffer || count == 0 ||
+        buffer->Lock(size_t{first} * layout.stride, bytes, flags, room) != GraphicsResult::Ok) {
         return false;
     }
-    std::memcpy(room, vertices, size_t{count} * layout.stride);
+    std::memcpy(room, vertices, bytes);
     (void)buffer->Unlock();
-    start = cursor;
-    if (isDynamic) cursor += count;
     return true;
 }

@@ -26,8 +26,11 @@ public:
     bool ReleaseDeviceObject() override;
     bool Restore() override { return IsReleased() && Make(); }
 
-    // Copies vertices in, and tells where they stand. False when there are more than fit, or no buffer.
+    // Copies vertices into a dynamic buffer, and tells where they stand. False when there are more than fit, or no
+    // buffer.
     [[nodiscard]] bool Write(uint32_t count, const void* vertices, uint32_t& start);
+    // Into a static buffer, at a place of their own. A new generation has lost them all.
+    [[nodiscard]] bool WriteAt(uint32_t first, uint32_t count, const void* vertices);
     // Null when it cannot be had.
     platform::GraphicsBuffer* GetBuffer() { return Use() ? buffer.get() : nullptr; }
 
@@ -40,6 +43,7 @@ public:
 
 private:
     bool Make();
+    bool Copy(uint32_t first, uint32_t count, const void* vertices, uint32_t flags);
     void CountBytes(uint64_t bytes);
 
     static inline uint64_t totalBytes = 0;

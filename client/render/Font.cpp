@@ -1,8 +1,10 @@
 #include "client/render/Font.h"
 
 #include <algorithm>
+#include <set>
 
 #include "client/data/Database.h"
+#include "client/services/CrashReporter.h"
 
 namespace {
 
@@ -14,6 +16,13 @@ const DataClass localFontClass(Font::LocalType, [] { return static_cast<DataObje
 std::vector<RefHandle<Font>>& FontCache() {
     static std::vector<RefHandle<Font>> fonts;
     return fonts;
+}
+
+// Once for each: texts in it are asked for again and again.
+void TellMissing(DataID fontId) {
+    static std::set<DataID> told;
+    if (told.insert(fontId).second)
+        CrashReporter::DebugPrint("Font %08x is missing or damaged: nothing can be written in it", fontId);
 }
 
 }  // namespace
@@ -109,7 +118,10 @@ bool Font::CanDisplay(std::u16string_view text) const {
 RefHandle<Font> GetFontObject(DataID fontId) {
     const uint32_t type = TypeOfDataID(fontId);
     if (type != Font::Type && type != Font::LocalType) return {};
-    return RefHandle<Font>::Adopt(static_cast<Font*>(GetDataObject(QualifiedDataID(fontId, type)).Detach()));
+    RefHandle<Font> font =
+        RefHandle<Font>::Adopt(static_cast<Font*>(GetDataObject(QualifiedDataID(fontId, type)).Detach()));
+    if (!font) TellMissing(fontId);
+    return font;
 }
 
 const Font* GetFont(DataID fontId) {

@@ -156,6 +156,9 @@ public:
 
     // No colour surface means the back buffer, no depth surface the one that belongs to it.
     virtual bool SetRenderTargets(Surface* /*color*/, Surface* /*depth*/) { return false; }
+    // Copies a picture of the back buffer's format into the back buffer. The device keeps it until another comes or this
+    // one has changed, so it may be shown in every frame.
+    virtual bool ShowPicture(Surface& /*picture*/, platform::Point /*at*/) { return false; }
     virtual void Present() {}
     virtual void Clear(uint32_t /*flags*/, const RGBAColor& /*color*/, float /*depth*/) {}
     void SetColor4(const RGBAColor& color) { color4 = color; }

@@ -151,7 +151,8 @@ bool Surface::Decode() {
 // --- locks and what was drawn ---------------------------------------------------------------------------------------
 
 bool Surface::Lock(const platform::PixelRect& rect, uint32_t, size_t& pitch, uint8_t*& bits) {
-    if (isLocked || pixels.empty()) return false;
+    const bool isWhole = rect == platform::PixelRect{0, 0, static_cast<int32_t>(width), static_cast<int32_t>(height)};
+    if (isLocked || pixels.empty() || (format.flags & PixelFormat::IsCompressed && !isWhole)) return false;
     pitch = platform::PixelRowBytes(*platform::FindPixelLayout(format.Code()), width);
     bits = pixels.data() + pitch * static_cast<size_t>(rect.top) +
            size_t{format.bits} * static_cast<size_t>(rect.left) / 8;

@@ -35,7 +35,7 @@ public:
     [[nodiscard]] virtual bool Create(uint32_t newWidth, uint32_t newHeight, uint32_t formatCode, bool allocate);
     // Turns the stored data into pixels. False without any, or without a device.
     [[nodiscard]] bool Decode();
-    // The pixels of a rectangle, which lies inside. One lock at a time.
+    // The pixels of a rectangle, which lies inside; compressed pictures are locked whole. One lock at a time.
     [[nodiscard]] virtual bool Lock(const platform::PixelRect& rect, uint32_t flags, size_t& pitch, uint8_t*& bits);
     virtual void Unlock(bool markDirty);
     // The whole of another picture, converted and resampled to this one's format and size.

@@ -98,7 +98,7 @@ SurfaceRect::SurfaceRect(Surface& whole) : SurfaceRect(whole, WholeOf(whole)) {}
 SurfaceRect::SurfaceRect(Surface& on, const PixelRect& wanted) : surface(&on), rect(CutTo(on, wanted)) {}
 
 SurfaceRect::SurfaceRect(const SurfaceRect& other, const PixelRect& part)
-    : SurfaceRect(*other.surface, Intersect(part + other.rect.Corner(), other.rect)) {}
+    : surface(other.surface), rect(Intersect(part + other.rect.Corner(), other.rect)) {}
 
 SurfaceRect::~SurfaceRect() {
     while (lockCount > 0)
@@ -111,7 +111,7 @@ bool SurfaceRect::Lock(bool readOnly) {
         lockCount++;
         return true;
     }
-    if (!surface->Lock(rect, readOnly ? Surface::LockReadOnly : 0, pitch, bits)) return false;
+    if (!IsEmpty() && !surface->Lock(rect, readOnly ? Surface::LockReadOnly : 0, pitch, bits)) return false;
     isWritable = !readOnly;
     lockCount = 1;
     return true;
@@ -119,9 +119,9 @@ bool SurfaceRect::Lock(bool readOnly) {
 
 bool SurfaceRect::Unlock() {
     if (lockCount == 0) return false;
-    if (isWritable) surface->AddDirt(rect);
+    if (isWritable && !IsEmpty()) surface->AddDirt(rect);
     if (--lockCount > 0) return true;
-    surface->Unlock(false);
+    if (!IsEmpty()) surface->Unlock(false);
     bits = nullptr;
     pitch = 0;
     isWritable = false;
@@ -264,6 +264,7 @@ bool SurfaceRect::BlitJob::BlendPixels() const {
 }
 
 bool SurfaceRect::Blit(SurfaceRect& source, uint32_t flags) {
+    if (IsEmpty() || source.IsEmpty()) return true;
     const LockGuard sourceLock(source, true);
     if (!sourceLock) return false;
     const LockGuard lock(*this, false);
@@ -349,15 +350,19 @@ bool SurfaceRect::DrawGlyph(int32_t x, int32_t y, const Font& font, char16_t cod
     return true;
 }
 
-bool SurfaceRect::DrawText(int32_t x, int32_t y, uint32_t fontId, const wpstring& text, const RGBAColor& color,
+bool SurfaceRect::DrawText(int32_t x, int32_t y, const Font& font, const wpstring& text, const RGBAColor& color,
                            uint32_t flags) {
-    const Font* font = GetFont(fontId);
-    if (!font) return false;
     const LockGuard lock(*this, false);
     if (!lock) return false;
     for (const char16_t code : text.AsView()) {
         int32_t advance = 0;
-        if (DrawGlyph(x, y, *font, code, color, flags, advance)) x += advance;
+        if (DrawGlyph(x, y, font, code, color, flags, advance)) x += advance;
     }
     return true;
+}
+
+bool SurfaceRect::DrawText(int32_t x, int32_t y, uint32_t fontId, const wpstring& text, const RGBAColor& color,
+                           uint32_t flags) {
+    const Font* font = GetFont(fontId);
+    return font && DrawText(x, y, *font, text, color, flags);
 }

@@ -28,15 +28,16 @@ public:
     // Both corners belong to it.
     SurfaceRect(Surface& on, int32_t left, int32_t top, int32_t right, int32_t bottom)
         : SurfaceRect(on, {left, top, right + 1, bottom + 1}) {}
-    // A part of another, told from that one's corner.
+    // A part of another, told from that one's corner. One that lies outside is empty: what is drawn there is cut off.
     SurfaceRect(const SurfaceRect& other, const platform::PixelRect& part);
-    SurfaceRect(const SurfaceRect& other) : SurfaceRect(*other.surface, other.rect) { alphaScale = other.alphaScale; }
+    SurfaceRect(const SurfaceRect& other) : surface(other.surface), rect(other.rect), alphaScale(other.alphaScale) {}
     SurfaceRect& operator=(const SurfaceRect&) = delete;
     ~SurfaceRect();
 
     const platform::PixelRect& Area() const { return rect; }
     uint32_t Width() const { return static_cast<uint32_t>(rect.Width()); }
     uint32_t Height() const { return static_cast<uint32_t>(rect.Height()); }
+    bool IsEmpty() const { return rect.IsEmpty(); }
     void SetAlphaScale(float scale) { alphaScale = scale; }
 
     // False inside a lock of the other kind, and while somebody else has the surface.
@@ -63,6 +64,7 @@ public:
     // Answers how far the pen moves; false when neither the character nor a stand-in has a glyph.
     bool DrawGlyph(int32_t x, int32_t y, const Font& font, char16_t code, const RGBAColor& color, uint32_t flags,
                    int32_t& advance);
+    bool DrawText(int32_t x, int32_t y, const Font& font, const wpstring& text, const RGBAColor& color, uint32_t flags);
     bool DrawText(int32_t x, int32_t y, uint32_t fontId, const wpstring& text, const RGBAColor& color, uint32_t flags);
 
 private:

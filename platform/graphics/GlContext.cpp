@@ -4,6 +4,7 @@
 #include <EGL/eglext.h>
 #include <SDL.h>
 #include <initializer_list>
+#include <malloc.h>
 
 #include "platform/graphics/Gl.h"
 
@@ -19,7 +20,20 @@ bool GlCalls::Find(void* (*find)(const char*)) {
     return hasAll;
 }
 
+namespace {
+
+// Where there is no graphics card the driver draws in memory of some megabytes that it takes and gives back in every
+// frame. The C library would ask the system for it each time, which costs more than the drawing.
+void KeepLargeBlocks() {
+    constexpr int mostFromHeap = 32 << 20, mostFreeOnTop = 64 << 20;
+    mallopt(M_MMAP_THRESHOLD, mostFromHeap);
+    mallopt(M_TRIM_THRESHOLD, mostFreeOnTop);
+}
+
+}  // namespace
+
 bool GlContext::Create(SDL_Window* shownIn) {
+    KeepLargeBlocks();
     window = shownIn;
     if (!window) return CreateHidden();
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 4);

@@ -278,8 +278,9 @@ GraphicsResult GlDevice::Draw(Primitive type, uint32_t firstVertex, uint32_t pri
     const PrimitiveShape shape = ShapeOf(type);
     const GraphicsResult result = shape.each ? Prepare(type, false) : GraphicsResult::InvalidCall;
     if (result != GraphicsResult::Ok || primitives == 0) return result;
-    gl.DrawArrays(shape.name, static_cast<GLint>(firstVertex),
-                  static_cast<GLsizei>(primitives * shape.each + shape.more));
+    const uint64_t count = uint64_t{primitives} * shape.each + shape.more;
+    if ((firstVertex + count) * vertexStride > vertices->Bytes()) return GraphicsResult::InvalidCall;
+    gl.DrawArrays(shape.name, static_cast<GLint>(firstVertex), static_cast<GLsizei>(count));
     statistics.draws++;
     statistics.primitives += primitives;
     return result;

@@ -8,10 +8,6 @@ namespace platform {
 
 namespace {
 
-PixelRect WholeOf(const PixelView& view) {
-    return {0, 0, static_cast<int32_t>(view.width), static_cast<int32_t>(view.height)};
-}
-
 // Tells OpenGL how rows of our pixels lie in memory.
 void SetRowLength(GLenum name, const PixelLayout& layout, size_t pitch) {
     gl.PixelStorei(name, static_cast<GLint>(pitch * 8 / layout.bits));
@@ -107,25 +103,24 @@ std::vector<GlImage::OpenLock>::iterator GlImage::FindLock(uint32_t level, uint3
 }
 
 PixelView GlImage::View(OpenLock& lock) const {
-    const uint32_t width = description.LevelWidth(lock.level);
+    const auto width = static_cast<uint32_t>(lock.area.Width()), height = static_cast<uint32_t>(lock.area.Height());
     const PixelLayout& layout = *FindPixelLayout(description.code);
     const size_t pitch = layout.IsCompressed() ? PixelRowBytes(layout, width) : MemoryPitch(layout, width);
-    return {description.code, width, description.LevelHeight(lock.level), pitch, lock.bits.data()};
+    lock.bits.resize(pitch * PixelRowCount(layout, height));
+    return {description.code, width, height, pitch, lock.bits.data()};
 }
 
 GraphicsResult GlImage::Lock(uint32_t level, uint32_t face, const PixelRect* rect, uint32_t flags, LockedPixels& out) {
     if (IsLost()) return GraphicsResult::DeviceLost;
     const bool isLockable = description.samples == 1 && description.use != ImageDescription::Use::Depth;
     if (!isLockable || level >= description.levels || face >= description.Faces() ||
-        FindLock(level, face) != locks.end()) {
+        FindLock(level, face) != locks.end() || (rect && !CanLock(description, level, *rect))) {
         return GraphicsResult::InvalidCall;
     }
-    OpenLock lock{level, face, (flags & LockReadOnly) != 0, {}};
-    PixelView view = View(lock);
-    lock.bits.resize(view.pitch * PixelRowCount(*FindPixelLayout(view.code), view.height));
-    view.bits = lock.bits.data();
-    if (!PlaceRect(view, rect, out)) return GraphicsResult::InvalidCall;
-    if (!(flags & LockDiscard)) Read(level, face, WholeOf(view), view);
+    OpenLock lock{level, face, rect ? *rect : description.LevelArea(level), (flags & LockReadOnly) != 0, {}};
+    const PixelView view = View(lock);
+    if (!(flags & LockDiscard)) Read(level, face, lock.area, view);
+    out = {view.bits, view.pitch};
     locks.push_back(std::move(lock));
     return GraphicsResult::Ok;
 }
@@ -133,10 +128,7 @@ GraphicsResult GlImage::Lock(uint32_t level, uint32_t face, const PixelRect* rec
 GraphicsResult GlImage::Unlock(uint32_t level, uint32_t face) {
     const auto lock = FindLock(level, face);
     if (lock == locks.end()) return GraphicsResult::InvalidCall;
-    if (!lock->isReadOnly && !IsLost()) {
-        const PixelView view = View(*lock);
-        Write(level, face, WholeOf(view), view);
-    }
+    if (!lock->isReadOnly && !IsLost()) Write(level, face, lock->area, View(*lock));
     locks.erase(lock);
     return IsLost() ? GraphicsResult::DeviceLost : GraphicsResult::Ok;
 }

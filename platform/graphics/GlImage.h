@@ -31,6 +31,7 @@ public:
 private:
     struct OpenLock {
         uint32_t level, face;
+        PixelRect area;
         bool isReadOnly;
         std::vector<std::byte> bits;
     };
@@ -38,6 +39,7 @@ private:
     GlImage(const ImageDescription& what, const GlFormat& glFormat) : GraphicsImage(what), format(glFormat) {}
     void DeleteName() override;
     std::vector<OpenLock>::iterator FindLock(uint32_t level, uint32_t face);
+    // The lock's own copy of its pixels.
     PixelView View(OpenLock& lock) const;
 
     const GlFormat& format;

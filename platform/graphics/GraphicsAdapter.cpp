@@ -36,10 +36,16 @@ bool CanStore(GLenum format, GLenum question) {
     return answer != GL_NONE;
 }
 
+// Without a graphics card the driver draws on the processor. Anisotropic filtering then takes four times as long as all
+// the rest of a frame, so it is not offered.
+bool DrawsOnProcessor() {
+    return TextOf(GL_RENDERER).starts_with("llvmpipe") || TextOf(GL_RENDERER).starts_with("softpipe");
+}
+
 GraphicsCaps FindCaps() {
     constexpr GLenum maxAnisotropyName = 0x84FF;
     GLfloat anisotropy = 1;
-    gl.GetFloatv(maxAnisotropyName, &anisotropy);
+    if (!DrawsOnProcessor()) gl.GetFloatv(maxAnisotropyName, &anisotropy);
     GraphicsCaps caps;
     caps.maxTextureWidth = caps.maxTextureHeight = LimitOf(GL_MAX_TEXTURE_SIZE);
     caps.maxTextures = caps.maxBlendStages = TextureStages;
@@ -73,13 +79,14 @@ void FindModes(GraphicsAdapter& adapter) {
             adapter.modes.push_back(convert());
     }
     if (isOurs) SDL_QuitSubSystem(SDL_INIT_VIDEO);
-    // The display itself keeps its mode, and shows a smaller picture enlarged: so the usual sizes are there on every
-    // machine.
+    // The display itself keeps its mode, and shows a picture of another size scaled: so the usual sizes are there on
+    // every machine, and programs can begin with the second on the smallest screen.
     constexpr Size usual[] = {{800, 600}, {1024, 768}, {1280, 1024}, {1600, 1200}, {1920, 1080}};
     for (const Size& size : usual) {
         const DisplayMode wanted{static_cast<uint32_t>(size.width), static_cast<uint32_t>(size.height),
                                  adapter.desktop.code, adapter.desktop.refreshRate};
-        const bool fits = wanted.width <= adapter.desktop.width && wanted.height <= adapter.desktop.height;
+        const bool fits = (wanted.width <= adapter.desktop.width && wanted.height <= adapter.desktop.height) ||
+                          size == Size{1024, 768};
         const auto isSame = [&](const DisplayMode& other) {
             return other.width == wanted.width && other.height == wanted.height && other.code == wanted.code;
         };

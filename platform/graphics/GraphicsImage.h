@@ -32,6 +32,9 @@ struct ImageDescription {
     uint32_t Faces() const { return isCube ? 6 : 1; }
     uint32_t LevelWidth(uint32_t level) const { return width >> level ? width >> level : 1; }
     uint32_t LevelHeight(uint32_t level) const { return height >> level ? height >> level : 1; }
+    PixelRect LevelArea(uint32_t level) const {
+        return {0, 0, static_cast<int32_t>(LevelWidth(level)), static_cast<int32_t>(LevelHeight(level))};
+    }
 };
 
 struct LockedPixels {

@@ -213,6 +213,8 @@ constexpr uint32_t VertexDiffuse = 0x040;
 constexpr uint32_t VertexSpecular = 0x080;
 constexpr uint32_t VertexSetMask = 0xF00;  // number of coordinate sets, two floats each
 constexpr uint32_t VertexSetShift = 8;
+// Up to three further vectors in front of the coordinates, which only shaders read.
+constexpr uint32_t VertexVectors[] = {0x10000000, 0x20000000, 0x40000000};
 
 enum class VertexType : uint32_t { Float1 = 0, Float2 = 1, Float3 = 2, Float4 = 3, Color = 4 };
 

@@ -6,18 +6,10 @@ size_t MemoryPitch(const PixelLayout& layout, uint32_t width) {
     return (PixelRowBytes(layout, width) + 3) & ~size_t{3};
 }
 
-bool PlaceRect(const PixelView& whole, const PixelRect* rect, LockedPixels& out) {
-    out = {whole.bits, whole.pitch};
-    if (!rect) return true;
-    const int32_t width = static_cast<int32_t>(whole.width), height = static_cast<int32_t>(whole.height);
-    if (*rect == PixelRect{0, 0, width, height}) return true;
-    const PixelLayout* layout = FindPixelLayout(whole.code);
-    if (rect->IsEmpty() || rect->left < 0 || rect->top < 0 || rect->right > width || rect->bottom > height ||
-        layout->IsCompressed()) {
-        return false;
-    }
-    out.bits += static_cast<size_t>(rect->top) * whole.pitch + static_cast<size_t>(rect->left) * layout->bits / 8;
-    return true;
+bool CanLock(const ImageDescription& what, uint32_t level, const PixelRect& rect) {
+    const PixelRect whole = what.LevelArea(level);
+    return rect == whole ||
+           (!rect.IsEmpty() && Intersect(rect, whole) == rect && !FindPixelLayout(what.code)->IsCompressed());
 }
 
 MemoryImage::MemoryImage(const ImageDescription& what)
@@ -40,8 +32,14 @@ PixelView MemoryImage::View(uint32_t level, uint32_t face) const {
 GraphicsResult MemoryImage::Lock(uint32_t level, uint32_t face, const PixelRect* rect, uint32_t, LockedPixels& out) {
     if (level >= description.levels || face >= description.Faces()) return GraphicsResult::InvalidCall;
     Part& part = parts[face * description.levels + level];
-    if (part.isLocked || !PlaceRect(View(level, face), rect, out)) return GraphicsResult::InvalidCall;
+    if (part.isLocked || (rect && !CanLock(description, level, *rect))) return GraphicsResult::InvalidCall;
     part.isLocked = true;
+    const PixelView view = View(level, face);
+    out = {view.bits, view.pitch};
+    if (rect) {
+        out.bits += static_cast<size_t>(rect->top) * view.pitch +
+                    static_cast<size_t>(rect->left) * FindPixelLayout(view.code)->bits / 8;
+    }
     return GraphicsResult::Ok;
 }
 

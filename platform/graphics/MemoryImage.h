@@ -31,7 +31,7 @@ private:
 // Bytes from one row to the next of a picture in memory.
 size_t MemoryPitch(const PixelLayout& layout, uint32_t width);
 
-// The address of a rectangle inside locked pixels. False when it lies outside, or is a part of a compressed picture.
-[[nodiscard]] bool PlaceRect(const PixelView& whole, const PixelRect* rect, LockedPixels& out);
+// Whether a rectangle of a level can be locked: it lies inside, and is no part of a compressed picture.
+[[nodiscard]] bool CanLock(const ImageDescription& what, uint32_t level, const PixelRect& rect);
 
 }  // namespace platform

@@ -1,7 +1,6 @@
 #include "platform/graphics/ProgramCache.h"
 
 #include <cstdio>
-#include <string>
 
 namespace platform {
 
@@ -52,33 +51,31 @@ GLuint FindOrMake(Map& map, const typename Map::key_type& key, Make&& make) {
 }  // namespace
 
 ProgramCache::~ProgramCache() {
-    for (const auto& [halves, program] : programs)
+    for (const auto& [pair, program] : programs)
         gl.DeleteProgram(program);
-    const auto deleteAll = [](const auto& map) {
-        for (const auto& [key, half] : map)
-            gl.DeleteShader(half);
-    };
-    deleteAll(fixedVertexHalves);
-    deleteAll(fixedPixelHalves);
-    deleteAll(vertexHalves);
-    deleteAll(pixelHalves);
+    for (const auto& [text, half] : halves)
+        gl.DeleteShader(half);
+}
+
+GLuint ProgramCache::Half(GLenum kind, std::string text) {
+    return FindOrMake(halves, text, [&] { return Compile(kind, text); });
 }
 
 GLuint ProgramCache::VertexHalf(const FixedVertexKey& key) {
-    return FindOrMake(fixedVertexHalves, key, [&] { return Compile(GL_VERTEX_SHADER, FixedVertexText(key)); });
+    return FindOrMake(fixedVertexHalves, key, [&] { return Half(GL_VERTEX_SHADER, FixedVertexText(key)); });
 }
 
 GLuint ProgramCache::PixelHalf(const FixedPixelKey& key) {
-    return FindOrMake(fixedPixelHalves, key, [&] { return Compile(GL_FRAGMENT_SHADER, FixedPixelText(key)); });
+    return FindOrMake(fixedPixelHalves, key, [&] { return Half(GL_FRAGMENT_SHADER, FixedPixelText(key)); });
 }
 
 GLuint ProgramCache::VertexHalf(uint32_t handle, const ShaderProgram& shader) {
-    return FindOrMake(vertexHalves, handle, [&] { return Compile(GL_VERTEX_SHADER, VertexShaderText(shader)); });
+    return FindOrMake(vertexHalves, handle, [&] { return Half(GL_VERTEX_SHADER, VertexShaderText(shader)); });
 }
 
 GLuint ProgramCache::PixelHalf(uint32_t handle, const ShaderProgram& shader, const PixelTailKey& tail) {
     return FindOrMake(pixelHalves, {handle, tail},
-                      [&] { return Compile(GL_FRAGMENT_SHADER, PixelShaderText(shader, tail)); });
+                      [&] { return Half(GL_FRAGMENT_SHADER, PixelShaderText(shader, tail)); });
 }
 
 GLuint ProgramCache::Program(GLuint vertexHalf, GLuint pixelHalf) {
@@ -88,29 +85,8 @@ GLuint ProgramCache::Program(GLuint vertexHalf, GLuint pixelHalf) {
     });
 }
 
-void ProgramCache::DeleteHalf(GLuint half) {
-    if (!half) return;
-    std::erase_if(programs, [half](const auto& entry) {
-        const bool isIts = entry.first >> 32 == half || (entry.first & 0xFFFFFFFF) == half;
-        if (isIts) gl.DeleteProgram(entry.second);
-        return isIts;
-    });
-    gl.DeleteShader(half);
-}
-
-void ProgramCache::ForgetVertexShader(uint32_t handle) {
-    const auto found = vertexHalves.find(handle);
-    if (found == vertexHalves.end()) return;
-    DeleteHalf(found->second);
-    vertexHalves.erase(found);
-}
-
 void ProgramCache::ForgetPixelShader(uint32_t handle) {
-    std::erase_if(pixelHalves, [&](const auto& entry) {
-        if (entry.first.handle != handle) return false;
-        DeleteHalf(entry.second);
-        return true;
-    });
+    std::erase_if(pixelHalves, [handle](const auto& entry) { return entry.first.handle == handle; });
 }
 
 }  // namespace platform

@@ -26,9 +26,10 @@ std::string PixelHead(const PixelTailKey& tail) {
 std::string PixelTail(const PixelTailKey& tail) {
     constexpr std::string_view compares[] = {"false", "<", "==", "<=", ">", "!=", ">="};
     std::string text;
-    if (tail.alphaCompare == static_cast<uint8_t>(Compare::Never)) {
+    constexpr auto never = static_cast<uint8_t>(Compare::Never), always = static_cast<uint8_t>(Compare::Always);
+    if (tail.alphaCompare == never) {
         text += "    discard;\n";
-    } else if (tail.alphaCompare < static_cast<uint8_t>(Compare::Always)) {
+    } else if (tail.alphaCompare > never && tail.alphaCompare < always) {  // other numbers compare nothing
         text += Fill("    if (!(floor(current.a * 255.0 + 0.5) $1 pixelShift.z)) discard;\n",
                      compares[tail.alphaCompare - 1]);
     }

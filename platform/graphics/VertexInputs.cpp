@@ -47,6 +47,9 @@ void WriteFormat(GLuint name, uint32_t format) {
     if (format & VertexPointSize) writer.Add(place(VertexPlace::PointSize), VertexType::Float1);
     if (format & VertexDiffuse) writer.Add(place(VertexPlace::Diffuse), VertexType::Color);
     if (format & VertexSpecular) writer.Add(place(VertexPlace::Specular), VertexType::Color);
+    for (const uint32_t vector : VertexVectors) {
+        if (format & vector) writer.Skip(12);
+    }
     for (uint32_t i = 0; i < (format & VertexSetMask) >> VertexSetShift; i++) {
         writer.Add(place(VertexPlace::Coordinates) + i, VertexType::Float2);
     }

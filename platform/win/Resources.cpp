@@ -47,10 +47,16 @@ DrawHandle ReadBitmapFile(std::span<const std::byte> file) {
             format.colors.push_back(Rgb(entry >> 16 & 0xFF, entry >> 8 & 0xFF, entry & 0xFF));
         }
     }
+    // What the header claims must be there before room is made for it.
+    const size_t offset = ReadAt<uint32_t>(file, 10);
+    const int64_t rowBytes = (int64_t{format.size.width} * format.bits + 31) / 32 * 4;
+    if (offset > file.size() || format.size.height <= 0 ||
+        rowBytes > static_cast<int64_t>(file.size() - offset) / format.size.height) {
+        return {};
+    }
     const DrawHandle bitmap = CreateBitmap(format);
     const std::span<std::byte> bits = BitmapBits(bitmap);
-    const size_t offset = ReadAt<uint32_t>(file, 10);
-    if (!bitmap || offset > file.size() || file.size() - offset < bits.size()) {
+    if (!bitmap || file.size() - offset < bits.size()) {
         DeleteObject(bitmap);
         return {};
     }

@@ -75,6 +75,12 @@ TEST(ImageFile, JpegComesCloseAndRefusesDamage) {
     PictureView tooSmall = picture.View();
     tooSmall.height--;
     EXPECT_FALSE(DecodeJpeg(Bytes(file), tooSmall));
+
+    // A small file that claims a picture of 16,384 x 16,384 costs nobody the memory for it.
+    const size_t frame = file.find("\xFF\xC0");
+    ASSERT_NE(frame, std::string::npos);
+    file.replace(frame + 5, 4, std::string("\x40\0\x40\0", 4));
+    EXPECT_FALSE(ReadJpegHeader(Bytes(file), header));
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include "client/app/ScreenCapture.h"
 #include "client/app/StartScreen.h"
 #include "client/data/ClientDatabase.h"
+#include "client/data/file/DatFile.h"
 #include "client/render/D3DRenderDevice.h"
 #include "client/render/RenderDriver.h"
 #include "tests/platform/Sandbox.h"
@@ -14,7 +15,7 @@ class ScreenTest : public Sandbox {
 protected:
     void SetUp() override {
         Sandbox::SetUp();
-        SetVariable("PROJECT_DAT", SAMPLE_DATA);
+        SetVariable("PROJECT_DAT", PrepareData());
         ASSERT_TRUE(database.OpenDatFiles("vantor.dat", true));
         ASSERT_TRUE(database.OpenLocalDat(0x80000001));
         ASSERT_TRUE(RenderDriver::Create({}));
@@ -23,6 +24,8 @@ protected:
         RenderDevice::ReleaseFrameResources();
         Sandbox::TearDown();
     }
+
+    virtual std::string PrepareData() { return SAMPLE_DATA; }
 
     // A frame as the file that a capture makes of it.
     std::string Frame(bool hasScreen = true) {
@@ -64,6 +67,24 @@ TEST_F(ScreenTest, SaysWhatIsRunningOnEveryDevice) {
     EXPECT_TRUE(first == Frame());
     window = {.width = 100, .height = 50};  // less than the picture takes
     ASSERT_TRUE(RenderDevice::Recreate(window, settings));
+    EXPECT_TRUE(Frame() != Frame(false));
+}
+
+class FontlessScreenTest : public ScreenTest {
+    std::string PrepareData() override {
+        std::filesystem::copy(SAMPLE_DATA, In("data"));
+        DatFile file;
+        DatFileOpenDesc desc;
+        desc.name = In("data/vantor.dat").c_str();
+        constexpr uint8_t noFont[] = {2, 0, 0, 0x42, 1, 2, 3};
+        EXPECT_TRUE(file.Open(desc) && file.RemoveFile(0x42000001) && file.WriteFile(0x42000002, noFont) &&
+                    file.Close());
+        return In("data");
+    }
+};
+
+TEST_F(FontlessScreenTest, StillSaysSomething) {
+    ASSERT_TRUE(RenderDevice::Create({.width = 800, .height = 600}, {}));
     EXPECT_TRUE(Frame() != Frame(false));
 }
 

@@ -184,6 +184,17 @@ TEST_F(DeviceTest, StreamedVerticesRunInARing) {
     EXPECT_EQ(ring.Generation(), generation + 1);
     EXPECT_FALSE(ring.Write(101, vertices.data(), start));
 
+    DeviceVertexBuffer kept;
+    ASSERT_TRUE(kept.Init(100, 0x42, false));
+    EXPECT_TRUE(kept.WriteAt(0, 100, vertices.data()));
+    const uint32_t part[] = {1, 2, 3, 4};
+    EXPECT_TRUE(kept.WriteAt(99, 1, part));
+    EXPECT_FALSE(kept.WriteAt(99, 2, vertices.data()));
+    void* last;
+    ASSERT_EQ(kept.GetBuffer()->Lock(99 * 16, 16, platform::LockReadOnly, last), platform::GraphicsResult::Ok);
+    EXPECT_EQ(std::memcmp(last, part, 16), 0);
+    (void)kept.GetBuffer()->Unlock();
+
     SharedVertexBuffers& shared = RenderDriver::Get()->SharedBuffers();
     DeviceVertexBuffer* buffer = shared.Find(0x42, 100);
     ASSERT_NE(buffer, nullptr);

@@ -36,7 +36,20 @@ TEST(SurfaceRect, IsCutToItsSurface) {
     EXPECT_EQ(SurfaceRect(picture, PixelRect{-5, 2, 100, 4}).Area(), (PixelRect{0, 2, 10, 4}));
     EXPECT_EQ(SurfaceRect(picture, PixelRect{50, 0, 60, 8}).Area(), (PixelRect{9, 0, 10, 8}));
     EXPECT_EQ(SurfaceRect(picture, 2, 3, 4, 5).Area(), (PixelRect{2, 3, 5, 6}));
-    EXPECT_EQ(SurfaceRect(SurfaceRect(picture, PixelRect{2, 2, 6, 6}), PixelRect{1, 1, 9, 9}).Area(), (PixelRect{3, 3, 6, 6}));
+    const SurfaceRect part(picture, PixelRect{2, 2, 6, 6});
+    EXPECT_EQ(SurfaceRect(part, PixelRect{1, 1, 9, 9}).Area(), (PixelRect{3, 3, 6, 6}));
+
+    // What is drawn outside of a part is cut off.
+    SurfaceRect outside(part, PixelRect{4, 0, 9, 2}), copy(outside), whole(picture);
+    EXPECT_TRUE(copy.IsEmpty());
+    EXPECT_TRUE(outside.Fill(White));
+    EXPECT_TRUE(outside.Blit(whole, 0));
+    EXPECT_TRUE(whole.Blit(outside, 0));
+    EXPECT_TRUE(whole.FillRect(White, {-9, -9, -1, -1}));
+    EXPECT_EQ(picture.Shape().find('#'), std::string::npos);
+
+    Picture blocks(8, 8, PixelCode::Dxt1);
+    EXPECT_FALSE(SurfaceRect(blocks, PixelRect{4, 4, 8, 8}).Lock(true));
 }
 
 TEST(SurfaceRect, LocksNestInTheirOwnKind) {

@@ -1,3 +1,4 @@
+#include "platform/graphics/ShaderAssembler.h"
 #include "tests/platform/graphics/Scene.h"
 
 namespace platform {
@@ -116,6 +117,42 @@ TEST_F(Scene, LocksAreSingleAndKeepToTheirRect) {
     ASSERT_EQ(surface.Unlock(), GraphicsResult::Ok);
     for (uint32_t i = 0; i < 64; i++)
         EXPECT_EQ(Read(surface)[i], i == 3 * 8 + 2 ? texel : 0xFF111111) << i;
+}
+
+// Vertices made for shaders can be drawn by fixed functions too.
+TEST_F(Scene, FurtherVectorsArePassedBy) {
+    struct WideVertex {
+        Vertex plain;  // its coordinates are where a vector begins
+        float rest, set[2];
+    };
+    const auto texture = Texture(2, 1, {0xFFFF0000, 0xFF00FF00});
+    std::vector<WideVertex> wide;
+    for (const Vertex& vertex : Quad({0, 0, 8, 8}, 0xFFFFFFFF))
+        wide.push_back({vertex, 0, {vertex.set[0], vertex.set[1]}});
+    for (WideVertex& vertex : wide)
+        vertex.plain.set[0] = vertex.plain.set[1] = 0;
+    device->SetVertexShader(VertexWord | VertexVectors[1]);
+    device->SetTexture(0, texture.get());
+    Draw(wide);
+    EXPECT_EQ(Pixel(2, 2), 0xFFFF0000);
+    EXPECT_EQ(Pixel(6, 2), 0xFF00FF00);
+}
+
+// Hundreds of materials bring the same few shaders.
+TEST_F(Scene, EqualShadersAreBuiltOnce) {
+    std::vector<uint32_t> words;
+    std::string error;
+    ASSERT_TRUE(AssembleShader(ShaderKind::Pixel, "ps.1.1\nmov r0, v0", words, error)) << error;
+    uint64_t built = 0;
+    for (int i = 0; i < 3; i++) {
+        const uint32_t shader = device->CreatePixelShader(words);
+        device->SetPixelShader(shader);
+        Draw(Quad({0, 0, 8, 8}, 0xFF112233 + static_cast<uint32_t>(i)));
+        EXPECT_EQ(Pixel(2, 2), 0xFF112233 + static_cast<uint32_t>(i));
+        if (i == 0) built = device->Statistics().programsBuilt;
+        device->DeletePixelShader(shader);
+    }
+    EXPECT_EQ(device->Statistics().programsBuilt, built);
 }
 
 TEST_F(Scene, VideoMemoryEnds) {
