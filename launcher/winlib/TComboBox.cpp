@@ -11,7 +11,11 @@ intptr_t TComboBox::Ask(uint32_t message, intptr_t first, intptr_t second, intpt
 }
 
 int32_t TComboBox::AddString(std::string_view text) {
-    const std::u16string wide = platform::Widen(text);
+    return AddString(platform::Widen(text));
+}
+
+int32_t TComboBox::AddString(std::u16string_view text) {
+    const std::u16string wide(text);
     return static_cast<int32_t>(Ask(combo_box::AddString, 0, reinterpret_cast<intptr_t>(wide.c_str())));
 }
 

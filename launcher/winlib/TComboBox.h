@@ -11,6 +11,7 @@ public:
     const char* GetClassName() const override { return platform::combo_box::Class; }
 
     int32_t AddString(std::string_view text);
+    int32_t AddString(std::u16string_view text);
     int32_t InsertString(int32_t index, std::string_view text);
     int32_t DeleteString(int32_t index);
     int32_t FindString(int32_t after, std::string_view beginning) const;

@@ -69,6 +69,27 @@ size_t TWFile::Read(void* buffer, size_t count) {
     return got;
 }
 
+// In blocks; what lies behind the line is given back. A pipe takes nothing back and is read by single characters.
+char* TWFile::ReadLine(char* buffer, size_t size) {
+    constexpr size_t Block = 256;
+    uint64_t position = file.Position();
+    if (size == 0 || !file.Seek(position)) return TFile::ReadLine(buffer, size);
+    size_t length = 0;
+    for (bool isWhole = false; length + 1 < size && !isWhole;) {
+        char* const block = buffer + length;
+        const size_t got = Read(block, std::min(size - 1 - length, Block));
+        if (got == 0) break;
+        const char* const end = std::find(block, block + got, '\n');
+        isWhole = end != block + got;
+        const size_t taken = static_cast<size_t>(end - block) + isWhole;
+        position += taken;
+        length += taken;
+        if (taken < got && !file.Seek(position)) return nullptr;
+    }
+    buffer[length] = '\0';
+    return length > 0 || size == 1 ? buffer : nullptr;
+}
+
 bool TWFile::Close() {
     file.Close();
     isAtEnd = false;

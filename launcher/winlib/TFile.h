@@ -36,7 +36,7 @@ public:
     // The bytes really left behind.
     size_t Skip(size_t count);
     // With its line end; null when there is nothing more.
-    char* ReadLine(char* buffer, size_t size);
+    virtual char* ReadLine(char* buffer, size_t size);
     size_t WriteString(const char* text);
     bool WriteChar(char c) { return Write(&c, 1) == 1; }
     int ReadChar();  // 0 to 255, or NoChar
@@ -60,6 +60,7 @@ public:
     bool CanRead() const override { return true; }
     bool CanWrite() const override { return mode.access == platform::Access::ReadWrite; }
     size_t Read(void* buffer, size_t count) override;
+    char* ReadLine(char* buffer, size_t size) override;
     size_t Write(const void* buffer, size_t count) override { return file.Write(buffer, count); }
     bool AtEnd() const override { return isAtEnd; }
     bool Flush() override { return file.Flush(); }

@@ -132,12 +132,20 @@ int32_t TWin::GetTextLength() const {
 }
 
 std::string TWin::GetText() const {
-    return hwnd ? platform::Narrow(hwnd.Text()) : params.title;
+    return platform::Narrow(GetWideText());
+}
+
+std::u16string TWin::GetWideText() const {
+    return hwnd ? hwnd.Text() : params.title;
 }
 
 void TWin::SetText(std::string_view text) {
+    SetText(platform::Widen(text));
+}
+
+void TWin::SetText(std::u16string_view text) {
     if (hwnd) {
-        hwnd.SetText(platform::Widen(text));
+        hwnd.SetText(text);
     } else {
         params.title = text;
         params.set |= TWinCreateParams::Title;
@@ -224,7 +232,7 @@ intptr_t TWin::Create() {
     const bool showsLater = (app->MainWindow() == this || app->MayBecomeMain(*this)) && (params.style & style::Visible);
     if (showsLater) params.style &= ~style::Visible;
     const Window made = platform::CreateWindow({.className = GetClassName(),
-                                                .title = platform::Widen(params.title),
+                                                .title = params.title,
                                                 .style = params.style,
                                                 .exStyle = params.exStyle,
                                                 .x = params.x,

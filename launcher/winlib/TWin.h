@@ -92,7 +92,7 @@ struct TWinCreateParams {
     uint32_t style = 0;
     uint32_t exStyle = 0;
     const platform::Resources* module = nullptr;  // null: the program's
-    std::string title;
+    std::u16string title;
     void* parameter = nullptr;
     TGdiObject background;
     TIcon icon;
@@ -158,8 +158,11 @@ public:
     void SetExStyle(uint32_t exStyle, bool notify = false);
     // Without a window: the stored title's length and one more.
     int32_t GetTextLength() const;
+    // In the program's code page, which lacks what other languages write, or whole.
     std::string GetText() const;
+    std::u16string GetWideText() const;
     void SetText(std::string_view text);
+    void SetText(std::u16string_view text);
     void Invalidate(bool erase = true);
     void SetBounds(const platform::PixelRect& rect, platform::Window above = {},
                    uint32_t flags = platform::place::NoOrder);

@@ -287,7 +287,7 @@ bool TWin::HandleInput(TWinMessage& record, bool& handled) {
         case message::VScroll: {
             const bool isVertical = number == message::VScroll;
             const auto code = static_cast<platform::ScrollCode>(platform::LowWord(record.wParam));
-            const int32_t position = static_cast<int16_t>(platform::HighWord(record.wParam));
+            const int32_t position = platform::ScrollPosition(record.wParam);
             const Window bar(static_cast<uintptr_t>(lParam));
             TWin* const object = bar ? app->FindObject(bar) : nullptr;
             handled = (object && object->OnScroll(isVertical, code, position, {})) ||

@@ -26,6 +26,7 @@ private:
         return Kind() == button::Push || Kind() == button::DefaultPush || (Style() & button::PushLike);
     }
     uint32_t DialogCode() const;
+    void Repaint() const;
     void Press(bool press);
     void Release(bool inside);
     void Click();
@@ -53,7 +54,18 @@ uint32_t ButtonControl::DialogCode() const {
         case button::Radio:
         case button::AutoRadio: return dialog_code::Button | dialog_code::RadioButton;
         case button::GroupBox: return dialog_code::Static;
+        case button::OwnerDraw: return dialog_code::Button | dialog_code::PushButton;
         default: return dialog_code::Button;
+    }
+}
+
+// A group box has no background of its own, so that what was there is painted over by what lies behind it.
+void ButtonControl::Repaint() const {
+    const WindowRef data = FindWindow(window);
+    if (Kind() != button::GroupBox) {
+        window.Invalidate();
+    } else if (data && data->parent) {
+        DamageBehind(*data, data->rect);
     }
 }
 
@@ -107,6 +119,10 @@ intptr_t ButtonControl::Handle(uint32_t message, uintptr_t wParam, intptr_t lPar
     intptr_t result = 0;
     if (HandleFont(message, wParam, lParam, result)) return result;
     switch (message) {
+        case message::NcCreate:
+            // It stands around others, which lie under it and must be seen.
+            if (Kind() == button::GroupBox) window.SetExStyle(window.ExStyle() | ex_style::Transparent);
+            break;
         case message::GetDialogCode: return DialogCode();
         case message::NcHitTest:
             if (Kind() == button::GroupBox) return static_cast<intptr_t>(HitTest::Transparent);
@@ -119,9 +135,9 @@ intptr_t ButtonControl::Handle(uint32_t message, uintptr_t wParam, intptr_t lPar
         }
         case message::SetText:
             result = DefaultProc(window, message, wParam, lParam);
-            window.Invalidate();
+            Repaint();
             return result;
-        case message::Enable:
+        case message::Enable: return Repaint(), 0;
         case message::SetFocus:
         case message::KillFocus:
             if (message == message::KillFocus) Release(false);
@@ -225,11 +241,12 @@ void ButtonControl::PaintPush(Canvas& canvas, const PixelRect& area) {
         fill = theme::Mix(fill, isDefault ? Rgb(255, 255, 255) : theme::Accent, isDefault ? 30 : 22);
     }
     // The ring around a focused button leaves a gap, so that it shows on the accent colour too.
-    const PixelRect body = area.Inset(theme::FieldFrame);
-    canvas.FillRound(body, theme::Radius(), fill, edge);
+    const PixelRect body = area.Inset(theme::FieldFrame());
+    canvas.FillRound(body, theme::Radius(), fill, edge, theme::Hairline());
     if (HasFocus())
-        canvas.FillRound(area, theme::Radius() + theme::FieldFrame, NoColor, theme::Accent, isDefault ? 1 : 2);
-    PaintFace(canvas, isDown ? body + Point{0, 1} : body, text);
+        canvas.FillRound(area, theme::Radius() + theme::FieldFrame(), NoColor, theme::Accent,
+                         isDefault ? theme::Hairline() : theme::FieldFrame());
+    PaintFace(canvas, isDown ? body + Point{0, theme::Hairline()} : body, text);
 }
 
 void ButtonControl::PaintFace(Canvas& canvas, const PixelRect& area, Color text) {
@@ -245,7 +262,7 @@ void ButtonControl::PaintFace(Canvas& canvas, const PixelRect& area, Color text)
     }
     canvas.SetValue(CanvasValue::TextColor, text);
     PixelRect place = area.Inset(theme::Scaled(4), 0);
-    uint32_t how = draw_text::Center | draw_text::SingleLine | draw_text::Middle;
+    uint32_t how = draw_text::Center | draw_text::SingleLine | draw_text::Middle | draw_text::EndEllipsis;
     if (Style() & button::MultiLine) {
         PixelRect measured = place;
         const int32_t height = canvas.DrawText(window.Text(), measured, draw_text::WordBreak | draw_text::Measure);
@@ -269,7 +286,7 @@ void ButtonControl::PaintCheck(Canvas& canvas, const PixelRect& area) {
         edge = theme::EdgeWeak;
     }
     if (isPressed) fill = theme::Mix(fill, theme::AccentDark, 60);
-    canvas.FillRound(box, radius, fill, edge);
+    canvas.FillRound(box, radius, fill, edge, theme::Hairline());
     constexpr Color Mark = Rgb(255, 255, 255);
     if (isOn && IsRadio()) {
         canvas.FillRound(box.Inset(side / 3), side / 6.0, Mark);
@@ -280,14 +297,17 @@ void ButtonControl::PaintCheck(Canvas& canvas, const PixelRect& area) {
     }
     if (!enabled) canvas.SetValue(CanvasValue::TextColor, GetSystemColor(SystemColor::GrayText));
     const std::u16string text = window.Text();
-    PixelRect place{box.right + theme::Scaled(7), area.top, area.right - 2, area.bottom};
+    const int32_t ring = 2 * theme::FieldFrame();
+    PixelRect place{box.right + theme::Scaled(7), area.top, area.right - theme::FieldFrame(), area.bottom};
+    const uint32_t lines = Style() & button::MultiLine ? draw_text::WordBreak : draw_text::SingleLine;
     PixelRect measured = place;
-    canvas.DrawText(text, measured, draw_text::Measure | draw_text::SingleLine);
-    canvas.DrawText(text, place, draw_text::SingleLine | draw_text::Middle);
+    canvas.DrawText(text, measured, draw_text::Measure | lines);
+    place.top += (area.Height() - measured.Height()) / 2;
+    canvas.DrawText(text, place, draw_text::EndEllipsis | lines);
     if (HasFocus()) {
-        const int32_t height = measured.Height() + 4;
-        const int32_t ringTop = area.top + (area.Height() - height) / 2;
-        theme::DrawFocus(canvas, {place.left - 4, ringTop, std::min(area.right, measured.right + 4), ringTop + height});
+        const PixelRect around{place.left - ring, place.top - ring / 2, measured.right + ring,
+                               place.top + measured.Height() + ring / 2};
+        theme::DrawFocus(canvas, Intersect(around, area));
     }
 }
 
@@ -298,13 +318,14 @@ void ButtonControl::PaintGroup(Canvas& canvas, const PixelRect& area) {
     PixelRect title{area.left + indent, area.top, area.right - indent, area.top + metrics.height};
     PixelRect measured = title;
     canvas.DrawText(text, measured, draw_text::Measure | draw_text::SingleLine);
+    measured.right = std::min(measured.right, title.right);
     canvas.Save();
     if (!text.empty()) canvas.ClipOut({measured.left - 3, area.top, measured.right + 3, measured.bottom});
     canvas.FillRound({area.left, area.top + metrics.height / 2, area.right, area.bottom}, theme::Radius(), NoColor,
-                     theme::EdgeWeak);
+                     theme::EdgeWeak, theme::Hairline());
     canvas.Restore();
     if (!IsEnabled()) canvas.SetValue(CanvasValue::TextColor, GetSystemColor(SystemColor::GrayText));
-    canvas.DrawText(text, title, draw_text::SingleLine);
+    canvas.DrawText(text, title, draw_text::SingleLine | draw_text::EndEllipsis);
 }
 
 }  // namespace

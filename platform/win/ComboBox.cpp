@@ -8,6 +8,7 @@
 #include "platform/win/Control.h"
 #include "platform/win/FontObject.h"
 #include "platform/win/Keys.h"
+#include "platform/win/Screen.h"
 #include "platform/win/ScrollBars.h"
 #include "platform/win/Theme.h"
 
@@ -19,6 +20,11 @@ constexpr int32_t UsualRows = 10;  // at most, unless the control was made talle
 constexpr int32_t NoItem = -1;
 constexpr Point Nowhere{INT32_MIN, INT32_MIN};
 constexpr int32_t ItemError = -1;
+
+// Between the open list's edge and its rows.
+int32_t ListMargin() {
+    return theme::FieldFrame() - theme::Hairline();
+}
 
 struct ComboItem {
     std::u16string text;
@@ -32,7 +38,7 @@ public:
 
     intptr_t Handle(uint32_t message, uintptr_t wParam, intptr_t lParam) override;
     void PaintList(Canvas& canvas, Window listWindow);
-    void OnListScroll(uintptr_t code) { ScrollList(ScrolledTo(list, code, top, Rows())); }
+    void OnListScroll(uintptr_t code) { ScrollList(ScrolledTo(code, top, 1, Rows())); }
 
 private:
     bool HandleItems(uint32_t message, uintptr_t wParam, intptr_t lParam, intptr_t& result);
@@ -53,6 +59,7 @@ private:
     const char16_t* TextIn(intptr_t parameter) const;
 
     intptr_t Insert(int32_t place, intptr_t parameter);
+    void TellDeleted(int32_t index);
     intptr_t Find(int32_t after, const char16_t* beginning, bool whole) const;
     void Select(int32_t index, bool notify);
 
@@ -84,7 +91,7 @@ int32_t ComboBoxControl::RowHeight() const {
 }
 
 int32_t ComboBoxControl::FieldHeight() const {
-    return (fieldHeight > 0 ? fieldHeight : RowHeight()) + 2 * theme::FieldFrame + theme::Scaled(2);
+    return (fieldHeight > 0 ? fieldHeight : RowHeight()) + 2 * theme::FieldFrame() + theme::Scaled(2);
 }
 
 int32_t ComboBoxControl::Rows() const {
@@ -103,6 +110,14 @@ intptr_t ComboBoxControl::Insert(int32_t place, intptr_t parameter) {
     if (selected >= place) ++selected;
     window.Invalidate();
     return place;
+}
+
+// The owner may have to let go of what an item's data stand for.
+void ComboBoxControl::TellDeleted(int32_t index) {
+    const uintptr_t data = items[static_cast<size_t>(index)].data;
+    if (!IsOwnerDrawn() && data == 0) return;
+    DeleteItemInfo info{control_type::ComboBox, window.Id(), index, window, data};
+    window.Parent().Send(message::DeleteItem, static_cast<uintptr_t>(window.Id()), reinterpret_cast<intptr_t>(&info));
 }
 
 intptr_t ComboBoxControl::Find(int32_t after, const char16_t* beginning, bool whole) const {
@@ -143,6 +158,8 @@ bool ComboBoxControl::HandleItems(uint32_t message, uintptr_t wParam, intptr_t l
         case combo_box::InsertString: result = Insert(index, lParam); return true;
         case combo_box::DeleteString:
             if (!item()) return true;
+            TellDeleted(index);
+            if (!item()) return true;
             items.erase(items.begin() + index);
             if (selected == index) selected = NoItem;
             if (selected > index) --selected;
@@ -150,6 +167,9 @@ bool ComboBoxControl::HandleItems(uint32_t message, uintptr_t wParam, intptr_t l
             result = Count();
             return true;
         case combo_box::Reset:
+        case message::Destroy:
+            for (int32_t last = Count() - 1; last >= 0 && HasItem(last); --last)
+                TellDeleted(last);
             items.clear();
             Select(NoItem, false);
             result = 0;
@@ -203,9 +223,10 @@ void ComboBoxControl::Open() {
     if (list.Exists() || !IsEnabled()) return;
     Notify(combo_box::ListOpened);
     const PixelRect field = window.ScreenRect();
-    const int32_t height = Rows() * RowHeight() + 2 * theme::FieldFrame;
+    const int32_t height = Rows() * RowHeight() + 2 * theme::FieldFrame();
     PixelRect place{field.left, field.bottom, field.right, field.bottom + height};
-    if (place.bottom > GetDisplayMetrics().screen.height && field.top >= height)
+    const PixelRect monitor = Screen::Get().MonitorAt(field);
+    if (place.bottom > monitor.bottom && field.top - monitor.top >= height)
         place = place - Point{0, height + field.Height()};
     WindowSpec spec{.className = MenuWindowClass,
                     .style = style::Popup | (Rows() < Count() ? style::VScroll : 0),
@@ -247,14 +268,14 @@ void ComboBoxControl::SetHot(int32_t index) {
 
 void ComboBoxControl::ScrollList(int32_t wanted) {
     top = std::clamp(wanted, 0, std::max(0, Count() - Rows()));
-    list.SetScrollInfo(ScrollBarKind::Vertical, {0, Count() - 1, Rows(), top, top});
+    list.SetScrollInfo(ScrollBarKind::Vertical, {0, Count() - 1, Rows(), top});
     list.Invalidate();
 }
 
 int32_t ComboBoxControl::RowAt(Point screen) const {
     const Point inside = list.FromScreen(screen);
     if (!list.ClientRect().Contains(inside)) return NoItem;
-    const int32_t row = top + (inside.y - 1) / RowHeight();
+    const int32_t row = top + (inside.y - ListMargin()) / RowHeight();
     return HasItem(row) ? row : NoItem;
 }
 
@@ -441,7 +462,7 @@ void ComboBoxControl::Paint(uintptr_t given) {
     const Color fill = IsEnabled() ? BrushColor(brush) : GetSystemColor(SystemColor::ButtonFace);
     theme::DrawField(canvas, area, fill, HasFocus(), IsEnabled());
     const int32_t arrowWidth = theme::Scaled(20);
-    const PixelRect inner = area.Inset(theme::FieldFrame);
+    const PixelRect inner = area.Inset(theme::FieldFrame());
     const PixelRect arrow{inner.right - arrowWidth, inner.top, inner.right, inner.bottom};
     theme::DrawArrow(canvas, arrow, list ? 0 : 2, IsEnabled() ? theme::EdgeStrong : theme::EdgeWeak);
     canvas.ClipTo({inner.left, inner.top, arrow.left, inner.bottom});
@@ -455,7 +476,7 @@ void ComboBoxControl::PaintList(Canvas& canvas, Window listWindow) {
     canvas.SetValue(CanvasValue::BackMode, Transparent);
     const PixelRect area = listWindow.ClientRect();
     canvas.Fill(area, AskColors(canvas, message::ColorListBox));
-    const PixelRect inner = area.Inset(1);
+    const PixelRect inner = area.Inset(ListMargin());
     for (int32_t row = 0; row < Rows() && top + row < Count(); ++row) {
         const int32_t y = inner.top + row * RowHeight();
         const uint32_t state = top + row == hot ? item_state::Selected | item_state::Focus : 0;
@@ -475,11 +496,12 @@ public:
                 return 0;
             case message::NcCalcSize: {  // the scroll bar stands within the frame
                 auto& rect = *reinterpret_cast<PixelRect*>(lParam);
-                rect = rect.Inset(1);
+                rect = rect.Inset(theme::Hairline());
                 return DefaultProc(window, message, wParam, lParam);
             }
             case message::NcPaint:
-                reinterpret_cast<Canvas*>(wParam)->Frame(PixelRect::Of({}, window.ScreenRect().Extent()), theme::Edge);
+                reinterpret_cast<Canvas*>(wParam)->FillRound(PixelRect::Of({}, window.ScreenRect().Extent()), 0,
+                                                             NoColor, theme::Edge, theme::Hairline());
                 return DefaultProc(window, message, wParam, lParam);
             case message::EraseBackground: return 1;
             case message::Paint: {

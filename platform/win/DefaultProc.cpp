@@ -18,7 +18,7 @@ bool HasFieldFrame(uint32_t style, uint32_t exStyle) {
 }
 
 PixelRect ClientWithin(const PixelRect& outer, uint32_t style, uint32_t exStyle) {
-    PixelRect client = HasFieldFrame(style, exStyle) ? outer.Inset(theme::FieldFrame) : outer;
+    PixelRect client = HasFieldFrame(style, exStyle) ? outer.Inset(theme::FieldFrame()) : outer;
     const int32_t width = GetDisplayMetrics().scrollBarWidth;
     if (style & style::VScroll) client.right -= width;
     if (style & style::HScroll) client.bottom -= width;
@@ -50,19 +50,11 @@ HitTest HitOf(const WindowData& window, Point screen) {
 }
 
 void WorkOwnScrollBar(Window window, bool isVertical) {
-    const auto bar = isVertical ? ScrollBarKind::Vertical : ScrollBarKind::Horizontal;
-    WorkScrollBar(
-        window, window, {}, isVertical,
-        [=] {
-            ScrollBarShape shape = WindowScrollBar(window, isVertical);
-            shape.bar = shape.bar + window.ScreenRect().Corner();
-            return shape;
-        },
-        [=](int32_t position) {
-            ScrollInfo info = window.GetScrollInfo(bar);
-            info.trackPosition = position;
-            window.SetScrollInfo(bar, info);
-        });
+    WorkScrollBar(window, window, {}, isVertical, [=] {
+        ScrollBarShape shape = WindowScrollBar(window, isVertical);
+        shape.bar = shape.bar + window.ScreenRect().Corner();
+        return shape;
+    });
 }
 
 intptr_t AnswerColors(uint32_t message, uintptr_t canvas) {

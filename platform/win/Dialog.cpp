@@ -4,6 +4,7 @@
 
 #include "platform/Text.h"
 #include "platform/win/Control.h"
+#include "platform/win/DialogContent.h"
 #include "platform/win/FontObject.h"
 #include "platform/win/Keys.h"
 #include "platform/win/Screen.h"
@@ -156,18 +157,15 @@ PixelRect ToPixels(DrawHandle font, const PixelRect& units) {
             scale(units.bottom, height, 8)};
 }
 
-// A dialog without a place of its own stands in the middle of its owner or the screen, and never outside the screen.
+// A dialog without a place of its own stands in the middle of its owner, and none leaves its monitor.
 Point PlaceDialog(const DialogTemplate& source, const PixelRect& pixels, Size outer, Window parent) {
     if (source.style & style::Child) return pixels.Corner();
-    const Size screen = GetDisplayMetrics().screen;
     const bool isCentered = (source.style & dialog_style::Center) || source.place.Corner() == Point{};
-    const PixelRect around = parent && parent.IsVisible() ? parent.TopLevel().ScreenRect() : PixelRect::Of({}, screen);
-    Point corner = parent ? parent.ToScreen(pixels.Corner()) : pixels.Corner();
-    if (isCentered) {
-        corner = {around.left + (around.Width() - outer.width) / 2, around.top + (around.Height() - outer.height) / 2};
-    }
-    return {std::clamp(corner.x, 0, std::max(0, screen.width - outer.width)),
-            std::clamp(corner.y, 0, std::max(0, screen.height - outer.height))};
+    if (isCentered) return CenteredOver(parent, outer);
+    const Point corner = parent ? parent.ToScreen(pixels.Corner()) : pixels.Corner();
+    const PixelRect monitor = Screen::Get().MonitorAt(PixelRect::Of(corner, outer));
+    return {std::clamp(corner.x, monitor.left, std::max(monitor.left, monitor.right - outer.width)),
+            std::clamp(corner.y, monitor.top, std::max(monitor.top, monitor.bottom - outer.height))};
 }
 
 bool MakeControls(Window dialog, const DialogTemplate& source, DrawHandle font) {
@@ -248,7 +246,8 @@ void MarkDefaultButton(const WindowRef& focus) {
         const uint32_t code = CodeOf(control);
         if (!(code & (dialog_code::PushButton | dialog_code::DefaultButton))) continue;
         const bool should = isPush ? control == focused : defaultId != 0 && control.Id() == defaultId;
-        if (should != ((code & dialog_code::DefaultButton) != 0)) {
+        const bool isDrawnByOwner = (control.Style() & button::KindMask) == button::OwnerDraw;
+        if (!isDrawnByOwner && should != ((code & dialog_code::DefaultButton) != 0)) {
             control.Send(button::SetKind, should ? button::DefaultPush : button::Push, 1);
         }
     }
@@ -304,6 +303,10 @@ Window CreateDialog(const DialogTemplate& source, Window parent, DialogProc proc
 }
 
 intptr_t RunDialog(const DialogTemplate& source, Window owner, DialogProc proc, intptr_t parameter) {
+    if (const Window holder = CaptureWindow()) {  // else the mouse would go on working there
+        holder.Send(message::CancelMode);
+        ReleaseCapture();
+    }
     const Window ownerTop = owner.TopLevel();
     const bool wasDisabled = ownerTop && ownerTop.Enable(false);
     const auto release = [&] {

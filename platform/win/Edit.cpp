@@ -34,6 +34,7 @@ private:
     std::shared_ptr<FontObject> GetFont() const { return FindObject<FontObject>(UsedFont()); }
     int32_t LineHeight() const { return GetFont()->metrics.height; }
     int32_t Margin() const { return theme::Scaled(3); }
+    static int32_t CaretWidth() { return theme::Hairline(); }
     int32_t VisibleLines() const { return std::max(1, (window.ClientRect().Height() - 2) / LineHeight()); }
     std::u16string Shown(std::u16string_view part) const;
     int32_t WidthOf(std::u16string_view shown) const;
@@ -58,7 +59,11 @@ private:
     intptr_t DialogCode(const Message* message) const;
     void Paint(uintptr_t given);
 
+    int32_t Room() const { return window.ClientRect().Width() - 2 * Margin(); }  // for a line
+
     EditText content;
+    int32_t longestLine = 0;  // its width; known only to fields that tell it by a scroll bar
+    char16_t firstHalf = 0;   // of a character that comes in two messages
     size_t limit = UsualLimit;
     int32_t topLine = 0;
     int32_t scrollX = 0;
@@ -119,12 +124,14 @@ size_t EditControl::IndexAt(Point point) const {
 
 PixelRect EditControl::CaretRect() const {
     const Point place = PlaceOf(content.Caret());
-    return PixelRect::Of(place, {std::max(1, theme::Scaled(1)), LineHeight()});
+    return PixelRect::Of(place, {CaretWidth(), LineHeight()});
 }
 
 void EditControl::Relayout() {
-    const int32_t width = window.ClientRect().Width() - 2 * Margin();
-    content.Layout(*GetFont(), Wraps() ? std::max(1, width) : 0, !IsMultiLine());
+    content.Layout(*GetFont(), Wraps() ? std::max(1, Room()) : 0, !IsMultiLine());
+    longestLine = 0;
+    for (size_t line = 0; Is(style::HScroll) && line < content.Lines().size(); ++line)
+        longestLine = std::max(longestLine, WidthOf(Shown(content.LineText(line))));
     ScrollTo(topLine, scrollX);
     window.Invalidate();
 }
@@ -132,12 +139,14 @@ void EditControl::Relayout() {
 void EditControl::ScrollTo(int32_t line, int32_t x) {
     const auto lineCount = static_cast<int32_t>(content.Lines().size());
     const int32_t newTop = std::clamp(line, 0, std::max(0, lineCount - VisibleLines()));
-    if (newTop != topLine || x != scrollX) window.Invalidate();
+    const int32_t width = longestLine + CaretWidth();
+    const int32_t newX = std::clamp(x, 0, Is(style::HScroll) ? std::max(0, width - Room()) : INT32_MAX);
+    if (newTop != topLine || newX != scrollX) window.Invalidate();
     topLine = newTop;
-    scrollX = std::max(0, x);
-    if (Is(style::VScroll)) {
-        window.SetScrollInfo(ScrollBarKind::Vertical, {0, lineCount - 1, VisibleLines(), topLine, topLine});
-    }
+    scrollX = newX;
+    if (Is(style::VScroll)) window.SetScrollInfo(ScrollBarKind::Vertical, {0, lineCount - 1, VisibleLines(), topLine});
+    if (Is(style::HScroll))
+        window.SetScrollInfo(ScrollBarKind::Horizontal, {0, width - 1, std::max(1, Room()), scrollX});
 }
 
 void EditControl::ShowCaretPlace() {
@@ -147,7 +156,7 @@ void EditControl::ShowCaretPlace() {
     if (caretLine >= line + VisibleLines()) line = caretLine - VisibleLines() + 1;
     int32_t x = scrollX;
     if (!Wraps()) {
-        const int32_t room = window.ClientRect().Width() - 2 * Margin();
+        const int32_t room = Room();
         const int32_t caretX = PlaceOf(content.Caret()).x + scrollX - Margin();
         // A jump of a third shows what comes next.
         if (caretX < x) x = std::max(0, caretX - room / 3);
@@ -178,7 +187,7 @@ void EditControl::Insert(std::u16string_view with, bool isTyping) {
     const size_t kept = content.Text().size() - (content.SelectionEnd() - content.SelectionStart());
     const size_t room = limit > kept ? limit - kept : 0;
     const bool isFull = text.size() > room;
-    if (isFull) text.resize(room);
+    if (isFull) text.resize(EditText::IsInside(text, room) ? room - 1 : room);
     if (!text.empty() || content.HasSelection()) {
         content.Replace(text, true, isTyping);
         Changed();
@@ -200,7 +209,14 @@ void EditControl::Type(char16_t unit) {
             return;
         default: break;
     }
-    if (unit >= u' ' && unit != 0x7F && CanWrite()) Insert({&unit, 1}, true);
+    const char16_t before = std::exchange(firstHalf, unit >= 0xD800 && unit <= 0xDBFF ? unit : u'\0');
+    if (firstHalf || !CanWrite()) return;
+    const char16_t pair[] = {before, unit};
+    if (unit >= 0xDC00 && unit <= 0xDFFF) {
+        if (before) Insert({pair, 2}, true);
+    } else if (unit >= u' ' && unit != 0x7F) {
+        Insert({&unit, 1}, true);
+    }
 }
 
 void EditControl::Delete(bool forth) {
@@ -341,7 +357,12 @@ bool EditControl::HandleText(uint32_t message, uintptr_t wParam, intptr_t lParam
             } else {
                 content.Select(static_cast<size_t>(start), end < 0 ? content.Text().size() : static_cast<size_t>(end));
             }
-            ShowCaretPlace();
+            if (start == 0 && end < 0) {
+                Blink(true);
+                window.Invalidate();  // all of it: what the user reads stays in sight
+            } else {
+                ShowCaretPlace();
+            }
             return true;
         }
         case edit::ReplaceSelection: {
@@ -384,7 +405,7 @@ bool EditControl::HandleText(uint32_t message, uintptr_t wParam, intptr_t lParam
             window.Invalidate();
             return true;
         case edit::ScrollCaret: return ShowCaretPlace(), true;
-        case edit::Scroll: return ScrollTo(ScrolledTo(window, wParam, topLine, VisibleLines()), scrollX), true;
+        case edit::Scroll: return ScrollTo(ScrolledTo(wParam, topLine, 1, VisibleLines()), scrollX), true;
         case edit::LineScroll: return ScrollTo(topLine + static_cast<int32_t>(lParam), scrollX), true;
         case message::Copy: return Copy(), true;
         case message::Cut: Copy(); [[fallthrough]];
@@ -429,7 +450,8 @@ bool EditControl::HandleInput(uint32_t message, uintptr_t wParam, intptr_t lPara
             ScrollTo(topLine - notches * GetDisplayMetrics().wheelLines, scrollX);
             return true;
         }
-        case message::VScroll: return ScrollTo(ScrolledTo(window, wParam, topLine, VisibleLines()), scrollX), true;
+        case message::VScroll: return ScrollTo(ScrolledTo(wParam, topLine, 1, VisibleLines()), scrollX), true;
+        case message::HScroll: return ScrollTo(topLine, ScrolledTo(wParam, scrollX, LineHeight(), Room())), true;
         case message::Timer:
             if (wParam == CaretTimer) Blink(false);
             return true;

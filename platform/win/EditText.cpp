@@ -8,14 +8,6 @@ namespace platform {
 
 namespace {
 
-bool IsInside(std::u16string_view text, size_t place) {
-    if (place == 0 || place >= text.size()) return false;
-    const char16_t before = text[place - 1];
-    const char16_t after = text[place];
-    const bool inPair = before >= 0xD800 && before <= 0xDBFF && after >= 0xDC00 && after <= 0xDFFF;
-    return inPair || (before == u'\r' && after == u'\n');
-}
-
 enum class UnitKind : uint8_t { Blank, Sign, Letter };
 UnitKind KindOf(char16_t unit) {
     if (IsSpace(unit)) return UnitKind::Blank;
@@ -23,6 +15,14 @@ UnitKind KindOf(char16_t unit) {
 }
 
 }  // namespace
+
+bool EditText::IsInside(std::u16string_view text, size_t place) {
+    if (place == 0 || place >= text.size()) return false;
+    const char16_t before = text[place - 1];
+    const char16_t after = text[place];
+    const bool inPair = before >= 0xD800 && before <= 0xDBFF && after >= 0xDC00 && after <= 0xDFFF;
+    return inPair || (before == u'\r' && after == u'\n');
+}
 
 void EditText::Set(std::u16string newText) {
     text = std::move(newText);

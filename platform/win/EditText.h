@@ -37,6 +37,8 @@ public:
     void ForgetUndo() { hasUndo = false; }
     void Undo();  // a second one does again what the first undid
 
+    // Whether a place lies within a surrogate pair or a line break.
+    static bool IsInside(std::u16string_view text, size_t place);
     size_t Next(size_t place) const;
     size_t Previous(size_t place) const;
     size_t NextWord(size_t place) const;

@@ -10,55 +10,16 @@
 #include <tuple>
 #include <unordered_map>
 
-#include "platform/File.h"
-#include "platform/Text.h"
 #include "platform/win/Display.h"
+#include "platform/win/FontFile.h"
 
 namespace platform {
 
 namespace {
 
-enum Family : uint8_t { Sans, Serif, Mono, Many };  // Many: the one with many scripts
-
-struct FamilyName {
-    const char* name;
-    Family family;
-};
-// Names under which texts and templates ask for the three families. What is unknown is Sans.
-constexpr FamilyName FamilyNames[] = {{"Times New Roman", Serif},  {"Times", Serif},         {"Georgia", Serif},
-                                      {"Liberation Serif", Serif}, {"Courier New", Mono},    {"Courier", Mono},
-                                      {"Fixedsys", Mono},          {"Liberation Mono", Mono}};
-
-constexpr const char* Files[][4] = {
-    {"LiberationSans-Regular.ttf", "LiberationSans-Bold.ttf", "LiberationSans-Italic.ttf",
-     "LiberationSans-BoldItalic.ttf"},
-    {"LiberationSerif-Regular.ttf", "LiberationSerif-Bold.ttf", "LiberationSerif-Italic.ttf",
-     "LiberationSerif-BoldItalic.ttf"},
-    {"LiberationMono-Regular.ttf", "LiberationMono-Bold.ttf", "LiberationMono-Italic.ttf",
-     "LiberationMono-BoldItalic.ttf"},
-    {"DejaVuSans.ttf", "DejaVuSans-Bold.ttf", "DejaVuSans.ttf", "DejaVuSans-Bold.ttf"},
-};
-
 constexpr int32_t UsualLetters = 13;  // height in pixels at scale 1
 constexpr int32_t LargestLetters = 1000;
 constexpr int32_t TabWidths = 8;  // average widths between two tab stops
-
-Family FamilyOf(const std::string& face) {
-    for (const FamilyName& entry : FamilyNames) {
-        if (CompareNoCase(entry.name, face.c_str()) == 0) return entry.family;
-    }
-    return Sans;
-}
-
-std::string FontPath(const char* file) {
-    const std::string program = ProgramPath();
-    const std::string folders[] = {program.substr(0, program.rfind('/')) + "/fonts/",
-                                   "/usr/share/fonts/truetype/liberation/", "/usr/share/fonts/truetype/dejavu/"};
-    for (const std::string& folder : folders) {
-        if (FileExists(folder + file)) return folder + file;
-    }
-    return file;
-}
 
 // One lock for all of FreeType and all glyphs: texts are short and threads that draw are few.
 std::mutex& FontLock() {
@@ -83,15 +44,16 @@ constexpr int32_t WholePixels(FT_Pos fixed) {
 
 class Typeface {
 public:
-    Typeface(const std::string& path, int32_t letters, bool slant) : slant(slant) {
-        if (FT_New_Face(Library(), path.c_str(), 0, &face) != 0) {
+    Typeface(const FontFile& file, int32_t letters, bool slant) : slant(slant) {
+        if (FT_New_Face(Library(), file.path.c_str(), file.index, &face) != 0) {
             face = nullptr;
             return;
         }
         FT_Set_Pixel_Sizes(face, 0, static_cast<FT_UInt>(letters));
     }
 
-    bool Has(char32_t character) const { return face && FT_Get_Char_Index(face, character) != 0; }
+    bool IsOpen() const { return face != nullptr; }
+    bool Has(char32_t character) const { return FT_Get_Char_Index(face, character) != 0; }
 
     const Glyph& Find(char32_t character) {
         const auto [place, isNew] = glyphs.try_emplace(character);
@@ -108,7 +70,6 @@ public:
 
     FontMetrics Metrics() {
         FontMetrics metrics;
-        if (!face) return metrics;
         const FT_Size_Metrics& size = face->size->metrics;
         metrics.ascent = static_cast<int32_t>((size.ascender + 63) >> 6);
         metrics.descent = static_cast<int32_t>((-size.descender + 63) >> 6);
@@ -148,13 +109,20 @@ private:
 
 namespace {
 
-Typeface* FindTypeface(Family family, const FontSpec& spec, int32_t letters) {
-    static auto* const all = new std::map<std::tuple<std::string, int32_t, bool>, std::unique_ptr<Typeface>>;
-    const char* const file = Files[family][(spec.weight >= 600 ? 1 : 0) + (spec.italic ? 2 : 0)];
-    const bool slant = spec.italic && family == Many;
-    auto& typeface = (*all)[{file, letters, slant}];
-    if (!typeface) typeface = std::make_unique<Typeface>(FontPath(file), letters, slant);
-    return typeface.get();
+// Null when the file cannot be read.
+Typeface* OpenTypeface(const FontFile& file, const FontSpec& spec, int32_t letters) {
+    static auto* const all = new std::map<std::tuple<std::string, int32_t, int32_t, bool>, std::unique_ptr<Typeface>>;
+    const bool slant = spec.italic && file.isUpright;
+    auto& typeface = (*all)[{file.path, file.index, letters, slant}];
+    if (!typeface) typeface = std::make_unique<Typeface>(file, letters, slant);
+    return typeface->IsOpen() ? typeface.get() : nullptr;
+}
+
+// Of letters that nobody can see.
+FontMetrics MetricsWithoutFont(int32_t letters) {
+    const int32_t descent = std::max(1, letters / 4);
+    const int32_t width = std::max(1, letters / 2);
+    return {letters + descent, letters, descent, 0, width, width};
 }
 
 }  // namespace
@@ -163,21 +131,39 @@ FontObject::FontObject(FontSpec wanted) : DrawObject(DrawKind::Font), spec(std::
     // Whoever names a size needs no display.
     const double scale = spec.height == 0 ? GetDisplayMetrics().scale : 1;
     const std::lock_guard lock(FontLock());
-    const Family family = FamilyOf(spec.face);
-    int32_t letters = spec.height < 0 ? -spec.height : static_cast<int32_t>(std::lround(UsualLetters * scale));
-    if (spec.height > 0) letters = FindTypeface(family, spec, UsualLetters)->LettersFor(spec.height);
+    FontFile file;
+    const bool hasFile = FindFontFile(spec, 0, file);
+    letters = spec.height < 0 ? -spec.height : static_cast<int32_t>(std::lround(UsualLetters * scale));
+    if (spec.height > 0) {
+        const Typeface* const measured = hasFile ? OpenTypeface(file, spec, UsualLetters) : nullptr;
+        letters = measured ? measured->LettersFor(spec.height) : spec.height;
+    }
     letters = std::clamp(letters, 1, LargestLetters);
-    typefaces = {FindTypeface(family, spec, letters), FindTypeface(Many, spec, letters)};
-    metrics = typefaces.front()->Metrics();
-    if (metrics.height == 0) metrics = typefaces.back()->Metrics();
+    Typeface* const own = hasFile ? OpenTypeface(file, spec, letters) : nullptr;
+    if (own) typefaces.push_back(own);
+    metrics = own ? own->Metrics() : MetricsWithoutFont(letters);
+    blank.advance = metrics.averageWidth;
 }
 
 const Glyph& FontObject::Find(char32_t character) const {
+    if (!CanWrite()) return blank;
     const std::lock_guard lock(FontLock());
-    for (Typeface* typeface : typefaces) {
-        if (typeface->Has(character)) return typeface->Find(character);
+    if (typefaces.front()->Has(character)) return typefaces.front()->Find(character);
+    const auto [writer, isNew] = otherWriters.try_emplace(character);
+    if (isNew) writer->second = FindWriter(character);
+    return writer->second->Find(character);
+}
+
+// What no font has is shown as its own font shows such characters.
+Typeface* FontObject::FindWriter(char32_t character) const {
+    for (Typeface* const typeface : typefaces) {
+        if (typeface->Has(character)) return typeface;
     }
-    return typefaces.front()->Find(character);
+    FontFile file;
+    Typeface* const found = FindFontFile(spec, character, file) ? OpenTypeface(file, spec, letters) : nullptr;
+    if (!found) return typefaces.front();
+    typefaces.push_back(found);
+    return found;
 }
 
 int32_t FontObject::Width(std::u16string_view text) const {

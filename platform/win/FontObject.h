@@ -2,11 +2,12 @@
 
 // Fonts. A typeface is one font file at one size with the glyphs drawn from it so far; typefaces are shared by all
 // fonts that use them and stay until the program ends. A font looks for a character in its own typeface first, then in
-// the ones that have many scripts.
+// those of other scripts. Where no font is installed it keeps the measures of one, and its glyphs are blank.
 
 #include <memory>
 #include <span>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 #include "platform/win/DrawObjects.h"
@@ -25,6 +26,7 @@ class Typeface;
 struct FontObject : DrawObject {
     explicit FontObject(FontSpec wanted);
 
+    bool CanWrite() const { return !typefaces.empty(); }  // false where no font is installed
     const Glyph& Find(char32_t character) const;
     int32_t Width(std::u16string_view text) const;
 
@@ -32,7 +34,12 @@ struct FontObject : DrawObject {
     FontMetrics metrics;
 
 private:
-    std::vector<Typeface*> typefaces;
+    Typeface* FindWriter(char32_t character) const;
+
+    int32_t letters;
+    Glyph blank;
+    mutable std::vector<Typeface*> typefaces;  // its own, then those that were needed for other scripts
+    mutable std::unordered_map<char32_t, Typeface*> otherWriters;  // of characters that its own lacks
 };
 
 // Takes one character off the front of a text of 16-bit units. Half a pair becomes the replacement character.

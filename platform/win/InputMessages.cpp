@@ -4,7 +4,6 @@
 #include <cstdlib>
 #include <utility>
 
-#include "platform/CodePage.h"
 #include "platform/win/Screen.h"
 #include "platform/win/WindowThread.h"
 
@@ -207,15 +206,8 @@ void WindowThread::FollowLayout(WindowData& target, std::u16string_view text) {
 
 // Characters go before everything that waits.
 void WindowThread::PostCharacters(const WindowData& target, std::u16string_view text) {
-    std::vector<uintptr_t> units(text.begin(), text.end());
-    if (target.kind->narrowCharacters) {
-        const std::string bytes = Narrow(text, layout.codePage);
-        units.clear();
-        for (const char byte : bytes)
-            units.push_back(static_cast<uint8_t>(byte));
-    }
     const std::lock_guard lock(arrivals.mutex);
-    for (auto unit = units.rbegin(); unit != units.rend(); ++unit) {
+    for (auto unit = text.rbegin(); unit != text.rend(); ++unit) {
         arrivals.posted.push_front({{target.handle, message::Char, *unit, 1, messageTime, messagePoint}, nullptr});
     }
 }

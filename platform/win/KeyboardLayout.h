@@ -11,7 +11,7 @@ namespace platform {
 
 struct KeyboardLayout {
     uint16_t language;  // published numbers; one for each code page
-    uint16_t codePage;  // of the bytes that windows with narrow characters get
+    uint16_t codePage;  // in which that language keeps its texts
 
     // The low bits name the language, whatever its country.
     constexpr uint16_t PrimaryLanguage() const { return language & 0x3FF; }

@@ -53,6 +53,7 @@ struct Tables {
         }
         for (const KeyPlace& place : Others)
             Add(place.scanCode, place.key);
+        scanCodes[AltGr] = 0xB8;  // the place itself is that of the right Alt key
     }
 };
 constexpr Tables Codes;
@@ -62,11 +63,11 @@ struct KeyName {
     uint32_t key;
 };
 constexpr KeyName Names[] = {
-    {"Back", Back},     {"Tab", Tab},         {"Enter", Return},  {"Return", Return},     {"Shift", Shift},
-    {"Ctrl", Control},  {"Control", Control}, {"Alt", Alt},       {"Pause", Pause},       {"Esc", Escape},
-    {"Escape", Escape}, {"Space", Space},     {"PageUp", PageUp}, {"PageDown", PageDown}, {"End", End},
-    {"Home", Home},     {"Left", Left},       {"Up", Up},         {"Right", Right},       {"Down", Down},
-    {"Insert", Insert}, {"Delete", Delete},   {"Apps", Apps}};
+    {"Back", Back},    {"Tab", Tab},         {"Enter", Return},  {"Return", Return}, {"Shift", Shift},
+    {"Ctrl", Control}, {"Control", Control}, {"Alt", Alt},       {"AltGr", AltGr},   {"Pause", Pause},
+    {"Esc", Escape},   {"Escape", Escape},   {"Space", Space},   {"PageUp", PageUp}, {"PageDown", PageDown},
+    {"End", End},      {"Home", Home},       {"Left", Left},     {"Up", Up},         {"Right", Right},
+    {"Down", Down},    {"Insert", Insert},   {"Delete", Delete}, {"Apps", Apps}};
 
 }  // namespace
 

@@ -44,6 +44,7 @@ constexpr uint32_t F10 = 0x79;
 constexpr uint32_t F24 = 0x87;
 constexpr uint32_t NumLock = 0x90;
 constexpr uint32_t ScrollLock = 0x91;
+constexpr uint32_t AltGr = 0xA5;    // the right Alt key where the keyboard's layout writes with it
 constexpr uint32_t Process = 0xE5;  // the input method has taken the key
 
 // Whether the key was down when the message came that the thread handles now.

@@ -74,7 +74,12 @@ constexpr uint32_t NcMouseLast = 0x00A9;
 // Buttons, scroll bars and edit fields have their own numbers in Controls.h.
 
 // Keys. first: the key (Keys.h) or character; second: repeat count, scan code in bits 16 to 23, bit 24 extended, bit 29
-// Alt held, bit 30 was down before, bit 31 released.
+// Alt held, bit 30 was down before, bit 31 released. AltGr is key::AltGr and counts neither as Alt nor as Control.
+//
+// Text arrives as it was written, whatever the keyboard's language: each Char brings one 16-bit unit, and a character
+// beyond 0xFFFF comes as two, the high surrogate first. What an input method has finished is told by ImeComposition
+// with composition_part::Result and stands in CurrentComposition, in 16 bits too; DefaultProc makes a Char of each of
+// its units. Keys that write nothing have their control character: 8, 9, 13, 27, and 1 to 26 with Control held.
 constexpr uint32_t KeyDown = 0x0100;
 constexpr uint32_t KeyUp = 0x0101;
 constexpr uint32_t Char = 0x0102;
@@ -91,7 +96,7 @@ constexpr uint32_t InitDialog = 0x0110;      // first: the control that gets the
 constexpr uint32_t Command = 0x0111;  // first: id, high word notice or 1 for an accelerator; second: the control or 0
 constexpr uint32_t SysCommand = 0x0112;  // first: SystemCommand; second: screen x and y
 constexpr uint32_t Timer = 0x0113;       // first: the timer's id
-constexpr uint32_t HScroll = 0x0114;     // first: ScrollCode, high word the position; second: the control or 0
+constexpr uint32_t HScroll = 0x0114;     // first: ScrollCode and ScrollPosition; second: the control or 0
 constexpr uint32_t VScroll = 0x0115;
 constexpr uint32_t InitMenu = 0x0116;
 constexpr uint32_t MenuSelect = 0x011F;
@@ -158,6 +163,13 @@ constexpr uint16_t HighWord(uint64_t value) {
 }
 constexpr uint32_t Words(int32_t low, int32_t high) {
     return static_cast<uint32_t>(low & 0xFFFF) | static_cast<uint32_t>(high & 0xFFFF) << 16;
+}
+// Of HScroll and VScroll: where the thumb is, above the low word, with all its 32 bits.
+constexpr uintptr_t ScrollWords(uint8_t code, int32_t position) {
+    return code | uintptr_t{static_cast<uint32_t>(position)} << 16;
+}
+constexpr int32_t ScrollPosition(uintptr_t first) {
+    return static_cast<int32_t>(static_cast<uint32_t>(first >> 16));
 }
 constexpr Point PointIn(intptr_t parameter) {
     return {static_cast<int16_t>(LowWord(static_cast<uint64_t>(parameter))),

@@ -57,9 +57,9 @@ private:
         const double radius = std::min(theme::Radius(), area.Height() / 2.0);
         FillBackground(canvas, message::ColorStatic);
         const Color back = theme::Mix(GetSystemColor(SystemColor::Window), theme::EdgeWeak, 150);
-        canvas.FillRound(area, radius, back, theme::EdgeWeak);
+        canvas.FillRound(area, radius, back, theme::EdgeWeak, theme::Hairline());
         canvas.ClipTo(Filled());
-        canvas.FillRound(area, radius, theme::Accent, theme::AccentDark);
+        canvas.FillRound(area, radius, theme::Accent, theme::AccentDark, theme::Hairline());
     }
 
     int32_t low = 0;

@@ -1,5 +1,6 @@
 #include "platform/win/Screen.h"
 
+#include <SDL_hints.h>
 #include <atomic>
 #include <cmath>
 #include <cstdio>
@@ -77,10 +78,11 @@ Picture ToPicture(const Surface& surface) {
 
 void DrawTitleBar(Canvas& canvas, const Shown& shown) {
     canvas.Select(CreateFont(GetSystemFont(SystemFont::Caption)));
-    const int32_t height = canvas.Metrics().height + theme::Scaled(12);
+    const int32_t height = theme::CaptionHeight();
+    const int32_t edge = theme::Hairline();
     const PixelRect& place = shown.place;
-    const PixelRect frame{place.left - 1, place.top - height, place.right + 1, place.bottom + 1};
-    canvas.FillRound(frame, theme::Radius(), GetSystemColor(SystemColor::ActiveCaption), theme::EdgeStrong);
+    const PixelRect frame{place.left - edge, place.top - height, place.right + edge, place.bottom + edge};
+    canvas.FillRound(frame, theme::Radius(), GetSystemColor(SystemColor::ActiveCaption), theme::EdgeStrong, edge);
     canvas.SetValue(CanvasValue::BackMode, Transparent);
     canvas.SetValue(CanvasValue::TextColor, GetSystemColor(SystemColor::CaptionText));
     PixelRect title{place.left + theme::Scaled(10), frame.top, place.right - height, place.top};
@@ -107,11 +109,14 @@ Screen::Screen() {
     if (!pictureSize) pictureSize = ReadPictureSetting();
     if (pictureSize) {
         metrics.screen = *pictureSize;
+        monitors = {PixelRect::Of({}, *pictureSize)};
         isOpen = true;
     } else if ((desktop = OpenSdlDesktop(*this))) {
         metrics = desktop->Metrics();
         isOpen = true;
     }
+    // SDL would catch the signals that end a program, and nobody would ask it. Joysticks and graphics begin it later.
+    if (!desktop) SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
     std::string scale;
     if (ReadEnvironment("PLATFORM_SCALE", scale)) metrics.scale = ParseDouble(scale.c_str());
     metrics.scale = std::clamp(metrics.scale, 0.5, 5.0);
@@ -131,6 +136,33 @@ ScreenWindow* Screen::Find(Window window) {
 
 void Screen::Wake() {
     if (desktop) desktop->Wake();
+}
+
+void Screen::SetMonitors(std::vector<PixelRect> places) {
+    const std::lock_guard lock(mutex);
+    monitors = std::move(places);
+}
+
+PixelRect Screen::MonitorAt(const PixelRect& rect) {
+    const std::lock_guard lock(mutex);
+    PixelRect found = monitors.empty() ? PixelRect::Of({}, metrics.screen) : monitors.front();
+    int64_t most = 0;
+    for (const PixelRect& monitor : monitors) {
+        const PixelRect common = Intersect(monitor, rect);
+        const int64_t area = int64_t{common.Width()} * common.Height();
+        if (area <= most) continue;
+        most = area;
+        found = monitor;
+    }
+    return found;
+}
+
+PixelRect Screen::TopmostPlace() {
+    const std::lock_guard lock(mutex);
+    for (const auto& window : windows) {
+        if (window->IsThere()) return window->place;
+    }
+    return {};
 }
 
 void Screen::Add(ScreenWindow window) {
@@ -196,11 +228,15 @@ void Screen::Show(Window window, const Surface& surface, const Region& painted) 
     Wake();
 }
 
+bool Screen::HasWindows() {
+    const std::lock_guard lock(mutex);
+    return !windows.empty();
+}
+
 Window Screen::At(Point point) {
     const std::lock_guard lock(mutex);
     for (const auto& window : windows) {
-        const bool isThere = window->shown != ShowMode::Hide && window->shown != ShowMode::Minimized;
-        if (isThere && window->place.Contains(point)) return window->window;
+        if (window->IsThere() && window->place.Contains(point)) return window->window;
     }
     return {};
 }
@@ -226,8 +262,7 @@ bool Screen::TakePicture(Picture& out) {
     if (!isOpen) return false;
     std::vector<Shown> shown;
     ForEach([&](const ScreenWindow& window) {
-        const bool isThere = window.shown != ShowMode::Hide && window.shown != ShowMode::Minimized;
-        if (isThere) shown.insert(shown.begin(), ShownOf(window));
+        if (window.IsThere()) shown.insert(shown.begin(), ShownOf(window));
     });
     const auto whole = std::make_shared<Surface>(metrics.screen);
     Canvas canvas;

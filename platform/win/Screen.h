@@ -6,6 +6,7 @@
 //
 // One lock guards everything; nobody calls into a window while holding it.
 
+#include <atomic>
 #include <functional>
 #include <memory>
 #include <mutex>
@@ -38,6 +39,8 @@ struct ScreenWindow {
 
     Surface picture;
     Region fresh;  // painted and not yet taken over by the desktop
+
+    bool IsThere() const { return shown != ShowMode::Hide && shown != ShowMode::Minimized; }
 };
 
 struct TextInputWish {
@@ -66,8 +69,15 @@ public:
     // Opens the display that the environment asks for on first use.
     static Screen& Get();
     bool IsOpen() const { return isOpen; }
+    void Close() { isOpen = false; }  // the display is gone, and no window can be made any more
     const DisplayMetrics& Metrics() const { return metrics; }
     Desktop* GetDesktop() const { return desktop.get(); }
+    // Each without what the desktop's own bars take.
+    void SetMonitors(std::vector<PixelRect> places);
+    // The one on which most of a rectangle lies, else the first.
+    PixelRect MonitorAt(const PixelRect& rect);
+    // What the user looks at: the topmost window that is shown.
+    PixelRect TopmostPlace();
 
     void Add(ScreenWindow window);
     void Remove(Window window);
@@ -77,6 +87,7 @@ public:
     void Raise(Window window);
     void Show(Window window, const Surface& surface, const Region& painted);
 
+    bool HasWindows();
     // The topmost shown window at a point.
     Window At(Point point);
 
@@ -103,7 +114,8 @@ private:
     std::vector<std::unique_ptr<ScreenWindow>> windows;  // from the topmost
     std::unique_ptr<Desktop> desktop;
     DisplayMetrics metrics;
-    bool isOpen = false;
+    std::vector<PixelRect> monitors;
+    std::atomic<bool> isOpen{false};
     DrawHandle cursor;
     TextInputWish textWish;
     Window relativeMouse;

@@ -405,9 +405,12 @@ void SetScriptLoss(std::function<void()> lose) {
 bool PlayScriptStep(WindowThread& thread) {
     Player& player = ThePlayer();
     const std::lock_guard lock(player.mutex);
-    if (player.next >= player.steps.size() || thread.topLevels.empty()) return false;
+    if (player.next >= player.steps.size()) return false;
+    // Another thread's windows are its own to play with. Where there are none at all, the step waits in vain.
+    const bool hasWindow = !thread.topLevels.empty();
+    if (!hasWindow && Screen::Get().HasWindows()) return false;
     const Step& step = player.steps[player.next];
-    const Progress progress = step.verb(step, player.begun);
+    const Progress progress = hasWindow ? step.verb(step, player.begun) : Progress::NotYet;
     const bool isLate = progress == Progress::NotYet && Ticks() - player.begun > Patience;
     if (progress == Progress::Wrong || isLate) {
         std::fprintf(stderr, "%s: %s\n", step.line.c_str(), isLate ? "waited in vain" : "cannot be done");

@@ -87,10 +87,11 @@ void DrawScrollBar(Canvas& canvas, const ScrollBarShape& shape, bool enabled) {
 }
 
 void WorkScrollBar(Window window, Window listener, Window source, bool isVertical,
-                   const std::function<ScrollBarShape()>& shape, const std::function<void(int32_t)>& track) {
+                   const std::function<ScrollBarShape()>& shape) {
     const uint32_t message = isVertical ? message::VScroll : message::HScroll;
     const auto tell = [&](ScrollCode code, int32_t position) {
-        listener.Send(message, Words(static_cast<int32_t>(code), position), static_cast<intptr_t>(source.Number()));
+        listener.Send(message, ScrollWords(static_cast<uint8_t>(code), position),
+                      static_cast<intptr_t>(source.Number()));
     };
     const Point pressed = CursorPosition();
     if (!shape().CanScroll()) return;
@@ -109,7 +110,11 @@ void WorkScrollBar(Window window, Window listener, Window source, bool isVertica
         if (next.message == message::MouseMove && next.window == window) {
             if (isStep) continue;
             position = shape().PositionAt((isVertical ? next.point.y : next.point.x) - grip);
-            track(position);
+            if (source) {  // a control's thumb follows the mouse, whatever the parent does
+                ScrollInfo info = source.GetScrollInfo(ScrollBarKind::Control);
+                info.position = position;
+                source.SetScrollInfo(ScrollBarKind::Control, info);
+            }
             tell(ScrollCode::ThumbTrack, position);
         } else if (next.message == message::Timer && next.window == window && next.wParam == RepeatTimer) {
             window.SetTimer(RepeatTimer, NextRepeat);
@@ -126,13 +131,13 @@ void WorkScrollBar(Window window, Window listener, Window source, bool isVertica
     tell(ScrollCode::EndScroll, 0);
 }
 
-int32_t ScrolledTo(Window window, uintptr_t wParam, int32_t position, int32_t page) {
+int32_t ScrolledTo(uintptr_t wParam, int32_t position, int32_t line, int32_t page) {
     switch (static_cast<ScrollCode>(LowWord(wParam))) {
-        case ScrollCode::LineBack: return position - 1;
-        case ScrollCode::LineForth: return position + 1;
+        case ScrollCode::LineBack: return position - line;
+        case ScrollCode::LineForth: return position + line;
         case ScrollCode::PageBack: return position - page;
         case ScrollCode::PageForth: return position + page;
-        case ScrollCode::ThumbTrack: return window.GetScrollInfo(ScrollBarKind::Vertical).trackPosition;
+        case ScrollCode::ThumbTrack: return ScrollPosition(wParam);
         default: return position;
     }
 }
@@ -193,17 +198,10 @@ public:
                 return 0;
             }
             case message::LeftDown:
-                WorkScrollBar(
-                    window, window.Parent(), window, isVertical,
-                    [this, isVertical] {
-                        return ScrollBarShape{window.ScreenRect(), isVertical,
-                                              window.GetScrollInfo(ScrollBarKind::Control)};
-                    },
-                    [this](int32_t position) {
-                        ScrollInfo info = window.GetScrollInfo(ScrollBarKind::Control);
-                        info.position = info.trackPosition = position;
-                        window.SetScrollInfo(ScrollBarKind::Control, info);
-                    });
+                WorkScrollBar(window, window.Parent(), window, isVertical, [this, isVertical] {
+                    return ScrollBarShape{window.ScreenRect(), isVertical,
+                                          window.GetScrollInfo(ScrollBarKind::Control)};
+                });
                 return 0;
             default: return DefaultProc(window, message, wParam, lParam);
         }

@@ -28,10 +28,10 @@ void DrawScrollBar(Canvas& canvas, const ScrollBarShape& shape, bool enabled);
 // Runs until the mouse button is let go, and tells each step to `listener` as message::HScroll or VScroll. `shape`
 // answers the bar as it is then, in screen coordinates.
 void WorkScrollBar(Window window, Window listener, Window source, bool isVertical,
-                   const std::function<ScrollBarShape()>& shape, const std::function<void(int32_t)>& track);
+                   const std::function<ScrollBarShape()>& shape);
 
-// Where a vertical scroll message leads from a position.
-int32_t ScrolledTo(Window window, uintptr_t wParam, int32_t position, int32_t page);
+// Where a scroll message leads from a position.
+int32_t ScrolledTo(uintptr_t wParam, int32_t position, int32_t line, int32_t page);
 
 // Those on a window's edges.
 ScrollBarShape WindowScrollBar(Window window, bool isVertical);  // in the outer rectangle

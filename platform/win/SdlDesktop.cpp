@@ -7,22 +7,24 @@
 #include <array>
 #include <atomic>
 #include <cmath>
+#include <condition_variable>
 #include <csignal>
 #include <cstdio>
-#include <dlfcn.h>
 #include <future>
 #include <map>
+#include <optional>
 #include <thread>
+#include <unistd.h>
 #include <utility>
 
 #include "platform/CodePage.h"
-#include "platform/Number.h"
 #include "platform/Thread.h"
 #include "platform/win/DrawObjects.h"
 #include "platform/win/Input.h"
 #include "platform/win/Keys.h"
 #include "platform/win/Screen.h"
 #include "platform/win/SdlKeys.h"
+#include "platform/win/X11.h"
 
 namespace platform {
 
@@ -75,46 +77,6 @@ struct WindowWish {
 
     bool HasCaption() const { return (style & style::Caption) == style::Caption; }
     bool FillsScreen() const { return openGl && !HasCaption() && !place.IsEmpty(); }
-};
-
-// What SDL does not do about X11. Everything is left as it is where that is not the desktop's language.
-class X11 {
-public:
-    X11() {
-        if (SDL_GetCurrentVideoDriver() == std::string("x11")) library = dlopen("libX11.so.6", RTLD_LAZY);
-    }
-    X11(const X11&) = delete;
-    X11& operator=(const X11&) = delete;
-    ~X11() {
-        if (library) dlclose(library);
-    }
-
-    // Desktops tell their scale as the dots an inch that texts are drawn with.
-    double Scale() const {
-        auto* const open = Find<void*(const char*)>("XOpenDisplay");
-        auto* const read = Find<char*(void*, const char*, const char*)>("XGetDefault");
-        auto* const close = Find<int(void*)>("XCloseDisplay");
-        void* const display = open && read && close ? open(nullptr) : nullptr;
-        if (!display) return 1;
-        const char* const dots = read(display, "Xft", "dpi");
-        const double scale = dots ? ParseDouble(dots) / 96 : 1;
-        close(display);
-        return scale > 0 ? scale : 1;
-    }
-
-    // A list may close while a message about its window is still under way. X11 would end the program for that.
-    void ForgiveErrors() const {
-        using Handler = int(void* display, void* error);
-        if (auto* const set = Find<Handler*(Handler*)>("XSetErrorHandler")) set([](void*, void*) { return 0; });
-    }
-
-private:
-    template <class Function>
-    Function* Find(const char* name) const {
-        return library ? reinterpret_cast<Function*>(dlsym(library, name)) : nullptr;
-    }
-
-    void* library = nullptr;
 };
 
 // Without a desktop SDL falls back on drivers whose windows nobody sees. Whoever asks for one by name means it.
@@ -171,11 +133,20 @@ public:
     bool GetClipboard(std::string& utf8) override;
 
 private:
+    // Somebody waits for it, on whose stack it lies.
+    struct Task {
+        const std::function<void()>& work;
+        bool isDone = false;
+    };
+
     void Serve();
     bool Open();
-    void RunTasks();
+    void LookAtMonitors();
+    [[noreturn]] void OutliveDisplay();
+    void Do(const std::vector<Task*>& due);
 
     void TakeEvents();
+    void WaitForNews();
     void Take(const SDL_Event& event);
     void TakeWindowEvent(const SDL_WindowEvent& event);
     void TakeMouse(const SDL_Event& event);
@@ -202,10 +173,15 @@ private:
     std::atomic<bool> isWakePending{false};
     std::atomic<bool> isStopping{false};
     std::mutex taskMutex;
-    std::vector<std::packaged_task<void()>> tasks;
+    std::condition_variable taskNews;
+    std::vector<Task*> tasks;
+    bool isGone = false;  // with the display; nobody does tasks any more
 
     // From here on for the desktop's thread alone.
     uint32_t wakeEvent = 0;
+    bool isReading = false;  // SDL reads events; in everything else it does not expect to fail
+    std::optional<X11> x11;
+    uint32_t rightAlt = key::Alt;  // what it was when it went down
     NativeWindows windows;
     Window focused;
     DrawHandle cursor;
@@ -221,8 +197,13 @@ private:
 void SdlDesktop::Stop() {
     const bool isOwnEnd = std::this_thread::get_id() == thread.get_id();  // the desktop itself has gone
     if (!thread.joinable() || isOwnEnd) return;
-    isStopping = true;
+    {
+        const std::lock_guard lock(taskMutex);
+        isStopping = true;
+    }
+    taskNews.notify_all();
     isWakePending = false;
+    if (X11::IsGone()) return thread.detach();
     Wake();
     thread.join();
 }
@@ -247,11 +228,44 @@ bool SdlDesktop::Open() {
     wakeEvent = SDL_RegisterEvents(1);
     SDL_Rect bounds{};
     if (SDL_GetDisplayBounds(0, &bounds) == 0) metrics.screen = {bounds.w, bounds.h};
-    const X11 x11;
-    x11.ForgiveErrors();
-    metrics.scale = x11.Scale();
+    LookAtMonitors();
+    x11.emplace([this] {
+        if (!isReading) OutliveDisplay();
+    });
+    if (x11->IsThere()) metrics.scale = x11->Scale();
     SDL_StartTextInput();
     return true;
+}
+
+void SdlDesktop::LookAtMonitors() {
+    std::vector<PixelRect> monitors;
+    for (int i = 0; i < SDL_GetNumVideoDisplays(); ++i) {
+        SDL_Rect room;
+        if (SDL_GetDisplayUsableBounds(i, &room) == 0)
+            monitors.push_back(PixelRect::Of({room.x, room.y}, {room.w, room.h}));
+    }
+    screen.SetMonitors(std::move(monitors));
+}
+
+// The user has logged out. Nothing can be shown or asked any more, and this thread never returns to SDL, which may be in
+// the middle of something. A program that does not end itself is ended.
+void SdlDesktop::OutliveDisplay() {
+    constexpr std::chrono::seconds Patience{10};
+    std::fprintf(stderr, "The display is gone, and the program ends\n");
+    screen.Close();
+    {
+        const std::lock_guard lock(taskMutex);
+        isGone = true;
+    }
+    taskNews.notify_all();  // whoever waits goes on
+    InputEvent end;
+    end.kind = InputEvent::Kind::SessionEnd;
+    SubmitInput(end);
+    std::unique_lock lock(taskMutex);
+    if (!taskNews.wait_for(lock, Patience, [this] { return isStopping.load(); })) std::_Exit(1);
+    lock.unlock();
+    while (true)
+        pause();  // until the program is over
 }
 
 void SdlDesktop::Serve() {
@@ -260,6 +274,7 @@ void SdlDesktop::Serve() {
     opened.set_value(isOpen);
     if (isOpen) {
         TakeEvents();
+        if (X11::IsGone()) OutliveDisplay();
         for (const auto& entry : windows)
             SDL_DestroyWindow(entry.second.window);
         for (const auto& entry : cursors)
@@ -271,19 +286,47 @@ void SdlDesktop::Serve() {
 
 void SdlDesktop::TakeEvents() {
     SDL_Event event;
-    while (!isStopping) {
+    while (!isStopping && !X11::IsGone()) {
         Follow();
-        // A signal that asks the program to end is seen at the next round only.
-        if (SDL_WaitEventTimeout(&event, 1000) == 0) continue;
-        do {
+        isReading = true;
+        WaitForNews();
+        isWakePending = false;
+        std::vector<Task*> due;  // they see the events that came before them
+        {
+            const std::lock_guard lock(taskMutex);
+            due.swap(tasks);
+        }
+        while (SDL_PollEvent(&event) != 0)
             Take(event);
-        } while (SDL_PollEvent(&event) != 0);
+        isReading = false;
+        if (X11::IsGone()) return;
         TellFocus();
+        Do(due);
     }
+}
+
+void SdlDesktop::Do(const std::vector<Task*>& due) {
+    for (Task* const task : due) {
+        task->work();
+        const std::lock_guard lock(taskMutex);
+        task->isDone = true;
+        taskNews.notify_all();
+    }
+}
+
+void SdlDesktop::WaitForNews() {
+    constexpr int LongestWait = 1000;  // a signal that asks the program to end is seen at the next round only
+    if (!x11->IsThere()) {
+        SDL_WaitEventTimeout(nullptr, LongestWait);
+        return;
+    }
+    SDL_PumpEvents();
+    if (!SDL_HasEvents(SDL_FIRSTEVENT, SDL_LASTEVENT)) x11->Wait(LongestWait);
 }
 
 void SdlDesktop::Wake() {
     if (isWakePending.exchange(true)) return;
+    if (x11 && x11->IsThere()) return x11->Wake();
     SDL_Event event{};
     event.type = wakeEvent;
     SDL_PushEvent(&event);
@@ -291,24 +334,14 @@ void SdlDesktop::Wake() {
 
 void SdlDesktop::Run(const std::function<void()>& work) {
     if (std::this_thread::get_id() == thread.get_id()) return work();
-    std::packaged_task<void()> task(work);
-    std::future<void> done = task.get_future();
-    {
-        const std::lock_guard lock(taskMutex);
-        tasks.push_back(std::move(task));
-    }
+    Task task{work};
+    std::unique_lock lock(taskMutex);
+    if (isGone) return;
+    tasks.push_back(&task);
+    lock.unlock();
     Wake();
-    done.wait();
-}
-
-void SdlDesktop::RunTasks() {
-    std::vector<std::packaged_task<void()>> due;
-    {
-        const std::lock_guard lock(taskMutex);
-        due.swap(tasks);
-    }
-    for (auto& task : due)
-        task();
+    lock.lock();
+    taskNews.wait(lock, [&] { return task.isDone || isGone; });
 }
 
 SDL_Window* SdlDesktop::Native(Window window) {
@@ -369,13 +402,10 @@ Point SdlDesktop::OnScreen(uint32_t sdlId, int32_t x, int32_t y) const {
 }
 
 void SdlDesktop::Take(const SDL_Event& event) {
-    if (event.type == wakeEvent) {
-        isWakePending = false;
-        return RunTasks();
-    }
     InputEvent input;
     switch (event.type) {
         case SDL_WINDOWEVENT: return TakeWindowEvent(event.window);
+        case SDL_DISPLAYEVENT: return LookAtMonitors();
         case SDL_MOUSEMOTION:
         case SDL_MOUSEBUTTONDOWN:
         case SDL_MOUSEBUTTONUP:
@@ -504,6 +534,11 @@ void SdlDesktop::TakeKey(const SDL_KeyboardEvent& event) {
     input.scanCode = SdlKeys.scanCodes[event.keysym.scancode];
     input.down = event.type == SDL_KEYDOWN;
     input.repeat = event.repeat != 0;
+    if (event.keysym.scancode == SDL_SCANCODE_RALT) {
+        if (input.down && !input.repeat)
+            rightAlt = !x11->IsThere() || x11->IsAltGr() ? key::AltGr : key::Alt;  // others do not tell
+        input.key = rightAlt;
+    }
     SubmitInput(input);
 }
 

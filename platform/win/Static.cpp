@@ -76,12 +76,13 @@ void StaticControl::Paint(Canvas& canvas) {
         case static_text::WhiteRect: return canvas.Fill(area, Grays[kind - static_text::BlackRect]);
         case static_text::BlackFrame:
         case static_text::GrayFrame:
-        case static_text::WhiteFrame: return canvas.Frame(area, Grays[kind - static_text::BlackFrame]);
+        case static_text::WhiteFrame:
+            return canvas.FillRound(area, 0, NoColor, Grays[kind - static_text::BlackFrame], theme::Hairline());
         case static_text::EtchedHorizontal:
-            return canvas.Fill({area.left, area.top, area.right, area.top + 1}, theme::EdgeWeak);
+            return canvas.Fill({area.left, area.top, area.right, area.top + theme::Hairline()}, theme::EdgeWeak);
         case static_text::EtchedVertical:
-            return canvas.Fill({area.left, area.top, area.left + 1, area.bottom}, theme::EdgeWeak);
-        case static_text::EtchedFrame: return canvas.Frame(area, theme::EdgeWeak);
+            return canvas.Fill({area.left, area.top, area.left + theme::Hairline(), area.bottom}, theme::EdgeWeak);
+        case static_text::EtchedFrame: return canvas.FillRound(area, 0, NoColor, theme::EdgeWeak, theme::Hairline());
         case static_text::OwnerDraw: {
             DrawItemInfo info{control_type::Static,
                               window.Id(),

@@ -1,14 +1,14 @@
 #pragma once
 
 // Dialogs that are all text: a long one to read or to write, under a label if need be, and a row of buttons below it.
-// They are laid out by their font; a text that is too long for the screen can be scrolled.
+// DialogContent.h lays them out.
 
 #include <cstdint>
 #include <functional>
 #include <string>
 #include <vector>
 
-#include "platform/win/Window.h"
+#include "platform/win/DialogContent.h"
 
 namespace platform {
 
@@ -16,19 +16,13 @@ struct TextDialog {
     static constexpr int32_t CloseId = 2;  // Esc and the close button
     static constexpr int32_t TimeoutId = -1;
 
-    struct Button {
-        int32_t id;
-        std::u16string caption;
-        bool isEnabled = true;
-    };
-
     std::u16string title{};
     std::u16string label{};
     std::u16string text{};  // lines end with line feeds
     int32_t textId = 0;
     bool isEditable = false;
-    std::vector<Button> buttons{};  // the first is the default one
-    uint32_t timeout = 0;           // milliseconds; 0: none
+    std::vector<DialogButton> buttons{};  // the first is the default one
+    uint32_t timeout = 0;                 // milliseconds; 0: none
     // Hears of buttons, of closing and of the timeout. The dialog stays until this ends it with EndDialog.
     std::function<void(Window dialog, int32_t id)> onCommand{};
 };

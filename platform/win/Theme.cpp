@@ -177,17 +177,29 @@ double Radius() {
     return 3 * GetDisplayMetrics().scale;
 }
 
+int32_t CaptionHeight() {
+    return Scaled(28);
+}
+
+int32_t Hairline() {
+    return std::max(1, Scaled(1));
+}
+
+int32_t FieldFrame() {
+    return std::max(2, Scaled(2));
+}
+
 Color Mix(Color first, Color second, uint32_t share) {
     return ToColor(Blend(ToPixel(first), ToPixel(second), share));
 }
 
 void DrawField(Canvas& canvas, const PixelRect& rect, Color fill, bool focused, bool enabled) {
     const Color edge = focused ? Accent : enabled ? Edge : EdgeWeak;
-    canvas.FillRound(rect, Radius(), fill, edge, focused ? FieldFrame : 1);
+    canvas.FillRound(rect, Radius(), fill, edge, focused ? FieldFrame() : Hairline());
 }
 
 void DrawFocus(Canvas& canvas, const PixelRect& rect) {
-    canvas.FillRound(rect, Radius(), NoColor, Accent, FieldFrame);
+    canvas.FillRound(rect, Radius(), NoColor, Accent, FieldFrame());
 }
 
 void DrawCheckMark(Canvas& canvas, const PixelRect& box, Color color) {

@@ -28,6 +28,8 @@ void DrawCheckMark(Canvas& canvas, const PixelRect& box, Color color);
 // An arrow head that points to a direction: 0 up, 1 right, 2 down, 3 left.
 void DrawArrow(Canvas& canvas, const PixelRect& box, int direction, Color color);
 
-constexpr int32_t FieldFrame = 2;  // pixels on each side at any scale
+int32_t CaptionHeight();  // of a window's title bar, as far as it is ours to know
+int32_t Hairline();       // the width of a plain edge
+int32_t FieldFrame();     // what a field's frame takes on each side
 
 }  // namespace platform::theme

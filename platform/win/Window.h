@@ -74,9 +74,7 @@ struct WindowClass {
     DrawHandle cursor{};      // none: the window sets its own
     DrawHandle background{};  // none: the window erases itself
     std::string menuName{};
-    // Characters reach the window as bytes of the keyboard layout's code page, a message each, in place of 16-bit
-    // units.
-    bool narrowCharacters = false;
+    bool narrowCharacters = false;  // without effect: text has 16 bits; see message::Char
 };
 
 // False when a class of that name is there already. Names are compared without regard to case.
@@ -102,7 +100,6 @@ struct ScrollInfo {
     int32_t max = 100;
     int32_t page = 0;  // how much of the range the window shows; 0 when it does not say
     int32_t position = 0;
-    int32_t trackPosition = 0;  // where the user holds the thumb
 
     // The largest position that there is.
     constexpr int32_t Last() const { return std::max(min, page > 0 ? max - page + 1 : max); }
@@ -249,7 +246,8 @@ struct WindowSpec {
     int32_t id = 0;
     void* parameter = nullptr;
     // A top-level window in which OpenGL draws and nothing else does; see Display.h. Without a caption it takes the
-    // whole screen, and shows a picture of its own size there, enlarged.
+    // whole screen, and shows a picture of its own size there, enlarged. Where the desktop cannot make such a window,
+    // CreateWindow answers none, and the reason stands on the error output.
     bool openGl = false;
 };
 

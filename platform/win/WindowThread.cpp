@@ -337,7 +337,7 @@ uint32_t RegisterMessage(std::string_view name) {
 bool TranslateAccelerator(Window window, std::span<const Accelerator> table, const Message& message) {
     const bool isKey = message.message == message::KeyDown || message.message == message::SysKeyDown;
     const bool isCharacter = message.message == message::Char || message.message == message::SysChar;
-    if (!isKey && !isCharacter) return false;
+    if ((!isKey && !isCharacter) || (isKey && key::IsDown(key::AltGr))) return false;  // that key is only to write
     uint8_t held = 0;
     if (key::IsDown(key::Shift)) held |= Accelerator::Shift;
     if (key::IsDown(key::Control)) held |= Accelerator::Control;

@@ -141,16 +141,20 @@ void TellDestroyed(const WindowRef& window) {
         TellDestroyed(child);
 }
 
-void Forget(const WindowRef& window) {
-    for (const WindowRef& child : std::vector(window->children))
-        Forget(child);
-    CallProc(*window, message::NcDestroy);
+void Unlist(const WindowRef& window) {
     window->isAlive = false;
     std::erase_if(window->thread->timers, [&](const WindowTimer& timer) { return timer.window == window->handle; });
     if (!window->parent) Screen::Get().Remove(window->handle);
     RemoveWindow(window->handle);
     std::erase(SiblingsOf(*window), window);
     window->parent = nullptr;  // which may go before the last holder of this one
+}
+
+void Forget(const WindowRef& window) {
+    for (const WindowRef& child : std::vector(window->children))
+        Forget(child);
+    CallProc(*window, message::NcDestroy);
+    Unlist(window);
 }
 
 }  // namespace
@@ -262,6 +266,10 @@ Window CreateWindow(const WindowSpec& wanted) {
         shown.icon = window->bigIcon ? window->bigIcon : kind->icon;
         shown.isTopMost = window->exStyle & ex_style::TopMost;
         screen.Add(std::move(shown));
+        if (window->openGl && screen.GetDesktop() && !SdlWindow(window->handle)) {
+            Unlist(window);  // it has heard of no birth, and hears of no end
+            return {};
+        }
     }
     if (!AnnounceBirth(*window, spec)) {
         if (window->isAlive) DestroyTree(window);
@@ -403,6 +411,10 @@ bool Window::Enable(bool enable) const {
     if (!window) return false;
     const bool wasDisabled = window->Has(style::Disabled);
     if (wasDisabled == !enable) return wasDisabled;
+    if (!enable) {
+        CallProc(*window, message::CancelMode);
+        if (const Window capture = CaptureWindow(); capture == *this || Holds(capture)) ReleaseCapture();
+    }
     window->style = enable ? window->style & ~style::Disabled : window->style | style::Disabled;
     // A disabled top-level window keeps its focus for the time after.
     if (!enable && window->parent) LeaveWindow(*window);

@@ -62,6 +62,8 @@ TEST(ObjectsTest, ReadsLinesAndSkips) {
     file.SeekTo(0);
     char line[20];
     EXPECT_STREQ(file.ReadLine(line, sizeof line), "first\n");
+    EXPECT_EQ(file.Tell(), 6);
+    EXPECT_FALSE(file.AtEnd());
     EXPECT_STREQ(file.ReadLine(line, 4), "sec");
     EXPECT_STREQ(file.ReadLine(line, sizeof line), "ond");
     EXPECT_EQ(file.ReadLine(line, sizeof line), nullptr);
@@ -70,6 +72,14 @@ TEST(ObjectsTest, ReadsLinesAndSkips) {
     EXPECT_FALSE(file.AtEnd());
     EXPECT_EQ(file.Skip(1000), 4u);
     EXPECT_FALSE(file.Seek(-1, TFile::Begin));
+
+    const std::string longLine = std::string(1000, 'x') + '\n';  // of several blocks
+    file.SeekTo(0);
+    file.WriteString((longLine + longLine + "y").c_str());
+    file.SeekTo(0);
+    std::string read(2000, '\0');
+    for (const std::string& wanted : {longLine, longLine, std::string("y")})
+        EXPECT_EQ(file.ReadLine(read.data(), read.size()), wanted);
     file.Close();
     EXPECT_TRUE(platform::DeleteFile(path));
 }

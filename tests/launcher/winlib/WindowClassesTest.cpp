@@ -56,6 +56,10 @@ public:
         message.SetResult(7);
         return true;
     }
+    bool OnScroll(bool, platform::ScrollCode, int32_t position, platform::Window) override {
+        events.push_back("scrolled to " + std::to_string(position));
+        return true;
+    }
 
     Page page;
 };
@@ -105,10 +109,16 @@ TEST_F(WindowClassesTest, BindsObjectsToADialogAndItsPages) {
     EXPECT_EQ(main.page.list.AddString("Ash"), 0);
     EXPECT_TRUE(main.page.list.SetItemData(0, 77));
     EXPECT_EQ(main.page.list.FindItemData(77), 0);
+    main.page.name.SetText(u"\uC11C\uBC84");  // beyond the program's code page
+    EXPECT_EQ(main.page.name.GetWideText(), u"\uC11C\uBC84");
+    main.page.name.SetText("ann");
 
     events.clear();
-    platform::Play(main.Hwnd(), "click 11; click 20; key Alt+Q");
-    EXPECT_THAT(events, ElementsAre("next", "command 20", "command 20"));
+    main.Hwnd().Send(platform::message::VScroll, platform::ScrollWords(5, 100000));
+    EXPECT_THAT(events, ElementsAre("scrolled to 100000"));
+    events.clear();
+    platform::Play(main.Hwnd(), "click 11; key Enter; click 20; key Alt+Q");
+    EXPECT_THAT(events, ElementsAre("next", "next", "command 20", "command 20"));
     EXPECT_EQ(main.page.next.drawnState, 0u);  // drawn by the object, up and without the focus
 }
 

@@ -4,7 +4,9 @@
 #include "platform/Format.h"
 #include "platform/win/Clipboard.h"
 #include "platform/win/Input.h"
+#include "platform/win/Keys.h"
 #include "platform/win/MessageBox.h"
+#include "platform/win/Screen.h"
 #include "tests/platform/win/Stage.h"
 
 namespace platform {
@@ -98,6 +100,9 @@ TEST_F(DialogTest, GuardsWhatAnEditHolds) {
     Play(form, "type 100 \"1234567\"");
     EXPECT_EQ(TextOf(form, 100), "12345");
     EXPECT_TRUE(Told(100, edit::Full));
+    Play(form, "type 100 \"1234\xF0\x9F\x8C\xB3\"");
+    EXPECT_EQ(TextOf(form, 100), "1234");  // a character is whole or not there
+    edit.SetText(u"12345");
     edit.Send(edit::SetSelection, 1, 3);
     edit.Send(edit::ReplaceSelection, 1, reinterpret_cast<intptr_t>(u"x"));
     EXPECT_EQ(TextOf(form, 100), "1x45");
@@ -115,6 +120,37 @@ TEST_F(DialogTest, GuardsWhatAnEditHolds) {
     // Words that need more room go to the next line and count as lines.
     lines.SetText(u"several words that are longer than the field is wide, so they wrap");
     EXPECT_GT(lines.Send(edit::LineCount), 1);
+}
+
+// As a German keyboard writes "@", and a Polish one "ł".
+TEST_F(DialogTest, WritesWithAltGr) {
+    for (const auto& [letter, text] : {std::pair{'C', u"@"}, std::pair{'O', u"\u0142"}}) {
+        InputEvent event;
+        event.down = true;
+        for (const uint32_t pressed : {key::AltGr, static_cast<uint32_t>(letter)}) {
+            event.key = pressed;
+            event.kind = InputEvent::Kind::Key;
+            SubmitInput(event);
+        }
+        event.kind = InputEvent::Kind::Text;
+        event.text = text;
+        SubmitInput(event);
+        Play(form, "key AltGr");  // and lets it go
+    }
+    EXPECT_EQ(form.Item(100).Text(), u"@\u0142");
+    EXPECT_FALSE(Told(104, button::Clicked) || Told(1, button::Clicked));  // what Alt would have done
+}
+
+TEST_F(DialogTest, ScrollsLongLines) {
+    const Window field = CreateWindow({.className = edit::Class,
+                                       .title = std::u16string(500, u'x') + u"\r\nshort",
+                                       .style = style::Child | style::Visible | style::HScroll | edit::MultiLine,
+                                       .width = 100,
+                                       .height = 80,
+                                       .parent = form});
+    EXPECT_GT(field.GetScrollInfo(ScrollBarKind::Horizontal).Last(), 500);
+    field.Send(message::HScroll, ScrollWords(static_cast<uint8_t>(ScrollCode::ThumbTrack), 333));
+    EXPECT_EQ(field.GetScrollInfo(ScrollBarKind::Horizontal).position, 333);
 }
 
 TEST_F(DialogTest, WorksByKeyboardAlone) {
@@ -257,16 +293,68 @@ TEST_F(DialogTest, KeepsTheButtonsOfALongMessageInSight) {
     EXPECT_LT(boxButton.bottom, GetDisplayMetrics().screen.height);
 }
 
-TEST_F(DialogTest, DrawsOnTheScreen) {
+// Else the mouse would go on working what it held.
+TEST_F(DialogTest, CanBeClickedWhileAButtonIsHeld) {
+    Play(form, "press 104");
+    ASSERT_TRUE(StartScript("wait \"Held\"; click 1"));
+    EXPECT_EQ(ShowMessageBox(u"Now?", u"Held", message_box::Ok), BoxAnswer::Ok);
+    EXPECT_EQ(form.Item(104).Send(button::GetCheck), 0);
+}
+
+TEST_F(DialogTest, StaysOnTheMonitorOfItsOwner) {
+    Screen::Get().SetMonitors({{0, 0, 800, 600}, {800, -200, 1800, 600}});
+    form.Place(form.PlaceRect() + Point{1200, -300});
+    form.Post(message::User);
+    ASSERT_TRUE(StartScript("wait \"Here\"; click 1"));
+    EXPECT_EQ(ShowMessageBox(u"Here?", u"Here", message_box::Ok, form), BoxAnswer::Ok);
+    EXPECT_GT(boxButton.left, 800);
+    Screen::Get().SetMonitors({{0, 0, 800, 600}});
+}
+
+std::vector<uintptr_t> deletedItems;
+
+intptr_t OwnerProc(Window, uint32_t message, uintptr_t, intptr_t lParam) {
+    if (message != message::DeleteItem) return 0;
+    deletedItems.push_back(reinterpret_cast<const DeleteItemInfo*>(lParam)->itemData);
+    return 1;
+}
+
+TEST(DialogRuleTest, TellsTheOwnerOfEachItemThatGoes) {
+    constexpr uint32_t Kind = combo_box::DropDownList | combo_box::OwnerDrawFixed;
+    const Window dialog = CreateDialog(
+        {.style = style::Popup, .place = {0, 0, 50, 50}, .controls = {{combo_box::Class, 7, Kind, {0, 0, 50, 50}}}}, {},
+        OwnerProc);
+    for (const intptr_t data : {11, 12, 13, 14})
+        dialog.Item(7).Send(combo_box::AddString, 0, data);
+    dialog.Item(7).Send(combo_box::DeleteString, 1);
+    EXPECT_EQ(deletedItems, (std::vector<uintptr_t>{12}));
+    dialog.Destroy();
+    EXPECT_EQ(deletedItems, (std::vector<uintptr_t>{12, 14, 13, 11}));
+}
+
+uint32_t PixelOnScreen(Point place) {
     Picture picture;
-    ASSERT_TRUE(TakeScreenPicture(picture));
-    const auto pixel = [&](Point place) {
-        uint32_t value;
-        std::memcpy(&value,
-                    &picture.bits[(static_cast<size_t>(place.y) * picture.width + static_cast<size_t>(place.x)) * 4],
-                    4);
-        return value & 0xFFFFFF;
-    };
+    if (!TakeScreenPicture(picture)) return 0;
+    uint32_t value;
+    std::memcpy(&value,
+                &picture.bits[(static_cast<size_t>(place.y) * picture.width + static_cast<size_t>(place.x)) * 4], 4);
+    return value & 0xFFFFFF;
+}
+
+TEST(DialogRuleTest, ShowsWhatLiesUnderAGroupBox) {
+    const Window dialog = CreateDialog({.style = style::Popup | style::Visible | style::ClipChildren,
+                                        .place = {0, 0, 100, 100},
+                                        .controls = {{button::Class, 8, Shown | button::GroupBox, {0, 0, 100, 100}}}},
+                                       {}, OwnerProc);
+    Settle();
+    const PixelRect place = dialog.ScreenRect();
+    const Point middle{(place.left + place.right) / 2, (place.top + place.bottom) / 2};
+    EXPECT_EQ(PixelOnScreen(middle), 0xF2F3F5u);
+    dialog.Destroy();
+}
+
+TEST_F(DialogTest, DrawsOnTheScreen) {
+    const auto& pixel = PixelOnScreen;
     const PixelRect frame = form.ScreenRect();
     EXPECT_EQ(pixel({frame.right - 3, frame.bottom - 3}), 0xF2F3F5u);
     EXPECT_NE(pixel({frame.right + 5, frame.bottom + 5}), 0xF2F3F5u);

@@ -34,7 +34,7 @@ constexpr uint32_t Stop = style::Visible | style::TabStop;
 constexpr uintptr_t ProgressTimer = 1;
 
 const DialogTemplate PageTemplate{
-    .style = style::Child | style::Visible | dialog_style::Control,
+    .style = style::Child | style::Visible | style::ClipChildren | dialog_style::Control,
     .place = {6, 6, 186, 150},
     .controls = {
         {static_text::Class, -1, Shown, {4, 6, 54, 16}, u"&Account:"},

@@ -84,7 +84,7 @@ bool MakeFont(DataMaker& maker, const Source& source) {
     if (!document || !parser.Parse(*document, wanted)) return false;
 
     const platform::FontObject typeface(wanted.typeface);
-    if (typeface.metrics.height == 0) return maker.Fail("the typefaces are not installed");
+    if (!typeface.CanWrite()) return maker.Fail("the typefaces are not installed");
     Font font;
     font.SetID(source.id);
     DrawGlyphs(typeface, wanted.characters, font);
