@@ -117,6 +117,32 @@ static double HandOver() {
     });
 }
 
+// Threads come and go, and blocks that they leave in a common table are given back by whoever replaces them.
+static double SwapAmongThreads() {
+    constexpr int Lines = 8, Generations = 50, Swaps = 500;
+    static std::array<std::atomic<void*>, 20'000> table;
+    const double step = Step(Lines * Generations * Swaps, [] {
+        std::vector<std::thread> lines;
+        for (uint32_t line = 1; line <= Lines; line++) {
+            lines.emplace_back([line] {
+                for (uint32_t generation = 0; generation < Generations; generation++) {
+                    std::thread([seed = line << 16 | generation]() mutable {
+                        for (int i = 0; i < Swaps; i++) {
+                            void* block = TakeAndTouch(1 + Next(seed) % 2080);
+                            give(table[Next(seed) % table.size()].exchange(block));
+                        }
+                    }).join();
+                }
+            });
+        }
+        for (std::thread& line : lines)
+            line.join();
+    });
+    for (std::atomic<void*>& block : table)
+        give(block.exchange(nullptr));
+    return step;
+}
+
 // In units of which a thousand print as one: megabytes from the kilobytes that the system tells.
 static double PeakOfMemory() {
     Replace(1);
@@ -141,6 +167,7 @@ static const struct {
     {"replace at random, 8192 blocks", [] { return Replace(1); }, 1e9, "ns"},
     {"the same in each of 8 threads", ReplaceInThreads, 1e9, "ns"},
     {"taken here, given back by another thread", HandOver, 1e9, "ns"},
+    {"swapped among threads that come and go", SwapAmongThreads, 1e9, "ns"},
     {"peak of memory", PeakOfMemory, 1, "MB"},
 };
 

@@ -10,6 +10,7 @@
 #include "platform/CodePage.h"
 #include "platform/Error.h"
 #include "platform/Text.h"
+#include "platform/TextHash.h"
 
 // It has no owner, since a sole owner may write.
 template <class Unit>
@@ -140,11 +141,7 @@ int BasicPString<Unit>::CompareCase(const BasicPString& other, bool caseSensitiv
 
 template <class Unit>
 uint32_t BasicPString<Unit>::ComputeHash() const {
-    uint32_t hash = 0;
-    for (const Unit c : AsView()) {
-        hash = hash * 16 + static_cast<uint32_t>(c);  // an 8-bit character counts with its sign
-        if (const uint32_t high = hash >> 28) hash = (hash ^ (high << 4)) & 0x0FFFFFFF;
-    }
+    const uint32_t hash = platform::TextHash(AsView());
     buffer->hash.store(hash, std::memory_order_relaxed);
     return hash;
 }

@@ -72,9 +72,10 @@ static bool FindHeap(unsigned& index) {
     const auto takeVacant = [](unsigned each) { return HeapAt(each)->TakeOver(State::Vacant); };
     const auto takeOrphaned = [](unsigned each) { return HeapAt(each)->TakeOver(State::Orphaned); };
 
-    if (findBuilt(takeVacant)) return true;
+    // An orphaned heap before a new one: its pages have room, and are in use anyhow.
+    if (findBuilt(takeVacant) || findBuilt(takeOrphaned)) return true;
     if (builtHeaps < HeapCount && BuildHeap()) return takeVacant(index);
-    return findBuilt(Evict) || findBuilt(takeOrphaned);
+    return findBuilt(Evict);
 }
 
 static void MoveOut() {

@@ -43,9 +43,16 @@ void* OrvelleHeap::TakeFromNewPage(unsigned sizeClass) {
 
 void* OrvelleHeap::TakeLarge(size_t size) {
     if (size > RangeSize) return nullptr;
-    auto* header = static_cast<LargeBlock*>(range.Take(sizeof(LargeBlock) + size));
-    if (!header) return nullptr;
-    auto* block = reinterpret_cast<std::byte*>(header + 1);
+    // What other threads have released is collected before any block is refused, and before one that is so large that a
+    // few of its kind are much memory: fresh pages cost more than collecting does.
+    constexpr size_t Much = 64 << 10;
+    void* memory = size < Much ? range.Take(sizeof(LargeBlock) + size) : nullptr;
+    if (!memory) {
+        Collect();
+        memory = range.Take(sizeof(LargeBlock) + size);
+        if (!memory) return nullptr;
+    }
+    std::byte* block = static_cast<std::byte*>(memory) + sizeof(LargeBlock);
     Prefix::Make(index, Prefix::LargeClass, 0).Write(block);
     return block;
 }

@@ -9,13 +9,11 @@ int64_t CurrentUnixTime() {
 }
 
 platform::LocalTime LocalTimeFields(int64_t time) {
-    return platform::ToLocalTime(time ? time : CurrentUnixTime());
+    return platform::ToLocalTime(time);
 }
 
 PSString LocalTimeText(int64_t time) {
-    char text[64];
-    platform::FormatLocalTime(text, sizeof(text), "%a %b %e %H:%M:%S %Y\n", time ? time : CurrentUnixTime());
-    return text;
+    return PSString(std::string_view(platform::LocalTimeText(time)));
 }
 
 }  // namespace online

@@ -1,37 +1,17 @@
 #pragma once
 
-// A lock that its holder can take again, and that tells who holds it.
+// The libraries' names for the lock that its holder can take again, and a guard for it and for the SpinLock.
 
-#include <atomic>
 #include <cstdint>
-#include <mutex>
 
-#include "platform/Thread.h"
+#include "platform/CriticalSection.h"
 
 namespace online {
 
-class CriticalSection {
+class CriticalSection : public platform::CriticalSection {
 public:
-    // Answers the calling thread's id.
-    uint32_t Lock() {
-        mutex.lock();
-        const uint32_t thread = platform::CurrentThreadId();
-        owner = thread;
-        count++;
-        return thread;
-    }
-    void Unlock() {
-        if (--count == 0) owner = 0;
-        mutex.unlock();
-    }
-
-    uint32_t Owner() const { return owner; }  // 0 for none
-    uint32_t Count() const { return count; }
-
-private:
-    std::recursive_mutex mutex;
-    std::atomic<uint32_t> owner = 0;
-    std::atomic<uint32_t> count = 0;
+    uint32_t Lock() { return Enter(); }  // answers the calling thread's id
+    void Unlock() { Leave(); }
 };
 
 // Holds a SpinLock or a CriticalSection as long as it lives.

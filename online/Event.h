@@ -1,27 +1,14 @@
 #pragma once
 
-// Wakes one waiter for each time that it is set. Without an event between Create and Close, setting and waiting fail.
-
-#include <cstdint>
-#include <optional>
+// Wakes one waiter for each time that it is set. There is no event until Create: setting and waiting fail.
 
 #include "platform/Thread.h"
 
 namespace online {
 
-class Event {
+class Event : public platform::WaitEvent {
 public:
-    void Create() { event.emplace(); }
-    void Close() { event.reset(); }
-    bool Set() {
-        if (event) event->Set();
-        return event.has_value();
-    }
-    // True only when the event was set within the time.
-    bool Wait(uint32_t milliseconds = platform::Forever) { return event && event->Wait(milliseconds); }
-
-private:
-    std::optional<platform::WaitEvent> event;
+    Event() { Close(); }
 };
 
 }  // namespace online

@@ -56,7 +56,9 @@ PSWideString FilePath::FileName() const {
 }
 
 PSWideString FilePath::Directory() const {
-    return Normalised(std::u16string(DirectoryPart(path)));
+    const std::u16string_view folder = DirectoryPart(path);
+    const bool isDrive = folder.ends_with(u':') && folder.size() == path.Length();
+    return isDrive ? PSWideString() : Normalised(std::u16string(folder));
 }
 
 void FilePath::Append(const PSWideString& name) {

@@ -24,7 +24,7 @@ public:
     const PSWideString& Path() const { return path; }
     PSWideString FullPath() const;  // absolute, without "." and ".."
     PSWideString FileName() const;
-    PSWideString Directory() const;
+    PSWideString Directory() const;  // the folder above: empty for a drive or a mere name, and a root's own
     FilePath Parent() const { return FilePath(Directory()); }
 
     // With a separator between, unless there is one; behind an empty path the current folder.

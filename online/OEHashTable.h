@@ -10,20 +10,9 @@
 
 #include "online/Memory.h"
 #include "online/PSString.h"
+#include "platform/HashPrimeTable.h"
 
 namespace online {
-
-constexpr uint32_t PrimeTable[] = {11,     23,      47,      89,      191,      383,      761,     1531,
-                                   3067,   6143,    12281,   24571,   49139,    98299,    196597,  393209,
-                                   786431, 1572853, 3145721, 6291449, 12582893, 25165813, 50331599};
-
-// The first prime of the list that is not below `count`, or the last.
-constexpr uint32_t BucketCountFor(uint32_t count) {
-    for (uint32_t prime : PrimeTable) {
-        if (prime >= count) return prime;
-    }
-    return std::end(PrimeTable)[-1];
-}
 
 struct HashOfKey {
     uint32_t operator()(uint32_t key) const { return key; }
@@ -44,7 +33,7 @@ struct OEHashNode {
 template <class Node, class Key, class Hash = HashOfKey>
 class OEHashTable {
 public:
-    explicit OEHashTable(uint32_t wantedBuckets = 0) { Rehash(BucketCountFor(wantedBuckets)); }
+    explicit OEHashTable(uint32_t wantedBuckets = 0) { Rehash(platform::HashPrimeTable::Next(wantedBuckets)); }
     OEHashTable(const OEHashTable&) = delete;
     OEHashTable& operator=(const OEHashTable&) = delete;
     ~OEHashTable() { FreeBuckets(); }
@@ -59,7 +48,7 @@ public:
     // False when the key is there already. The node stands before `before` in the order, or last.
     [[nodiscard]] bool Insert(Node* node, Node* before = nullptr) {
         if (Find(node->key)) return false;
-        if (bucketCount < count / 2) Rehash(BucketCountFor(bucketCount + 1));
+        if (bucketCount < count / 2) Rehash(platform::HashPrimeTable::Next(bucketCount + 1));
         PushIntoBucket(node);
         node->next = before;
         node->previous = before ? before->previous : last;
@@ -122,7 +111,7 @@ private:
 
     Node* innerBuckets[InnerBuckets]{};
     Node** buckets = innerBuckets;
-    uint32_t bucketCount = PrimeTable[0];
+    uint32_t bucketCount = platform::HashPrimeTable::Primes[0];
     uint32_t count = 0;
     Node* first = nullptr;
     Node* last = nullptr;

@@ -4,6 +4,9 @@
 //
 // The character at length - 1 is the ending zero, and capacity exceeds length - 1. A buffer with one owner may be
 // changed in place; every change forgets the hash.
+//
+// Empty texts share a buffer with room for its zero alone. That tells it from all others, in whichever library it lies,
+// and nobody counts its owners: all threads would write to that one place.
 
 #include <atomic>
 #include <cstddef>
@@ -21,6 +24,8 @@ public:
     static constexpr uint32_t SmallestCapacity = 16;
     static constexpr size_t LongestText = 0x3FFFFFFF;
 
+    // The buffer of the empty texts.
+    constexpr PSRefBuffer() : PSRefBuffer(1, 1) {}
     constexpr PSRefBuffer(int32_t length, uint32_t capacity) : length(length), capacity(capacity) {}
     virtual ~PSRefBuffer() = default;
 
@@ -41,6 +46,14 @@ public:
         return reinterpret_cast<PSRefBuffer*>(const_cast<Char*>(characters)) - 1;
     }
     Char* Characters() { return reinterpret_cast<Char*>(this + 1); }
+
+    bool IsCounted() const { return capacity > 1; }
+    void AddOwner() {
+        if (IsCounted()) owners.Add();
+    }
+    void Release() {
+        if (IsCounted() && owners.Release() == 0) delete this;
+    }
 
     platform::SharedCount owners{1};
     int32_t length;  // with the ending zero

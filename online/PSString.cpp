@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "platform/CodePage.h"
+#include "platform/TextHash.h"
 
 namespace online {
 
@@ -13,7 +14,7 @@ namespace {
 
 template <class Char>
 struct EmptyText {
-    PSRefBuffer<Char> buffer{1, PSRefBuffer<Char>::SmallestCapacity};
+    PSRefBuffer<Char> buffer;
     Char end = 0;
 };
 
@@ -31,13 +32,11 @@ constinit Undying<Char> empty;
 }  // namespace
 
 template <class Char>
-BasicPSString<Char>::BasicPSString() : characters(empty<Char>.text.buffer.Characters()) {
-    empty<Char>.text.buffer.owners.Add();
-}
+BasicPSString<Char>::BasicPSString() : characters(empty<Char>.text.buffer.Characters()) {}
 
 template <class Char>
 BasicPSString<Char>::BasicPSString(const BasicPSString& other) : characters(other.characters) {
-    Buffer::Of(characters)->owners.Add();
+    Buffer::Of(characters)->AddOwner();
 }
 
 template <class Char>
@@ -53,8 +52,7 @@ BasicPSString<Char>& BasicPSString<Char>::operator=(BasicPSString&& other) noexc
 
 template <class Char>
 BasicPSString<Char>::~BasicPSString() {
-    Buffer* buffer = Buffer::Of(characters);
-    if (buffer->owners.Release() == 0) delete buffer;
+    Buffer::Of(characters)->Release();
 }
 
 template <class Char>
@@ -178,13 +176,7 @@ template class BasicPSString<char>;
 template class BasicPSString<char16_t>;
 
 int32_t HashOf(std::string_view text) {
-    uint32_t hash = 0;
-    for (const char c : text) {
-        hash = (hash << 4) + static_cast<uint32_t>(static_cast<signed char>(c));
-        const uint32_t top = hash & 0xF0000000;
-        if (top) hash = (hash ^ top >> 24) & 0x0FFFFFFF;
-    }
-    return static_cast<int32_t>(hash);
+    return static_cast<int32_t>(platform::TextHash(text));
 }
 
 int32_t HashOf(const PSString& text) {

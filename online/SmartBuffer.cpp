@@ -18,7 +18,11 @@ SmartBufferStorage::~SmartBufferStorage() {
 
 bool SmartBufferStorage::Grow(uint64_t size) {
     if (size <= capacity) return true;
-    const uint32_t newCapacity = CapacityFor(size);
+    // By half at least, so that bytes which come piece by piece are not copied over and over.
+    return MoveTo(CapacityFor(std::max(size, uint64_t{capacity} + capacity / 2))) || MoveTo(CapacityFor(size));
+}
+
+bool SmartBufferStorage::MoveTo(uint32_t newCapacity) {
     auto* grown = newCapacity ? static_cast<std::byte*>(OrvelleAllocArray(newCapacity)) : nullptr;
     if (!grown) return false;
     if (capacity) memcpy(grown, data, capacity);

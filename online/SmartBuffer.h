@@ -28,6 +28,8 @@ protected:
     ~SmartBufferStorage() override;
 
 private:
+    bool MoveTo(uint32_t newCapacity);
+
     std::byte* data = nullptr;
     uint32_t capacity = 0;
     bool ownsData = true;

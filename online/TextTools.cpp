@@ -7,11 +7,14 @@ namespace online {
 
 namespace {
 
-// Where the part behind the last separator begins.
+// Where the part behind the last separator begins. A ":" is one only behind the letter of a drive.
 template <class View>
 size_t FileNameStart(View path) {
-    constexpr typename View::value_type Separators[] = {'\\', '/', ':', 0};
-    return path.find_last_of(Separators) + 1;
+    constexpr typename View::value_type Separators[] = {'\\', '/', 0};
+    const size_t last = path.find_last_of(Separators);
+    if (last != path.npos) return last + 1;
+    const auto isLetter = [](int c) { return (c | 0x20) >= 'a' && (c | 0x20) <= 'z'; };
+    return path.size() > 1 && path[1] == ':' && isLetter(path[0]) ? 2 : 0;
 }
 
 // The value of a hexadecimal digit; -1 for anything else.

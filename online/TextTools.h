@@ -12,7 +12,7 @@ namespace online {
 
 using PSStringArray = GrowArray<PSString>;
 
-// What follows the last "\", "/" or ":" of a path, and what goes up to it.
+// What follows the last "\" or "/" of a path, or the ":" of its drive, and what goes up to it.
 std::string_view FileNamePart(std::string_view path);
 std::u16string_view FileNamePart(std::u16string_view path);
 std::string_view DirectoryPart(std::string_view path);

@@ -1,6 +1,9 @@
 #pragma once
 
+// Moments in seconds since 1970, as people of this place tell them. 0 stands for now.
+
 #include <cstdint>
+#include <string>
 
 namespace platform {
 
@@ -15,6 +18,7 @@ struct LocalTime {
     bool isDaylightSaving;
 };
 
-LocalTime ToLocalTime(int64_t secondsSince1970);
+LocalTime ToLocalTime(int64_t seconds = 0);
+std::string LocalTimeText(int64_t seconds = 0);  // "Fri Mar  7 09:05:00 2003", and a line feed
 
 }  // namespace platform

@@ -139,15 +139,42 @@ void YieldThread() {
     sched_yield();
 }
 
-// Waiters are woken under the lock: one that runs on may destroy the event at once.
-void WaitEvent::Set() {
+Thread::Thread(size_t stackSize, void (*prepare)()) {
+    const auto body = [this, prepare] {
+        if (prepare) prepare();
+        return Run();
+    };
+    (void)worker.Create(body, stackSize);  // Start tells of a failure
+}
+
+void Thread::RequestStop(bool stop) {
+    isStopRequested = stop;
+    if (stop) OnStopRequested();
+}
+
+void WaitEvent::Create() {
     const std::lock_guard lock(mutex);
+    isOpen = true;
+    signalled = false;
+}
+
+void WaitEvent::Close() {
+    const std::lock_guard lock(mutex);
+    isOpen = false;
+    condition.notify_all();
+}
+
+// Waiters are woken under the lock: one that runs on may destroy the event at once.
+bool WaitEvent::Set() {
+    const std::lock_guard lock(mutex);
+    if (!isOpen) return false;
     signalled = true;
     if (manualReset) {
         condition.notify_all();
     } else {
         condition.notify_one();
     }
+    return true;
 }
 
 void WaitEvent::Reset() {
@@ -157,7 +184,8 @@ void WaitEvent::Reset() {
 
 bool WaitEvent::Wait(uint32_t milliseconds) {
     std::unique_lock lock(mutex);
-    if (!WaitUntil(condition, lock, milliseconds, [this] { return signalled; })) return false;
+    const bool isWoken = WaitUntil(condition, lock, milliseconds, [this] { return signalled || !isOpen; });
+    if (!isWoken || !isOpen) return false;
     if (!manualReset) signalled = false;
     return true;
 }

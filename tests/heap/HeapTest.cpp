@@ -3,6 +3,7 @@
 #include <atomic>
 #include <barrier>
 #include <cstdint>
+#include <cstdlib>
 #include <cstring>
 #include <gtest/gtest.h>
 #include <mutex>
@@ -142,6 +143,23 @@ TEST(Heap, LargeBlocksComeAndGo) {
     }
     for (auto& [block, size] : blocks)
         THeapFree(block);
+}
+
+// Fills a heap, has another thread empty it, and takes one more block.
+static bool FindsRoomThatOthersReleased() {
+    constexpr size_t Large = 64 << 20, Smaller = 60'000;
+    std::vector<void*> blocks;
+    for (const size_t size : {Large, Smaller}) {
+        while (void* block = THeapAlloc(size))
+            blocks.push_back(block);
+    }
+    InNewThread([&blocks] { std::for_each(blocks.begin(), blocks.end(), THeapFree); });
+    return THeapAlloc(Smaller) != nullptr;
+}
+
+TEST(Heap, RoomThatOthersReleasedIsNotRefused) {
+    // In a process that ends at once: a leak sanitizer would read through all four gigabytes.
+    EXPECT_EXIT(std::_Exit(FindsRoomThatOthersReleased()), testing::ExitedWithCode(true), "");
 }
 
 TEST(Heap, CollectsWhatOthersReleaseEvery128Operations) {

@@ -24,6 +24,15 @@ TEST(SmartBufferTest, GrowsByRule) {
     SmartBuffer buffer;
     EXPECT_FALSE(buffer.Resize(0xFFFFFFFF));
     EXPECT_EQ(buffer.Size(), 0u);
+
+    // Filled piece by piece it moves a few times only.
+    const std::byte* place = nullptr;
+    int moves = 0;
+    for (uint32_t size = 0; size < 0x2000000; size += 0x10000) {
+        ASSERT_TRUE(buffer.Resize(size + 1));
+        moves += std::exchange(place, buffer.Data()) != buffer.Data();
+    }
+    EXPECT_LT(moves, 20);
 }
 
 TEST(SmartBufferTest, ViewsShareBytesAndStayInside) {
@@ -85,7 +94,6 @@ struct Named : OEHashNode<Named, PSString> {
 TEST(OEHashTableTest, GrowsAlongThePrimes) {
     using Table = OEHashTable<Number, uint32_t>;
     EXPECT_EQ(Table(16).BucketCount(), 23u);
-    EXPECT_EQ(BucketCountFor(0xFFFFFFFF), 50331599u);
 
     Table table;
     std::vector<std::unique_ptr<Number>> numbers;

@@ -23,6 +23,9 @@ TEST_F(FilePathTest, PathsAreKeptInOneForm) {
         {u"/", u"\\", u"", u"\\"},
         {u"/opt", u"\\opt", u"opt", u"\\"},
         {u"file", u"file", u"file", u""},
+        {u"C:\\", u"C:", u"", u""},
+        {u"C:file", u"C:file", u"file", u"C:"},
+        {u"data\\C:", u"data\\C:", u"C:", u"data"},
     };
     for (const auto& [text, path, file, folder] : cases) {
         const FilePath each{text};
@@ -43,6 +46,13 @@ TEST_F(FilePathTest, FoldersAreMadeFromTheOutside) {
     EXPECT_TRUE(platform::IsFolder("a/b/c"));
     WriteFile("a/file", "");
     EXPECT_TRUE(Failed(FilePath(u"a/file/d").CreateDirectories()));
+
+    // ":" is a letter of names like others.
+    FilePath odd(u"D:\\at 10:30\\c:\\:");
+    EXPECT_EQ(odd.CreateDirectories(), Ok);
+    EXPECT_TRUE(platform::IsFolder("D:/at 10:30/c:/:"));
+    EXPECT_EQ(odd.DeleteUpTo(FilePath(u".")), Ok);
+    EXPECT_FALSE(platform::FileExists("D:"));
 
     EXPECT_TRUE(MakeDirectories(u"x\\y/z"));
     EXPECT_TRUE(platform::IsFolder("x/y/z"));

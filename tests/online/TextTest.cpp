@@ -29,12 +29,11 @@ TEST(PSStringTest, CopiesShareUntilOneChanges) {
 
 TEST(PSStringTest, EmptyTextsAreOneText) {
     const PSString empty;
-    const int32_t owners = empty.GetBuffer().owners.Owners();
     const PSString others[] = {PSString(""), PSString(static_cast<const char*>(nullptr)),
                                PSString("x").Substring(1, 5)};
     for (const PSString& other : others)
         EXPECT_EQ(other.CString(), empty.CString());
-    EXPECT_EQ(empty.GetBuffer().owners.Owners(), owners + 3);
+    EXPECT_EQ(empty.GetBuffer().owners.Owners(), 1) << "all threads would write to that count";
     EXPECT_EQ(empty.GetBuffer().length, 1);
 }
 
@@ -108,6 +107,8 @@ TEST(TextToolsTest, PathsHaveParts) {
         {"/opt/game-1.2/client", "client", "/opt/game-1.2/", "/opt/game-1.2/client"},
         {"log.old.txt", "log.old.txt", "", "log.old"},
         {"folder/", "", "folder/", "folder/"},
+        {"c:client.exe", "client.exe", "c:", "c:client"},
+        {"10:30.txt", "10:30.txt", "", "10:30"},
     };
     for (const auto& [path, file, folder, stem] : cases) {
         EXPECT_EQ(FileNamePart(std::string_view(path)), file);
