@@ -11,10 +11,6 @@
 namespace {
 
 constexpr const char* Scripts = R"(
-native Text.Append = 0x00760006
-native Text.AppendInt = 0x00760008
-native Text.GetLength = 0x00760003
-
 class Math
 Math.Fibonacci(n):
     enter
@@ -167,10 +163,10 @@ next:
     le
     jz done
     push.global "item "
-    call.native.local text Text.Append
+    call.native.local text wpstring.Append
     dropn 2
     push.local i
-    call.native.local text Text.AppendInt
+    call.native.local text wpstring.AppendInt
     dropn 2
     push.local i
     inc
@@ -179,7 +175,7 @@ next:
     jmp next
 done:
     push.imm 0
-    call.native.local text Text.GetLength
+    call.native.local text wpstring.GetLength
     drop
     dec
     push.imm result

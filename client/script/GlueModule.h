@@ -35,8 +35,8 @@ public:
     // Renumbers them after the object was unpacked.
     virtual void RemapHandles(OrnObjectRecord& record, const HandleMap& map) = 0;
 
-    // Measures or packs.
-    virtual void Pack(uint32_t type, void* object, PackCursor& cursor) = 0;
+    // Measures or packs. False for what CreateFromBuffer could not make again.
+    [[nodiscard]] virtual bool Pack(uint32_t type, void* object, PackCursor& cursor) = 0;
     // Null when the bytes make no such object.
     virtual void* CreateFromBuffer(uint32_t type, PackCursor& cursor) = 0;
 

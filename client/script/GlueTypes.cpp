@@ -79,9 +79,9 @@ void GlueTable::RemapHandles(OrnObjectRecord& record, const HandleMap& map) {
     if (row && row->remapHandles && record.native) row->remapHandles(record.native, map);
 }
 
-void GlueTable::Pack(uint32_t type, void* object, PackCursor& cursor) {
+bool GlueTable::Pack(uint32_t type, void* object, PackCursor& cursor) {
     const GlueType* const row = Find(type);
-    if (row && row->serialize && object) row->serialize(object, cursor);
+    return row && row->serialize && object && row->serialize(object, cursor);
 }
 
 void* GlueTable::CreateFromBuffer(uint32_t type, PackCursor& cursor) {

@@ -85,7 +85,7 @@ public:
     bool Equal(const OrnObjectRecord& a, const OrnObjectRecord& b) override;
     void EnumerateHandles(const OrnObjectRecord& record, HandleList& handles) override;
     void RemapHandles(OrnObjectRecord& record, const HandleMap& map) override;
-    void Pack(uint32_t type, void* object, PackCursor& cursor) override;
+    bool Pack(uint32_t type, void* object, PackCursor& cursor) override;
     void* CreateFromBuffer(uint32_t type, PackCursor& cursor) override;
 
 private:

@@ -32,23 +32,14 @@ void NameIdMap::Clear() {
 }
 
 bool NameIdMap::Serialize(PackCursor& cursor) {
-    constexpr uint32_t SmallestEntry = 12;
-    uint32_t count = Count();
-    if (!PackCount(cursor, count, SmallestEntry)) return false;
-    if (!cursor.IsUnPacking()) {
-        for (const auto& bucket : byName) {
-            for (Entry* const entry : bucket) {
-                PackWideString(cursor, entry->name);
-                PackObject(cursor, entry->pair);
-            }
-        }
-        return true;
+    std::vector<std::pair<wpstring, NameIdPair>> packed;
+    for (const auto& bucket : byName) {
+        for (const Entry* const entry : bucket)
+            packed.emplace_back(entry->name, entry->pair);
     }
-    while (count--) {
-        wpstring name;
-        NameIdPair pair;
-        if (!PackWideString(cursor, name) || !PackObject(cursor, pair)) return false;
+    if (!PackField(cursor, packed)) return false;
+    if (!cursor.IsUnPacking()) return true;
+    for (auto& [name, pair] : packed)
         Insert(std::move(name), pair);
-    }
     return true;
 }

@@ -8,13 +8,14 @@
 #include <memory>
 #include <vector>
 
+#include "core/PackFields.h"
 #include "core/PackObj.h"
 
 struct NameIdPair : PackObj {
     uint32_t first = 0;
     uint32_t second = 0;
 
-    bool Serialize(PackCursor& cursor) override { return PackUInt32(cursor, first) && PackUInt32(cursor, second); }
+    bool Serialize(PackCursor& cursor) override { return PackFields(cursor, first, second); }
 };
 
 class NameIdMap : public PackObj {

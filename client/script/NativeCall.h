@@ -1,28 +1,29 @@
 #pragma once
 
 // Native functions from ordinary ones. `Native<function>` reads the arguments that the function's type asks for, calls
-// it and writes its result, all by the convention of scripts. An entry of a native table is one line:
-//
-//     {0x0076000D, Native<[](const wpstring& text, const wpstring& wanted) { return text.Find(wanted); }>}
-//
-// The first parameter is the receiver, the others are the arguments in their order:
+// it and writes its result, all by the convention of scripts. The first parameter is the receiver, the others are the
+// arguments in their order:
 //
 //   T&, const T&             the native object behind a handle, for every T that has a NativeClass
 //   numbers, bool, enums     one slot or two
+//   OrnObject                any handle, also the null one
 //   OrnReference, ...64      a variable of the caller that the function may change
 //   StaticReceiver           the receiver's slot, unread
 //   OrnContext&              the running context; takes no slot
 //
 // A null or wrong handle stops the script before the function is called. Results are nothing, a number, an OrnObject,
-// which is a handle, or a value that becomes a new object. A function that may fail or suspend answers an OrnResult and
-// writes its result, if it has any, through its own means.
+// or a value that becomes a new object. A function that may fail or suspend answers an OrnResult; if it has a result
+// besides, its last parameter is an OrnAnswer, through which it writes it.
+//
+// See NativeTable.h for how scripts come to know the function.
 
+#include <array>
 #include <span>
 #include <tuple>
 #include <type_traits>
 
 #include "client/script/GlueTypes.h"
-#include "client/script/NativeResolver.h"
+#include "client/script/NativeTable.h"
 #include "client/script/OrnInterpreter.h"
 
 // How a C++ class is found behind a handle: `From` answers null for a record that holds another. `Id` is the glue type
@@ -67,12 +68,33 @@ private:
 using OrnReference = OrnVariable<1>;
 using OrnReference64 = OrnVariable<2>;
 
+// Where the result goes of a function that answers an OrnResult.
+template <class T>
+class OrnAnswer;
+
 namespace NativeCall {
 
-// One argument: how it is read from the slot below `next`, and whether it may be used.
+template <class T>
+constexpr NativeValue ValueOf() {
+    using enum NativeValue::Kind;
+    if constexpr (std::is_void_v<T> || std::is_same_v<T, OrnResult>) {
+        return {Nothing};
+    } else if constexpr (std::is_same_v<T, OrnObject>) {
+        return {Object};
+    } else if constexpr (std::is_floating_point_v<T>) {
+        return {sizeof(T) == 8 ? Double : Real};
+    } else if constexpr (std::is_arithmetic_v<T> || std::is_enum_v<T>) {
+        return {sizeof(T) == 8 ? Int64 : Int};
+    } else {
+        return {Object, NativeClass<std::remove_const_t<T>>::Id};
+    }
+}
+
+// One argument: what scripts push for it, how it is read from the slot below `next`, and whether it may be used.
 template <class T, class = void>
 struct Argument {  // a number
     static_assert(std::is_arithmetic_v<T> || std::is_enum_v<T>);
+    static constexpr NativeValue Value = ValueOf<T>();
     Argument(OrnContext&, OrnSlot*& next) {
         if constexpr (sizeof(T) == 8) {
             next -= 2;
@@ -90,6 +112,7 @@ struct Argument {  // a number
 
 template <class T>
 struct Argument<T&, std::void_t<decltype(NativeClass<std::remove_const_t<T>>::Id)>> {
+    static constexpr NativeValue Value = ValueOf<T>();
     Argument(OrnContext& context, OrnSlot*& next) {
         const OrnObjectRecord* const record = context.Machine().Objects().EntryObject((--next)->Handle());
         object = record ? NativeClass<std::remove_const_t<T>>::From(*record) : nullptr;
@@ -99,8 +122,18 @@ struct Argument<T&, std::void_t<decltype(NativeClass<std::remove_const_t<T>>::Id
     T* object;
 };
 
+template <>
+struct Argument<OrnObject> {
+    static constexpr NativeValue Value = ValueOf<OrnObject>();
+    Argument(OrnContext&, OrnSlot*& next) : object{(--next)->Handle()} {}
+    bool IsGood() const { return true; }
+    OrnObject Get() const { return object; }
+    OrnObject object;
+};
+
 template <int slots>
 struct Argument<OrnVariable<slots>> {
+    static constexpr NativeValue Value = {NativeValue::Reference};
     Argument(OrnContext& context, OrnSlot*& next)
         : slot(context.Machine().Objects().ValueAddress(context, (--next)->Handle(), 0, slots)) {}
     bool IsGood() const { return slot != nullptr; }
@@ -110,6 +143,7 @@ struct Argument<OrnVariable<slots>> {
 
 template <>
 struct Argument<StaticReceiver> {
+    static constexpr NativeValue Value = {NativeValue::Unread};
     Argument(OrnContext&, OrnSlot*& next) { --next; }
     bool IsGood() const { return true; }
     StaticReceiver Get() const { return {}; }
@@ -117,6 +151,7 @@ struct Argument<StaticReceiver> {
 
 template <>
 struct Argument<OrnContext&> {
+    static constexpr NativeValue Value = {NativeValue::Nothing};
     Argument(OrnContext& running, OrnSlot*&) : context(running) {}
     bool IsGood() const { return true; }
     OrnContext& Get() const { return context; }
@@ -148,6 +183,15 @@ OrnResult Answer(OrnContext& context, OrnSlot* below, T result) {
     return OrnResult::Continue;
 }
 
+template <class T>
+struct Argument<OrnAnswer<T>> {
+    static constexpr NativeValue Value = {NativeValue::Nothing};
+    Argument(OrnContext& running, OrnSlot*& next) : answer(running, next) {}
+    bool IsGood() const { return true; }
+    OrnAnswer<T> Get() const { return answer; }
+    OrnAnswer<T> answer;
+};
+
 template <auto function, class Result, class... Parameters>
 OrnResult Call(OrnContext& context, Result (*)(Parameters...)) {
     OrnSlot* next = context.fp;
@@ -166,36 +210,44 @@ OrnResult Call(OrnContext& context, Result (*)(Parameters...)) {
         arguments);
 }
 
-}  // namespace NativeCall
+// What the last parameter answers, if it is there for that.
+template <class... Parameters>
+struct Written {
+    using Type = void;
+};
+template <class T>
+struct Written<OrnAnswer<T>> {
+    using Type = T;
+};
+template <class First, class Second, class... More>
+struct Written<First, Second, More...> : Written<Second, More...> {};
 
-template <auto function>
-OrnResult Native(OrnContext& context) {
-    return NativeCall::Call<function>(context, +function);
+template <class... Parameters>
+inline constexpr std::array Arguments{Argument<Parameters>::Value...};
+
+template <auto function, class Result, class... Parameters>
+constexpr NativeFunction Describe(Result (*)(Parameters...)) {
+    using WrittenResult = typename Written<Parameters...>::Type;
+    static_assert(((Argument<Parameters>::Value.kind != NativeValue::Nothing) || ...),
+                  "a receiver's slot is always there");
+    static_assert(std::is_void_v<WrittenResult> || std::is_same_v<Result, OrnResult>, "two results");
+    constexpr bool isWritten = std::is_same_v<Result, OrnResult>;
+    return {[](OrnContext& context) { return Call<function>(context, +function); },
+            ValueOf<std::conditional_t<isWritten, WrittenResult, Result>>(), Arguments<Parameters...>};
 }
 
-struct NativeEntry {
-    uint32_t id;
-    OrnNative function;
-};
+}  // namespace NativeCall
 
-// Native functions by id, from as many lists as there are.
-class NativeTable : public NativeResolver {
+template <class T>
+class OrnAnswer {
 public:
-    NativeTable(std::initializer_list<std::span<const NativeEntry>> lists = {}) {
-        for (const auto list : lists)
-            Add(list);
-    }
-    void Add(std::span<const NativeEntry> entries) {
-        for (const NativeEntry& entry : entries) {
-            functions.Insert(entry.id, entry.function);
-            functions.GrowIfCrowded();
-        }
-    }
-    OrnNative FindNative(uint32_t id) override {
-        const OrnNative* const found = functions.Find(id);
-        return found ? *found : nullptr;
-    }
+    OrnAnswer(OrnContext& running, OrnSlot* lowestArgument) : context(running), below(lowestArgument) {}
+    void Set(T value) const { NativeCall::Answer(context, below, value); }
 
 private:
-    HashTable<uint32_t, OrnNative> functions;
+    OrnContext& context;
+    OrnSlot* below;
 };
+
+template <auto function>
+inline constexpr NativeFunction Native = NativeCall::Describe<function>(+function);

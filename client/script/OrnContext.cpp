@@ -20,8 +20,10 @@ void OrnContext::Init(uint32_t newId, OrnProcess* ofProcess) {
     frame = frames;
     frame->ip = ip = machine.Program().Code().End();
     waitNative = 0;
+    isAbandoned = false;
+    initialises = NullHandle;
     startTime = GameClock::GameTime();
-    outer = nullptr;
+    nextFree = nullptr;
     timers.reset();
 }
 

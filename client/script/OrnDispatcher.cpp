@@ -65,22 +65,11 @@ PString UnknownNative(uint32_t id) {
     return reason;
 }
 
-struct Narrow {
-    using Int = int32_t;
-    using UInt = uint32_t;
-    using Real = float;
-};
-struct Wide {
-    using Int = int64_t;
-    using UInt = uint64_t;
-    using Real = double;
-};
-
 }  // namespace
 
 OrnResult OrnContext::Execute() {
     const OrnInterpreter::Running running(*this);
-    return machine.IsStopping() ? OrnResult::Stop : Interpret(*this);
+    return machine.MustStop(*this) ? OrnResult::Stop : Interpret(*this);
 }
 
 // clang-format off
@@ -104,7 +93,7 @@ OrnResult OrnContext::Execute() {
         } else {                                                                                      \
             SAVE();                                                                                   \
             slot = objects.ValueAddress(context, handle, offset, count);                              \
-            if (machine.IsStopping()) goto Stop;                                                      \
+            if (machine.MustStop(context)) goto interrupted;                                          \
             if (!slot) FAIL("it reaches into an object that is not there");                           \
         }                                                                                             \
     } while (false)
@@ -146,11 +135,11 @@ OrnResult OrnContext::Execute() {
         NEXT();                                                 \
     }
 #define BINARIES(name, family, expression)                      \
-    BINARY(name, Narrow::family, expression)                    \
-    BINARY(name##64, Wide::family, expression)
+    BINARY(name, OrnNarrow::family, expression)                 \
+    BINARY(name##64, OrnWide::family, expression)
 #define UNARIES(name, family, expression)                       \
-    UNARY(name, Narrow::family, expression)                     \
-    UNARY(name##64, Wide::family, expression)
+    UNARY(name, OrnNarrow::family, expression)                  \
+    UNARY(name##64, OrnWide::family, expression)
 
 #define CALL(function)                                                      \
     do {                                                                    \
@@ -363,7 +352,7 @@ NewNative: {
     goto pushNew;
 }
 pushNew:
-    if (machine.IsStopping()) goto Stop;
+    if (machine.MustStop(context)) goto interrupted;
     *sp++ = OrnSlot::OfHandle(handle);
     NEXT();
 
@@ -440,7 +429,7 @@ CallVirtual: {
     if (!receiver) {
         SAVE();
         receiver = objects.EntryObject(sp[-1].Handle());
-        if (machine.IsStopping()) goto Stop;
+        if (machine.MustStop(context)) goto interrupted;
     }
     const OrnLinkedCode::Class* const type = receiver ? code.FindClass(receiver->classIndex) : nullptr;
     if (!type || operand >= type->functionCount) FAIL("it calls a method of an object that has none");
@@ -474,9 +463,9 @@ CallNative: {
     context.fp = context.sp = sp;
     context.ip = nullptr;
     const OrnResult result = native.function(context);
-    if (result == OrnResult::Suspend) return result;
-    if (machine.IsStopping()) goto Stop;
+    if (machine.MustStop(context)) goto interrupted;
     if (result == OrnResult::Continue) [[likely]] NEXT();
+    if (result == OrnResult::Suspend) return result;
     if (result == OrnResult::Stop) FAIL("a native function refused its arguments");
     SAVE();
     return result;
@@ -558,6 +547,9 @@ Finish:
 Stop:
     SAVE();
     return OrnResult::Stop;
+interrupted:
+    if (machine.IsStopping()) goto Stop;
+    FAIL("its process went away");
 stackEmpty:
     FAIL("it takes from an empty stack");
 stackFull:

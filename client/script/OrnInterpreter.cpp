@@ -23,13 +23,13 @@ OrnContext* OrnInterpreter::TakeContext() {
         return contexts.back().get();
     }
     OrnContext* const context = freeContexts;
-    freeContexts = context->outer;
+    freeContexts = context->nextFree;
     return context;
 }
 
 void OrnInterpreter::GiveBack(OrnContext* context) {
     context->timers.reset();
-    context->outer = freeContexts;
+    context->nextFree = freeContexts;
     freeContexts = context;
 }
 
@@ -40,18 +40,19 @@ bool OrnInterpreter::RunInitialiser(OrnHandle object) {
 
     OrnContext* const context = TakeContext();
     context->Init(0, nullptr);
-    context->outer = initialising;
-    initialising = context;
+    context->initialises = object;
     context->Push({0, OrnTag::Int});
     context->PushHandle(object);
     const OrnResult result = context->CallFunction(classIndex, functionId);
-    initialising = context->outer;
+    // Nobody could find the context again to go on with it.
+    if (result == OrnResult::Suspend) ReportStop("an initialiser cannot wait", context);
     GiveBack(context);
     return result == OrnResult::Finished || result == OrnResult::Done;
 }
 
 OrnHandle OrnInterpreter::CurrentObjectHandle() const {
-    return running && running->process ? running->process->Object() : NullHandle;
+    const OrnContext* const context = RunningContext();
+    return context && context->process ? context->process->Object() : NullHandle;
 }
 
 bool OrnInterpreter::IsOwnThread() const {
@@ -78,15 +79,16 @@ OrnHandle OrnInterpreter::NewObjectOfClassName(const PString& name) {
     return objects.CreateScriptObject(program.ClassIndexByName(name), nullptr, true, false);
 }
 
-OrnInterpreter::Running::Running(OrnContext& context) : machine(context.Machine()), outer(machine.running) {
+OrnInterpreter::Running::Running(OrnContext& runs) : machine(runs.Machine()), context(runs), outer(machine.innermost) {
     if (++machine.nestedRuns > MostNestedRuns) machine.StopAll("too many scripts run inside each other");
-    machine.running = &context;
+    machine.innermost = this;
 }
 
-void OrnInterpreter::ReportStop(const PString& reason) {
+void OrnInterpreter::ReportStop(const PString& reason, const OrnContext* context) {
+    if (!context) context = RunningContext();
     // The instruction at hand has been read; while a native function runs, it is the one that called it.
     const uint32_t* next = nullptr;
-    if (running) next = running->ip ? running->ip : running->frame[-1].ip;
+    if (context) next = context->ip ? context->ip : context->frame[-1].ip;
     PString line;
     line.Format("A script was stopped: %s%s.", reason, next ? program.PlaceText(next - 1) : PString());
     services.Log(line);
@@ -95,5 +97,5 @@ void OrnInterpreter::ReportStop(const PString& reason) {
 void OrnInterpreter::StopAll(const PString& reason) {
     if (isStopping) return;
     ReportStop(reason);
-    isStopping = running != nullptr;
+    isStopping = innermost != nullptr;
 }

@@ -39,7 +39,14 @@ public:
     bool RunInitialiser(OrnHandle object);
 
     // Null while no script runs.
-    OrnContext* RunningContext() const { return running; }
+    OrnContext* RunningContext() const { return innermost ? &innermost->context : nullptr; }
+    // Whether the context runs, or waits for a run inside its own.
+    bool IsRunning(const OrnContext& context) const {
+        const Running* run = innermost;
+        while (run && &run->context != &context)
+            run = run->outer;
+        return run != nullptr;
+    }
     // The object of the process whose context runs now.
     OrnHandle CurrentObjectHandle() const;
     bool IsOwnThread() const;
@@ -67,22 +74,27 @@ public:
         Running(const Running&) = delete;
         Running& operator=(const Running&) = delete;
         ~Running() {
-            machine.running = outer;
+            machine.innermost = outer;
             if (--machine.nestedRuns == 0) machine.isStopping = false;
         }
 
     private:
+        friend OrnInterpreter;
+
         OrnInterpreter& machine;
-        OrnContext* const outer;
+        OrnContext& context;
+        const Running* const outer;
     };
 
-    // Tells in one line why the running script is stopped, and where.
-    void ReportStop(const PString& reason);
+    // Tells in one line why a script is stopped, and where. Without a context it is the running one.
+    void ReportStop(const PString& reason, const OrnContext* context = nullptr);
     // For what no script can go on after: stops all that run, one inside another.
     void StopAll(const PString& reason);
     bool IsStopping() const { return isStopping; }
+    bool MustStop(const OrnContext& context) const { return isStopping || context.isAbandoned; }
 
-    // Every object that a process or a running script holds, for the collector of the machine's own table.
+    // Every object that a process or a running script holds, for the collector of the machine's own table. A run's
+    // context need not belong to a process, or no longer.
     template <class Visit>
     void ForEachRoot(const OrnObjectTable& table, Visit&& visit) const {
         if (&table != &objects) return;
@@ -96,8 +108,10 @@ public:
             for (const auto& node : process->Contexts())
                 visitStack(*node.value);
         }
-        for (OrnContext* context = initialising; context; context = context->outer)
-            visitStack(*context);
+        for (const Running* run = innermost; run; run = run->outer) {
+            visit(run->context.initialises);
+            visitStack(run->context);
+        }
     }
 
 private:
@@ -110,8 +124,7 @@ private:
 
     std::vector<std::unique_ptr<OrnContext>> contexts;
     OrnContext* freeContexts = nullptr;
-    OrnContext* initialising = nullptr;  // runs the innermost initialiser
-    OrnContext* running = nullptr;
+    const Running* innermost = nullptr;
     uint32_t nestedRuns = 0;
     bool isStopping = false;  // all runs, until the outermost has ended
     const uint32_t threadId;

@@ -15,13 +15,6 @@ constexpr size_t Aligned(size_t length) {
     return (length + 3) & ~size_t{3};
 }
 
-bool PackCode(PackCursor& cursor, std::vector<uint8_t>& code) {
-    auto count = static_cast<uint32_t>(code.size());
-    if (!PackCount(cursor, count, 1)) return false;
-    if (cursor.IsUnPacking()) code.resize(count);
-    return cursor.Copy(code.data(), count);
-}
-
 }  // namespace
 
 bool SymbolList::Serialize(PackCursor& cursor) {
@@ -135,7 +128,7 @@ std::vector<uint8_t> OrnLibraryLoader::WriteSection(uint32_t type) const {
 
 bool OrnLibraryLoader::SerializeSection(uint32_t type, PackCursor& cursor) {
     switch (type) {
-        case Code: return PackCode(cursor, code);
+        case Code: return PackField(cursor, code);
         case Strings: return PackField(cursor, constants);
         case Parts: return PackField(cursor, parts);
         case Classes: return PackField(cursor, classDescriptions);

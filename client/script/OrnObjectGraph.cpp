@@ -2,28 +2,34 @@
 
 #include <algorithm>
 
+#include "client/script/ByteBlob.h"
 #include "client/script/OrnInterpreter.h"
+#include "core/PackFields.h"
 
 namespace {
 
 constexpr uint32_t NoClassWord = 0xFFFF;
-// Objects that hold packed objects, which hold packed objects: bytes from outside could go on until the native stack
-// ends.
+// Objects that hold packed objects, which hold packed objects: they could go on until the native stack ends. What two
+// such objects name is packed twice, so a short chain of them can make any number of bytes.
 constexpr uint32_t MostNestedGraphs = 64;
+constexpr int64_t MostGraphBytes = ByteBlob::MostBytes;
 
 }  // namespace
 
 class OrnGraphWriter {
 public:
-    OrnGraphWriter(OrnObjectTable& objects, OrnHandle root) : table(objects) { Visit(root); }
+    OrnGraphWriter(OrnObjectTable& objects, GraphRoot as) : table(objects), rootAs(as) { table.openGraphs++; }
+    ~OrnGraphWriter() { table.openGraphs--; }
 
-    void Write(PackCursor& cursor) {
-        auto count = static_cast<uint32_t>(order.size());
-        PackUInt32(cursor, count);
-        for (OrnHandle handle : order)
-            PackUInt32(cursor, handle);
-        for (const OrnHandle handle : order)
-            WriteEntry(cursor, table.entries[handle]);
+    bool Write(OrnHandle root, PackCursor& cursor) {
+        if (table.openGraphs > MostNestedGraphs) return false;
+        if (rootAs == GraphRoot::Whole && !table.EntryObject(root)) return false;
+        Visit(root);
+        const int64_t start = cursor.Position();
+        PackField(cursor, order);
+        return std::all_of(order.begin(), order.end(), [&](OrnHandle handle) {
+            return WriteEntry(cursor, table.entries[handle]) && cursor.Position() - start <= MostGraphBytes;
+        });
     }
 
 private:
@@ -61,29 +67,27 @@ private:
 
     bool IsRoot(const Table::Entry& entry) const { return &entry == &table.entries[order.front()]; }
     bool IsPackedWhole(const Table::Entry& entry) const {
-        if (entry.flags & Table::StoredObject) return false;
+        if (entry.flags & Table::StoredObject) return rootAs == GraphRoot::Whole && IsRoot(entry);
         return !(entry.flags & Table::Held) || (entry.flags & Table::PackHeld) || IsRoot(entry);
     }
 
-    void WriteEntry(PackCursor& cursor, Table::Entry& entry) const {
+    bool WriteEntry(PackCursor& cursor, Table::Entry& entry) const {
+        const bool isWhole = IsPackedWhole(entry);
         uint32_t flags = entry.flags & ~Table::GenerationMask;
-        if ((flags & Table::Held) && IsPackedWhole(entry)) flags |= Table::PackHeld;
+        if (isWhole) flags &= ~Table::StoredObject;
+        if ((flags & Table::Held) && isWhole) flags |= Table::PackHeld;
         PackUInt32(cursor, flags);
-        if ((flags & Table::KindMask) == Table::ReferenceKind) {
-            PackUInt32(cursor, entry.next);
-        } else if (flags & Table::StoredObject) {
-            PackUInt32(cursor, entry.record->dataId);
-        } else if (IsPackedWhole(entry)) {
-            WriteRecord(cursor, *entry.record);
-        }
+        if ((flags & Table::KindMask) == Table::ReferenceKind) return PackUInt32(cursor, entry.next);
+        if (flags & Table::StoredObject) return PackUInt32(cursor, entry.record->dataId);
+        return !isWhole || WriteRecord(cursor, *entry.record);
     }
 
-    void WriteRecord(PackCursor& cursor, OrnObjectRecord& record) const {
+    bool WriteRecord(PackCursor& cursor, OrnObjectRecord& record) const {
         const uint32_t classWord = record.classIndex == OrnObjectRecord::NoClass ? NoClassWord : record.classIndex;
         uint32_t type = classWord << 16 | (record.glueType & 0xFFFF);
         PackUInt32(cursor, record.dataId);
         PackUInt32(cursor, type);
-        if (record.glueType) table.machine.Glue().Pack(record.glueType, record.native, cursor);
+        if (record.glueType && !table.machine.Glue().Pack(record.glueType, record.native, cursor)) return false;
         PackUInt32(cursor, record.slotCount);
         for (const OrnSlot& slot : record.Values()) {
             uint32_t word = slot.Word();
@@ -94,9 +98,11 @@ private:
             PackUInt8(cursor, tag);
         }
         cursor.Align();
+        return true;
     }
 
     OrnObjectTable& table;
+    const GraphRoot rootAs;
     std::vector<OrnHandle> order;
 };
 
@@ -111,11 +117,8 @@ public:
     }
 
     OrnHandle Read(PackCursor& cursor) {
-        uint32_t count = 0;
-        if (table.openGraphs > MostNestedGraphs || !PackCount(cursor, count, 4) || count == 0) return NullHandle;
-        std::vector<uint32_t> numbers(count);
-        for (uint32_t& number : numbers)
-            PackUInt32(cursor, number);
+        std::vector<uint32_t> numbers;
+        if (table.openGraphs > MostNestedGraphs || !PackField(cursor, numbers) || numbers.empty()) return NullHandle;
         for (const uint32_t number : numbers) {
             if (!ReadEntry(cursor, number)) return NullHandle;
         }
@@ -139,9 +142,10 @@ private:
         if ((flags & Table::KindMask) != Table::ObjectKind) return true;
         if (flags & Table::StoredObject) {
             uint32_t dataId = 0;
-            if (!PackUInt32(cursor, dataId)) return false;
-            handles.Insert(number, table.HandleForDataId(dataId));
-            return true;
+            const bool standsForItself = target != NullHandle && handles.IsEmpty();
+            if (standsForItself || !PackUInt32(cursor, dataId)) return false;
+            handles.GrowIfCrowded();
+            return handles.Insert(number, table.HandleForDataId(dataId));
         }
         if ((flags & Table::Held) && !(flags & Table::PackHeld)) return true;
         entry.record = ReadRecord(cursor);
@@ -154,6 +158,7 @@ private:
         uint32_t dataId = 0, type = 0, slotCount = 0;
         if (!PackUInt32(cursor, dataId) || !PackUInt32(cursor, type)) return nullptr;
         const uint32_t glueType = type & 0xFFFF;
+        if (glueType && type >> 16 != NoClassWord) return nullptr;  // either native or of a script class
         void* const native = glueType ? table.machine.Glue().CreateFromBuffer(glueType, cursor) : nullptr;
         if (glueType && !native) return nullptr;
 
@@ -247,24 +252,23 @@ private:
     OrnObjectRecord* rootRecord = nullptr;
 };
 
-void OrnObjectTable::PackGraph(OrnHandle root, PackCursor& cursor) {
-    OrnGraphWriter(*this, root).Write(cursor);
+bool OrnObjectTable::PackGraph(OrnHandle root, PackCursor& cursor, GraphRoot as) {
+    return OrnGraphWriter(*this, as).Write(root, cursor);
 }
 
-uint32_t OrnObjectTable::GraphPackSize(OrnHandle root) {
+uint32_t OrnObjectTable::GraphPackSize(OrnHandle root, GraphRoot as) {
     PackCursor cursor;
-    PackGraph(root, cursor);
-    return static_cast<uint32_t>(cursor.Position());
+    return PackGraph(root, cursor, as) ? static_cast<uint32_t>(cursor.Position()) : 0;
 }
 
 OrnHandle OrnObjectTable::LoadGraph(PackCursor& cursor, OrnHandle target) {
     return OrnGraphReader(*this, target).Read(cursor);
 }
 
-std::vector<uint8_t> GraphBytes(OrnObjectTable& objects, OrnHandle root) {
-    std::vector<uint8_t> bytes(objects.GraphPackSize(root));
+std::vector<uint8_t> GraphBytes(OrnObjectTable& objects, OrnHandle root, GraphRoot as) {
+    std::vector<uint8_t> bytes(objects.GraphPackSize(root, as));
     PackCursor cursor = PackCursor::ToPack(bytes);
-    objects.PackGraph(root, cursor);
+    if (bytes.empty() || !objects.PackGraph(root, cursor, as)) return {};
     return bytes;
 }
 

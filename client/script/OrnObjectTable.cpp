@@ -48,18 +48,40 @@ OrnHandle OrnObjectTable::AddReference(OrnHandle next, uint32_t offset) {
 OrnHandle OrnObjectTable::CreateScriptObject(int32_t classIndex, void* extra, bool initialise, bool held) {
     uint32_t slotCount;
     if (!machine.Program().InstanceSlots(classIndex, slotCount)) return NullHandle;
+    bool isStored = false;
     if (initialise) {
-        std::vector<uint8_t> bytes;
-        if (machine.Services().ReadClassData(OrnProgram::DataIdOfClass(classIndex), bytes)) {
-            PackCursor cursor = PackCursor::ToUnPack(bytes);
-            return LoadGraph(cursor);
-        }
+        const OrnHandle handle = LoadInstance(OrnProgram::DataIdOfClass(classIndex), extra, isStored);
+        if (handle != NullHandle) entries[handle].flags = (entries[handle].flags & ~Held) | (held ? Held : 0);
+        if (isStored) return handle;
     }
     OrnObjectRecord* const record = records.Make(slotCount);
     record->classIndex = classIndex;
     record->native = extra;
     const OrnHandle handle = StoreRecord(record, ObjectKind | Resident | (held ? Held : 0));
     if (initialise && handle != NullHandle) machine.RunInitialiser(handle);
+    return handle;
+}
+
+OrnHandle OrnObjectTable::LoadInstance(uint32_t dataId, void* extra, bool& isStored) {
+    const OrnHandle handle = LoadStored(dataId, NullHandle, isStored);
+    OrnObjectRecord* const record = ResidentObject(handle);
+    if (!record || record->classIndex == OrnObjectRecord::NoClass) return NullHandle;
+    record->native = extra;
+    record->dataId = 0;  // it is a second one
+    return handle;
+}
+
+OrnHandle OrnObjectTable::LoadStored(uint32_t dataId, OrnHandle target, bool& isStored) {
+    std::vector<uint8_t> bytes;
+    isStored = machine.Services().ReadClassData(dataId, bytes);
+    if (!isStored) return NullHandle;
+    PackCursor cursor = PackCursor::ToUnPack(bytes);
+    const OrnHandle handle = LoadGraph(cursor, target);
+    if (handle == NullHandle && damagedIds.Insert(dataId, true)) {
+        PString line;
+        line.Format("The stored script object 0x%08x is damaged, or does not fit its class any more.", dataId);
+        machine.Services().Log(line);
+    }
     return handle;
 }
 
@@ -123,24 +145,24 @@ void OrnObjectTable::FreeRecord(OrnObjectRecord* record) {
 OrnObjectRecord* OrnObjectTable::Load(OrnHandle handle) {
     if (!IsObject(handle)) return nullptr;
     const uint32_t dataId = entries[handle].record->dataId;
-    std::vector<uint8_t> bytes;
-    if (machine.Services().ReadClassData(dataId, bytes)) {
-        PackCursor cursor = PackCursor::ToUnPack(bytes);
-        if (LoadGraph(cursor, handle) == NullHandle) return nullptr;
+    bool isStored = false;
+    if (LoadStored(dataId, handle, isStored) != NullHandle) {
         entries[handle].record->dataId = dataId;
-        entries[handle].flags |= Resident | StoredObject;
+        entries[handle].flags |= Resident;
         return entries[handle].record;
     }
+    if (isStored) return nullptr;
 
+    // What is neither stored nor a class's instance may be there the next time.
     uint32_t slotCount = 0;
     const int32_t classIndex = OrnProgram::ClassOfDataId(dataId);
-    const bool isKnown = machine.Program().InstanceSlots(classIndex, slotCount);
+    if (!machine.Program().InstanceSlots(classIndex, slotCount)) return nullptr;
     OrnObjectRecord* const record = records.Make(slotCount);
-    record->classIndex = isKnown ? classIndex : OrnObjectRecord::NoClass;
+    record->classIndex = classIndex;
     record->dataId = dataId;
     FreeRecord(std::exchange(entries[handle].record, record));
     entries[handle].flags |= Resident;
-    if (isKnown) machine.RunInitialiser(handle);
+    machine.RunInitialiser(handle);
     return entries[handle].record;
 }
 

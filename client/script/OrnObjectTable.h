@@ -21,6 +21,10 @@
 class OrnContext;
 class OrnInterpreter;
 
+// What becomes of a packed graph's root where it is itself stored elsewhere: its data id, as of any such object in the
+// graph, or its contents, for those who store it.
+enum class GraphRoot : uint8_t { AsReferred, Whole };
+
 class OrnObjectTable {
 public:
     // The flags of an entry, apart from its generation, are packed with the objects.
@@ -52,6 +56,8 @@ public:
     // A null handle too when the class is unknown or its stored instance is damaged. `initialise` takes the instance
     // that is stored for the class, and runs the initialiser of a fresh one.
     OrnHandle CreateScriptObject(int32_t classIndex, void* extra, bool initialise, bool held);
+    // A new object like the stored one. Null when that is damaged, or no object of a class.
+    OrnHandle LoadInstance(uint32_t dataId, void* extra, bool& isStored);
     // The same for the same id. The object comes into memory when it is first used.
     OrnHandle HandleForDataId(uint32_t dataId);
     // A string that lives as long as the table.
@@ -70,7 +76,7 @@ public:
         const Entry& entry = entries[handle];
         return (entry.flags & (KindMask | Resident)) == (ObjectKind | Resident) ? entry.record : nullptr;
     }
-    // Brings a stored object into memory; null for what is no object.
+    // Brings a stored object into memory; null for what is no object, and for one that is stored nowhere.
     OrnObjectRecord* EntryObject(OrnHandle handle) {
         OrnObjectRecord* const record = ResidentObject(handle);
         return record ? record : Load(handle);
@@ -114,9 +120,11 @@ public:
     void SetCollectAlways(bool on) { collectAlways = on; }
     void LimitCapacity(uint32_t limit) { mostEntries = limit; }
 
-    // The packed form of an object and everything that can be reached from it.
-    void PackGraph(OrnHandle root, PackCursor& cursor);
-    uint32_t GraphPackSize(OrnHandle root);
+    // The packed form of an object and everything that can be reached from it. False when it would be larger or nested
+    // deeper than what can be loaded again, or holds what cannot be packed; what was written is worth nothing then.
+    [[nodiscard]] bool PackGraph(OrnHandle root, PackCursor& cursor, GraphRoot as = GraphRoot::AsReferred);
+    // 0 when it cannot be packed.
+    uint32_t GraphPackSize(OrnHandle root, GraphRoot as = GraphRoot::AsReferred);
     // The root's new handle; null when the bytes are damaged. The root takes the place of `target` if there is one.
     OrnHandle LoadGraph(PackCursor& cursor, OrnHandle target = NullHandle);
 
@@ -144,6 +152,7 @@ private:
     void ClearEntry(Entry& entry);
     void FreeRecord(OrnObjectRecord* record);
     OrnObjectRecord* Load(OrnHandle handle);
+    OrnHandle LoadStored(uint32_t dataId, OrnHandle target, bool& isStored);
     OrnHandle NextFree() const;
     void Grow();
 
@@ -162,11 +171,12 @@ private:
     uint32_t generation = 1;
 
     HashTable<uint32_t, OrnHandle> dataIdHandles{4096};
+    HashTable<uint32_t, bool> damagedIds;  // that were reported
     HashTable<uint32_t, uint32_t> pinned;
     std::vector<OrnHandle> constants;
     std::vector<OrnHandle> pending;  // stored since the outermost open pass began
     uint32_t openPasses = 0;
-    uint32_t openGraphs = 0;  // that are being loaded, one inside another
+    uint32_t openGraphs = 0;  // that are being packed or loaded, one inside another
 
     std::vector<OrnHandle> marking;  // at the moment
     std::vector<OrnHandle> reached;  // by these, and next to be marked

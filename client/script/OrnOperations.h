@@ -3,14 +3,25 @@
 // What the machine can do: each operation is one piece of code in OrnDispatcher.cpp.
 //
 // An operation that only computes is listed here with its expression, and the dispatcher makes its code from the list:
-// of one value `a`, or of `a` and the value `b` above it. Each comes in two widths. `Int` is int32_t in the one, and
-// int64_t in NAME64; UInt is uint32_t or uint64_t, Real float or double. Truth values are 32-bit integers in both.
+// of one value `a`, or of `a` and the value `b` above it. Each comes in two widths: Int, UInt and Real are those of
+// OrnNarrow, and in NAME64 those of OrnWide. Truth values are 32-bit integers in both.
 //
 // The fused operations at the end do the work of a run of instructions that compilers write again and again. The linker
 // puts them in place of the run's first instruction; the others stay as they were, and the fused operation reads their
 // operands. So a branch into the middle of a run finds what it expects.
 
 #include <cstdint>
+
+struct OrnNarrow {
+    using Int = int32_t;
+    using UInt = uint32_t;
+    using Real = float;
+};
+struct OrnWide {
+    using Int = int64_t;
+    using UInt = uint64_t;
+    using Real = double;
+};
 
 // clang-format off
 #define ORN_BINARY_OPERATIONS(X)                       \

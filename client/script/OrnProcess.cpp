@@ -9,8 +9,15 @@ OrnProcess::OrnProcess(OrnInterpreter& owner, OrnHandle ofObject)
 }
 
 OrnProcess::~OrnProcess() {
-    for (const auto& node : contexts)
-        machine.GiveBack(node.value);
+    for (const auto& node : contexts) {
+        if (machine.IsRunning(*node.value)) {
+            // Whoever runs it releases it.
+            node.value->process = nullptr;
+            node.value->isAbandoned = true;
+        } else {
+            machine.GiveBack(node.value);
+        }
+    }
     machine.Processes().Unregister(*this);
 }
 
@@ -21,14 +28,9 @@ std::unique_ptr<OrnProcess> OrnProcess::Create(OrnInterpreter& machine, int32_t 
 }
 
 std::unique_ptr<OrnProcess> OrnProcess::CreateFromStored(OrnInterpreter& machine, uint32_t dataId, void* extra) {
-    std::vector<uint8_t> bytes;
-    if (!machine.Services().ReadClassData(dataId, bytes)) return nullptr;
-    PackCursor cursor = PackCursor::ToUnPack(bytes);
-    const OrnHandle object = machine.Objects().LoadGraph(cursor);
-    OrnObjectRecord* const record = machine.Objects().EntryObject(object);
-    if (!record || record->classIndex == OrnObjectRecord::NoClass) return nullptr;
-    record->native = extra;
-    return std::make_unique<OrnProcess>(machine, object);
+    bool isStored = false;
+    const OrnHandle object = machine.Objects().LoadInstance(dataId, extra, isStored);
+    return object == NullHandle ? nullptr : std::make_unique<OrnProcess>(machine, object);
 }
 
 std::unique_ptr<OrnProcess> OrnProcess::ForClassName(OrnInterpreter& machine, const PString& name) {

@@ -4,20 +4,30 @@
 #include "client/script/OrnInterpreter.h"
 #include "client/script/OrnObjectGraph.h"
 
-void PackBuffer::AppendObject(OrnObjectTable& objects, OrnHandle object) {
-    const uint32_t type = Object;
+bool PackBuffer::AppendObject(OrnObjectTable& objects, OrnHandle object) {
     const std::vector<uint8_t> graph = GraphBytes(objects, object);
-    blob.Append(&type, sizeof(type));
-    blob.Append(graph.data(), graph.size());
+    return !graph.empty() && AppendEntry(Object, graph.data(), graph.size());
+}
+
+// The null handle has a graph without entries.
+bool PackBuffer::LoadObject(OrnObjectTable& objects, PackCursor& cursor, OrnHandle& object) {
+    PackCursor ahead = cursor;
+    uint32_t count = 0;
+    if (PackUInt32(ahead, count) && count == 0) {
+        cursor = ahead;
+        object = NullHandle;
+        return true;
+    }
+    const OrnHandle loaded = objects.LoadGraph(cursor);
+    if (loaded != NullHandle) object = loaded;
+    return loaded != NullHandle;
 }
 
 bool PackBuffer::TakeObject(OrnObjectTable& objects, OrnHandle& object) {
     PackCursor cursor = First();
     uint32_t type = 0;
     if (!PackUInt32(cursor, type) || type != Object) return false;
-    const OrnHandle loaded = objects.LoadGraph(cursor);
-    if (loaded == NullHandle) return false;
-    object = loaded;
+    if (!LoadObject(objects, cursor, object)) return false;
     Drop(cursor);
     return true;
 }
@@ -43,8 +53,8 @@ bool PackBuffer::PushAll(OrnContext& context) const {
             case Real: isPushed = push(float{}); break;
             case Double: isPushed = push(double{}); break;
             case Object: {
-                const OrnHandle object = context.Machine().Objects().LoadGraph(cursor);
-                isPushed = object != NullHandle && context.PushHandle(object);
+                OrnHandle object = NullHandle;
+                isPushed = LoadObject(context.Machine().Objects(), cursor, object) && context.PushHandle(object);
                 break;
             }
             default: break;

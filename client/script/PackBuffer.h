@@ -16,13 +16,12 @@ class OrnObjectTable;
 
 class PackBuffer : public PackObj {
 public:
+    // False, and nothing changes, when the buffer would grow too large, or the object cannot be packed.
     template <class T>
-    void Append(T value) {
-        const uint32_t type = TypeOf<T>;
-        blob.Append(&type, sizeof(type));
-        blob.Append(&value, sizeof(value));
+    [[nodiscard]] bool Append(T value) {
+        return AppendEntry(TypeOf<T>, &value, sizeof(value));
     }
-    void AppendObject(OrnObjectTable& objects, OrnHandle object);
+    [[nodiscard]] bool AppendObject(OrnObjectTable& objects, OrnHandle object);
 
     // False, and nothing changes, unless the first value is whole and has this type.
     template <class T>
@@ -51,6 +50,11 @@ private:
     static constexpr uint32_t TypeOf =
         std::floating_point<T> ? (sizeof(T) == 4 ? Real : Double) : (sizeof(T) == 4 ? Int : Int64);
 
+    bool AppendEntry(uint32_t type, const void* value, size_t length) {
+        return blob.Reserve(blob.Length() + sizeof(type) + length) && blob.Append(&type, sizeof(type)) &&
+               blob.Append(value, length);
+    }
+    static bool LoadObject(OrnObjectTable& objects, PackCursor& cursor, OrnHandle& object);
     PackCursor First() const { return PackCursor::ToUnPack(blob.Bytes().subspan(taken)); }
     void Drop(const PackCursor& cursor);
 

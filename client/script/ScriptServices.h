@@ -20,6 +20,9 @@ public:
     // One line: why a script was stopped, what is wrong with a library.
     virtual void Log(const PString& line) { std::fprintf(stderr, "%s\n", line.Text()); }
 
+    // What a script prints, with its ends of lines.
+    virtual void Print(const PString& text) { std::fputs(text.Text(), stdout); }
+
     // The packed object graph of a stored script object. False when there is none, which is asked often.
     [[nodiscard]] virtual bool ReadClassData(uint32_t /*dataId*/, std::vector<uint8_t>& /*bytes*/) { return false; }
 

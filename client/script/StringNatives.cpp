@@ -1,5 +1,8 @@
-#include "client/script/StringNatives.h"
+// What scripts do with texts: the native functions of both string types, and those of the class StringFunctions.
 
+#include <algorithm>
+
+#include "client/script/NativeCall.h"
 #include "client/script/ValueText.h"
 #include "core/PackCursor.h"
 #include "platform/Text.h"
@@ -40,69 +43,80 @@ bool ContainsToken(StaticReceiver, const wpstring& word, const wpstring& list) {
     }
 }
 
-// The method's number in wpstring and in CaseInsensitiveWPString; 0 where a type lacks it.
-struct StringNative {
+// What both string types can do. Each numbers it in its own way; 0 where it lacks it.
+struct StringMethod {
     uint16_t number;
     uint16_t caseInsensitiveNumber;
-    OrnNative function;
+    const char* name;
+    NativeFunction function;
 };
 
-constexpr OrnNative AppendHex = Native<[](wpstring& text, uint32_t value) { text.AppendString(HexText(value)); }>;
+constexpr NativeFunction AppendHex = Native<[](wpstring& text, uint32_t value) { text.AppendString(HexText(value)); }>;
 
-constexpr StringNative Natives[] = {
-    {1, 1, Native<[](const wpstring& text) { return text.Hash(); }>},
-    {2, 2, Native<[](const wpstring& text) { return text.IsEmpty(); }>},
-    {3, 3, Native<[](const wpstring& text) { return text.Length() + 1; }>},  // the ending zero counts
-    {4, 4, Native<[](wpstring& text) { text.Clear(); }>},
-    {5, 5, Native<[](wpstring& text, const wpstring& other) { text.Assign(other); }>},
-    {6, 6, Native<[](wpstring& text, const wpstring& other) { text.AppendString(other); }>},
-    {7, 7, Native<[](wpstring& text, uint8_t value) { text.AppendUInt(value); }>},
-    {8, 9, Native<[](wpstring& text, int32_t value) { text.AppendInt(value); }>},
-    {9, 10, AppendHex},
-    {10, 11, Native<[](wpstring& text, uint32_t value) { text.AppendUInt(value); }>},
-    {11, 12, AppendHex},
-    {12, 13, Native<[](wpstring& text, float value) { text.AppendString(ValueText(double{value})); }>},
-    {13, 14, Native<[](const wpstring& text, const wpstring& wanted) { return text.Find(wanted); }>},
-    {14, 15, Native<[](const wpstring& text, uint32_t first, uint32_t last) { return text.Substring(first, last); }>},
-    {15, 16, Native<[](wpstring& text) { text.Trim(Blanks); }>},
-    {16, 17, Native<Compare>},
-    {17, 18, Native<[](const wpstring& a, const wpstring& b, bool exact) { return Compare(a, b, exact) == 0; }>},
-    {18, 19, Native<[](const wpstring& a, const wpstring& b, bool exact) { return Compare(a, b, exact) != 0; }>},
-    {19, 20, Native<[](const wpstring& a, const wpstring& b, bool exact) { return Compare(a, b, exact) < 0; }>},
-    {20, 21, Native<[](const wpstring& a, const wpstring& b, bool exact) { return 0 < Compare(a, b, exact); }>},
-    {21, 22, Native<[](const wpstring& a, const wpstring& b, bool exact) { return Compare(a, b, exact) <= 0; }>},
-    {22, 23, Native<[](const wpstring& a, const wpstring& b, bool exact) { return Compare(a, b, exact) >= 0; }>},
-    {23, 25, Native<TextToInt>},
-    {24, 26, Native<TextToUInt>},
-    {25, 27, Native<TextToInt64>},
-    {26, 28, Native<TextToUInt64>},
-    {27, 29, Native<[](const wpstring& text) { return static_cast<float>(TextToDouble(text)); }>},
-    {28, 30, Native<Scramble>},
-    {29, 31, Native<Unscramble>},
-    {30, 32, Native<ToUpper>},
-    {31, 33, Native<[](wpstring& text) { text.ToLower(); }>},
-    {32, 8, Native<[](wpstring& text, int64_t value) { text.AppendString(ValueText(value)); }>},
-    {33, 0, Native<[](wpstring& text, double value) { text.AppendString(ValueText(value)); }>},
-    {34, 24, Native<[](wpstring& text, const wpstring& from, const wpstring& to) { return text.Replace(from, to); }>},
+constexpr StringMethod StringMethods[] = {
+    {1, 1, "Hash", Native<[](const wpstring& text) { return text.Hash(); }>},
+    {2, 2, "IsEmpty", Native<[](const wpstring& text) { return text.IsEmpty(); }>},
+    {3, 3, "GetLength", Native<[](const wpstring& text) { return text.Length() + 1; }>},  // the ending zero counts
+    {4, 4, "Clear", Native<[](wpstring& text) { text.Clear(); }>},
+    {5, 5, "Assign", Native<[](wpstring& text, const wpstring& other) { text.Assign(other); }>},
+    {6, 6, "Append", Native<[](wpstring& text, const wpstring& other) { text.AppendString(other); }>},
+    {7, 7, "AppendByte", Native<[](wpstring& text, uint8_t value) { text.AppendUInt(value); }>},
+    {8, 9, "AppendInt", Native<[](wpstring& text, int32_t value) { text.AppendInt(value); }>},
+    {9, 10, "AppendHex", AppendHex},
+    {10, 11, "AppendUInt", Native<[](wpstring& text, uint32_t value) { text.AppendUInt(value); }>},
+    {11, 12, "AppendHex", AppendHex},
+    {12, 13, "AppendFloat", Native<[](wpstring& text, float value) { text.AppendString(ValueText(double{value})); }>},
+    {13, 14, "Find", Native<[](const wpstring& text, const wpstring& wanted) { return text.Find(wanted); }>},
+    {14, 15, "Substring",
+     Native<[](const wpstring& text, uint32_t first, uint32_t last) { return text.Substring(first, last); }>},
+    {15, 16, "Trim", Native<[](wpstring& text) { text.Trim(Blanks); }>},
+    {16, 17, "Compare", Native<Compare>},
+    {17, 18, "Equals",
+     Native<[](const wpstring& a, const wpstring& b, bool exact) { return Compare(a, b, exact) == 0; }>},
+    {18, 19, "NotEquals",
+     Native<[](const wpstring& a, const wpstring& b, bool exact) { return Compare(a, b, exact) != 0; }>},
+    {19, 20, "IsLess",
+     Native<[](const wpstring& a, const wpstring& b, bool exact) { return Compare(a, b, exact) < 0; }>},
+    {20, 21, "IsGreater",
+     Native<[](const wpstring& a, const wpstring& b, bool exact) { return 0 < Compare(a, b, exact); }>},
+    {21, 22, "IsLessOrEqual",
+     Native<[](const wpstring& a, const wpstring& b, bool exact) { return Compare(a, b, exact) <= 0; }>},
+    {22, 23, "IsGreaterOrEqual",
+     Native<[](const wpstring& a, const wpstring& b, bool exact) { return Compare(a, b, exact) >= 0; }>},
+    {23, 25, "ToInt", Native<TextToInt>},
+    {24, 26, "ToUInt", Native<TextToUInt>},
+    {25, 27, "ToInt64", Native<TextToInt64>},
+    {26, 28, "ToUInt64", Native<TextToUInt64>},
+    {27, 29, "ToFloat", Native<[](const wpstring& text) { return static_cast<float>(TextToDouble(text)); }>},
+    {28, 30, "Scramble", Native<Scramble>},
+    {29, 31, "Unscramble", Native<Unscramble>},
+    {30, 32, "ToUpper", Native<ToUpper>},
+    {31, 33, "ToLower", Native<[](wpstring& text) { text.ToLower(); }>},
+    {32, 8, "AppendInt64", Native<[](wpstring& text, int64_t value) { text.AppendString(ValueText(value)); }>},
+    {33, 0, "AppendDouble", Native<[](wpstring& text, double value) { text.AppendString(ValueText(value)); }>},
+    {34, 24, "Replace",
+     Native<[](wpstring& text, const wpstring& from, const wpstring& to) { return text.Replace(from, to); }>},
 };
 
-constexpr NativeEntry StaticNatives[] = {
-    {0x1ACE0001, Native<ContainsToken>},
-    {0x1ACE0002, Native<[](StaticReceiver, const wpstring& text) { return text; }>},
+template <uint16_t StringMethod::*number>
+constexpr auto MethodsBy = [] {
+    constexpr size_t count = std::ranges::count_if(StringMethods, [](const auto& each) { return each.*number != 0; });
+    std::array<NativeMethod, count> methods{};
+    auto next = methods.begin();
+    for (const StringMethod& each : StringMethods) {
+        if (each.*number) *next++ = {each.*number, each.name, each.function};
+    }
+    return methods;
+}();
+
+constexpr NativeMethod StaticMethods[] = {
+    {1, "ContainsToken", Native<ContainsToken>},
+    {2, "CopyStringValue", Native<[](StaticReceiver, const wpstring& text) { return text; }>},
 };
+
+const NativeType Strings(GlueTypeId::String, "wpstring", MethodsBy<&StringMethod::number>);
+const NativeType CaseInsensitiveStrings(GlueTypeId::CaseInsensitiveString, "CaseInsensitiveWPString",
+                                        MethodsBy<&StringMethod::caseInsensitiveNumber>);
+const NativeType StringFunctions(6862, "StringFunctions", StaticMethods);
 
 }  // namespace
-
-std::span<const NativeEntry> StringNatives() {
-    static const std::vector<NativeEntry> all = [] {
-        std::vector<NativeEntry> entries(std::begin(StaticNatives), std::end(StaticNatives));
-        for (const StringNative& native : Natives) {
-            entries.push_back({GlueTypeId::String << 16 | native.number, native.function});
-            if (!native.caseInsensitiveNumber) continue;
-            entries.push_back(
-                {GlueTypeId::CaseInsensitiveString << 16 | native.caseInsensitiveNumber, native.function});
-        }
-        return entries;
-    }();
-    return all;
-}

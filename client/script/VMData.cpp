@@ -40,13 +40,13 @@ bool VMData::Serialize(PackCursor& cursor) {
         PackUInt32(cursor, count);
         if (isPacking) return true;
         isPacking = true;
+        bool isPacked = true;
         for (auto& node : handles) {
-            PackUInt32(cursor, node.key);
-            PackUInt32(cursor, node.value);
-            if (node.value != NullHandle) objects.PackGraph(node.value, cursor);
+            PackFields(cursor, node.key, node.value);
+            isPacked = isPacked && (node.value == NullHandle || objects.PackGraph(node.value, cursor));
         }
         isPacking = false;
-        return true;
+        return isPacked;
     }
 
     Clear();
@@ -55,7 +55,7 @@ bool VMData::Serialize(PackCursor& cursor) {
     while (count--) {
         uint32_t key = 0;
         OrnHandle object = NullHandle;
-        if (!PackUInt32(cursor, key) || !PackUInt32(cursor, object)) return false;
+        if (!PackFields(cursor, key, object)) return false;
         if (object != NullHandle && (object = objects.LoadGraph(cursor)) == NullHandle) return false;
         Set(key, object);
     }

@@ -34,6 +34,13 @@ bool IsReal(const ScriptToken& token) {
     return IsNumber(token) && token.text.find('.') != std::string::npos;
 }
 
+// A word that is no number's is the name of a type of objects.
+NativeValue::Kind KindOf(const std::string& name) {
+    const auto* const known = std::ranges::find(NativeValue::Names, name);
+    return known == std::end(NativeValue::Names) ? NativeValue::Object
+                                                 : static_cast<NativeValue::Kind>(known - NativeValue::Names);
+}
+
 PString Narrow(const std::string& text) {
     return PString(std::string_view(text));
 }
@@ -58,8 +65,12 @@ void ScriptAssembler::AddFile(const std::string& path) {
 }
 
 void ScriptAssembler::AddText(std::string_view text, const std::string& fileName) {
-    const Place outer = std::exchange(place, {fileName, 0});
     if (withDebugInfo) library->sources.emplace_back(Narrow(fileName), PString(text));
+    ReadLines(text, fileName);
+}
+
+void ScriptAssembler::ReadLines(std::string_view text, const std::string& fileName) {
+    const Place outer = std::exchange(place, {fileName, 0});
     std::vector<ScriptToken> tokens;
     while (!text.empty()) {
         const size_t end = std::min(text.find('\n'), text.size());
@@ -76,8 +87,8 @@ void ScriptAssembler::AddText(std::string_view text, const std::string& fileName
 
 void ScriptAssembler::ReadLine(Tokens tokens) {
     if (tokens.empty()) return;
-    const bool isLabel = tokens.size() > 1 && tokens.back().Is(":");
-    if (isLabel && tokens[1].Is("(")) {
+    const bool isLabel = tokens.size() == 2 && tokens[1].Is(":");
+    if (tokens.size() > 2 && tokens[1].Is("(") && tokens.back().Is(":")) {
         ReadFunction(tokens);
     } else if (isLabel && functions.empty()) {
         Fail("a label in no function");
@@ -94,8 +105,8 @@ bool ScriptAssembler::ReadDirective(const std::string& name, Tokens tokens) {
         ReadClass(tokens);
     } else if (name == "field" || name == "method") {
         ReadMember(name == "field", tokens);
-    } else if (name == "native" && count == 3) {
-        natives[tokens[0].text] = Number(tokens[2]);
+    } else if (name == "native" && count >= 3) {
+        ReadNative(tokens);
     } else if (name == "include" && count == 1) {
         AddFile(place.file.substr(0, place.file.rfind('/') + 1) + tokens[0].text);
     } else if (name == "property" && count == 2) {
@@ -219,6 +230,23 @@ void ScriptAssembler::ReadInstruction(Tokens tokens) {
     instructions.push_back(std::move(instruction));
 }
 
+// Name [(value, value) value] = id
+void ScriptAssembler::ReadNative(Tokens tokens) {
+    const std::string& name = tokens[0].text;
+    NativeImport native;
+    native.id = Number(tokens.back());
+    if (tokens.size() > 3) native.declaration = name;
+    for (const ScriptToken& token : tokens.subspan(1, tokens.size() - 3)) {
+        const bool isWord = token.kind == ScriptToken::Kind::Word;
+        const bool isResult = native.declaration.back() == ')';
+        if (isWord && native.declaration.back() != '(') native.declaration += ' ';
+        native.declaration += token.text;
+        if (isWord) (isResult ? native.result : native.arguments.emplace_back()) = KindOf(token.text);
+    }
+    // What the text declares itself goes before the engine's tables.
+    if (!natives.emplace(name, std::move(native)).second && !knowsTables) Fail("this name is taken: " + name);
+}
+
 void ScriptAssembler::ReadRawRecord(Tokens tokens) {
     std::vector<uint8_t>& bytes = rawRecords[Number(tokens[0])];
     for (const ScriptToken& token : tokens.subspan(1)) {
@@ -244,6 +272,7 @@ std::shared_ptr<OrnLibraryLoader> ScriptAssembler::Finish() {
         for (const Instruction& instruction : instructions)
             Encode(instruction);
     }
+    if (errors.empty()) CheckCalls();
     library->code.resize(code.size() * 4);
     if (!code.empty()) std::memcpy(library->code.data(), code.data(), code.size() * 4);
     for (const auto& [type, bytes] : rawRecords) {
@@ -423,12 +452,19 @@ void ScriptAssembler::Encode(const Instruction& instruction) {
 // switch default value:label value:label ...
 void ScriptAssembler::EncodeSwitch(const Instruction& instruction, Tokens operands) {
     uint32_t* const words = &code[instruction.start];
-    words[1] = static_cast<uint32_t>(Distance(instruction, Next(operands)));
-    words[2] = static_cast<uint32_t>(instruction.end - instruction.start - 3) / 2;
-    for (uint32_t* entry = words + 3; !operands.empty(); entry += 2) {
-        entry[0] = static_cast<uint32_t>(Literal(Next(operands), false));
-        Next(operands);  // the colon
-        entry[1] = static_cast<uint32_t>(Distance(instruction, Next(operands)));
+    const size_t cases = (instruction.end - instruction.start - 3) / 2;
+    bool isWhole = operands.size() == 1 + 3 * cases;
+    for (size_t i = 2; i < operands.size(); i += 3)
+        isWhole = isWhole && operands[i].Is(":");
+    if (!isWhole) {
+        Fail("a switch takes a label, and then a value:label for each case");
+        return;
+    }
+    words[1] = static_cast<uint32_t>(Distance(instruction, operands[0]));
+    words[2] = static_cast<uint32_t>(cases);
+    for (size_t i = 0; i < cases; i++) {
+        words[3 + 2 * i] = Number(operands[1 + 3 * i]);
+        words[4 + 2 * i] = static_cast<uint32_t>(Distance(instruction, operands[3 + 3 * i]));
     }
 }
 
@@ -469,8 +505,8 @@ uint32_t ScriptAssembler::WordOperand(const Instruction& instruction, Tokens& op
         case OrnOperands::LocalNative:
         case OrnOperands::FieldNative: {
             if (isNumber) return Number(token);
-            const auto native = natives.find(token.text);
-            return native != natives.end() ? native->second : Fail("no such native function: " + token.text);
+            const NativeImport* const native = FindNative(token.text);
+            return native ? native->id : Fail("no such native function: " + token.text);
         }
         case OrnOperands::Offset: {
             if (isNumber) return Number(token);
@@ -527,6 +563,33 @@ int32_t ScriptAssembler::Distance(const Instruction& instruction, const ScriptTo
     const auto label = labels.find(token.text);
     if (label == labels.end()) return static_cast<int32_t>(Fail("no such label: " + token.text));
     return (label->second - static_cast<int32_t>(instruction.end)) * 4;
+}
+
+const NativeImport* ScriptAssembler::FindNative(const std::string& name) {
+    auto native = natives.find(name);
+    if (native == natives.end() && !std::exchange(knowsTables, true)) {
+        ReadLines(NativeTable::ImportText().AsView(), "native functions");
+        native = natives.find(name);
+    }
+    return native == natives.end() ? nullptr : &native->second;
+}
+
+void ScriptAssembler::CheckCalls() {
+    const NativeImport byNumber;
+    CallChecker checker;
+    for (const Instruction& instruction : instructions) {
+        const OrnOperands operands = instruction.type->operands;
+        const bool callsNative = operands == OrnOperands::Native || operands == OrnOperands::LocalNative ||
+                                 operands == OrnOperands::FieldNative;
+        const bool isNamed = callsNative && !IsNumber(instruction.operands.back());
+        const NativeImport* const native = isNamed       ? FindNative(instruction.operands.back().text)
+                                           : callsNative ? &byNumber
+                                                         : nullptr;
+        const std::span<const uint32_t> words(&code[instruction.start], instruction.end - instruction.start);
+        place = instruction.place;
+        const std::string fault = checker.Follow(instruction.start, words, native);
+        if (!fault.empty()) Fail(fault);
+    }
 }
 
 uint32_t ScriptAssembler::FunctionId(const ScriptToken& token, Tokens& operands) {

@@ -19,10 +19,12 @@
 // A method is called as the receiver's class has it, or with `exact` behind it as the named class has it. A literal has
 // the tag of its number unless `tag N` follows; `null` is the null handle.
 //
-// Other lines: `native Name = id`; `include "file"`, which reads a file once; `property "key" "value"`; `string
-// "text"`, for strings that no instruction names; `line "file" N` and `source "file" "text"`, for messages. What has no
-// name is said in numbers: `word N` in the code, `record N hex` for the bytes of a whole record, `records N...` for the
-// order of the records.
+// Native functions are known by their names, and a call that does not push what the function takes is refused; see
+// NativeTable::ImportText. `native Name = id` names another one, whose calls are not checked, as none by number is.
+//
+// Other lines: `include "file"`, which reads a file once; `property "key" "value"`; `string "text"`, for strings that no
+// instruction names; `line "file" N` and `source "file" "text"`, for messages. What has no name is said in numbers: `word
+// N` in the code, `record N hex` for the bytes of a whole record, `records N...` for the order of the records.
 
 #include <cstdint>
 #include <map>
@@ -35,6 +37,7 @@
 
 #include "client/script/OrnInstruction.h"
 #include "client/script/OrnLibraryLoader.h"
+#include "tools/scriptmaker/CallChecker.h"
 #include "tools/scriptmaker/ScriptTokens.h"
 
 class ScriptAssembler {
@@ -91,6 +94,7 @@ private:
     };
 
     // Reading settles what needs no other line.
+    void ReadLines(std::string_view text, const std::string& fileName);
     void ReadLine(Tokens tokens);
     bool ReadDirective(const std::string& name, Tokens tokens);
     void ReadClass(Tokens tokens);
@@ -100,6 +104,7 @@ private:
     // Names and how many slots each fills.
     static std::vector<std::pair<std::string, int32_t>> ReadVariables(Tokens tokens);
     void Name(std::map<std::string, int32_t>& names, const std::string& name, int32_t number);
+    void ReadNative(Tokens tokens);
     void ReadRawRecord(Tokens tokens);
     void AddLine(const std::string& file, uint32_t line);
 
@@ -117,6 +122,9 @@ private:
     uint64_t Literal(const ScriptToken& token, bool isWide);
     int32_t Slot(const Instruction& instruction, const ScriptToken& token, bool isField);
     int32_t Distance(const Instruction& instruction, const ScriptToken& label);
+    // Null when nobody knows the name, as for a number.
+    const NativeImport* FindNative(const std::string& name);
+    void CheckCalls();
     uint32_t FunctionId(const ScriptToken& token, Tokens& operands);
     uint32_t StringIndex(const ScriptToken& token);
 
@@ -136,7 +144,8 @@ private:
     std::vector<std::unique_ptr<Class>> classes;
     std::vector<Function> functions;
     std::vector<Instruction> instructions;
-    std::map<std::string, uint32_t> natives;
+    std::map<std::string, NativeImport> natives;
+    bool knowsTables = false;  // of native functions: they are read when a text names the first
     std::map<uint32_t, std::vector<uint8_t>> rawRecords;
     std::vector<uint32_t> code;
 };

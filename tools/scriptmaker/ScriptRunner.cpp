@@ -1,35 +1,5 @@
 #include "tools/scriptmaker/ScriptRunner.h"
 
-#include "client/script/StringNatives.h"
-
-namespace {
-
-template <class... Values>
-void Print(OrnContext& context, const char* format, Values... values) {
-    static_cast<ScriptRunner&>(context.Machine().Services()).output += platform::Format(format, values...);
-}
-
-constexpr NativeEntry PrintNatives[] = {
-    {0x001C0001, Native<[](OrnContext& context, StaticReceiver, int32_t value) {
-         Print(context, "interp:  0x%08x (%d)\n", value, value);
-     }>},
-    {0x001C0002, Native<[](OrnContext& context, StaticReceiver, int64_t value) {
-         Print(context, "interp:  0x%016I64X (%I64d)\n", value, value);
-     }>},
-    {0x001C0003,
-     Native<[](OrnContext& context, StaticReceiver, float value) { Print(context, "interp:  %.3f\n", value); }>},
-    {0x001C0004,
-     Native<[](OrnContext& context, StaticReceiver, double value) { Print(context, "interp:  %.6lf\n", value); }>},
-    {0x001C0005, Native<[](OrnContext& context, StaticReceiver, const wpstring& text) {
-         Print(context, "interp:  %s\n", text.ToNarrow());
-     }>},
-};
-
-}  // namespace
-
-ScriptRunner::ScriptRunner(std::span<const NativeEntry> moreNatives)
-    : natives{StringNatives(), PrintNatives, moreNatives} {}
-
 bool ScriptRunner::Load(std::shared_ptr<const OrnLibraryLoader> library) {
     return program.Adopt(machine, std::move(library));
 }

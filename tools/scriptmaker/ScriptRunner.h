@@ -1,7 +1,7 @@
 #pragma once
 
-// A script machine for tools and tests: it knows texts and can print, and nothing of the game. Stored objects are kept
-// in memory.
+// A script machine for tools and tests, with the native functions that the program was linked with. Stored objects are
+// kept in memory.
 
 #include <map>
 #include <memory>
@@ -9,13 +9,11 @@
 #include <vector>
 
 #include "client/script/GlueTypes.h"
-#include "client/script/NativeCall.h"
+#include "client/script/NativeTable.h"
 #include "client/script/OrnInterpreter.h"
 
 class ScriptRunner : public ScriptServices {
 public:
-    explicit ScriptRunner(std::span<const NativeEntry> moreNatives = {});
-
     // False when the library does not load; `log` says why.
     [[nodiscard]] bool Load(std::shared_ptr<const OrnLibraryLoader> library);
 
@@ -33,6 +31,7 @@ public:
     std::map<uint32_t, std::vector<uint8_t>> stored;  // objects by data id
 
     void Log(const PString& line) override { log.emplace_back(line.Text()); }
+    void Print(const PString& text) override { output += text.Text(); }
     bool ReadClassData(uint32_t dataId, std::vector<uint8_t>& bytes) override;
 
 private:

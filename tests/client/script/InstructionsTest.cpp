@@ -3,6 +3,7 @@
 #include <set>
 #include <sstream>
 
+#include "client/script/NativeCall.h"
 #include "client/script/OrnInstruction.h"
 #include "tests/client/script/Scripts.h"
 
@@ -14,7 +15,7 @@ constexpr OrnSlot Unset = OrnSlot::Unset();
 
 // Class T has the fields f (7), g (64 bits) and a method that answers its argument plus f.
 constexpr const char* Frame = R"(
-native Half = 0x00010001
+native Half = 0xffff0100
 class T
     field f
     field g:64
@@ -194,7 +195,10 @@ const Case Cases[] = {
     {"push.imm 1; stop.b64", Slots(1), OrnResult::Stop},
 };
 
-constexpr NativeEntry Natives[] = {{0x00010001, Native<[](StaticReceiver, int32_t value) { return value / 2; }>}};
+constexpr NativeMethod Natives[] = {
+    {0x100, "Half", Native<[](StaticReceiver, int32_t value) { return value / 2; }>},
+};
+const NativeType TestNatives(0xFFFF, "Test", Natives);
 
 std::vector<std::string> SplitLines(const std::string& code) {
     std::vector<std::string> lines;
@@ -208,7 +212,7 @@ void Check(const Case& test, const std::string& between) {
     std::string text = Frame;
     for (const std::string& line : SplitLines(test.code))
         text += line + "\n" + between;
-    ScriptRunner runner(Natives);
+    ScriptRunner runner;
     ASSERT_TRUE(runner.Load(Assemble(text + "finish\n")));
     const auto process = OrnProcess::ForClassName(runner.Machine(), "T");
     OrnContext* context = process->AcquireContext();

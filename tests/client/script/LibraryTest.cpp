@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "client/script/NameIdMap.h"
+#include "client/script/NativeCall.h"
 #include "client/script/OrnInstruction.h"
 #include "client/script/ScriptHost.h"
 #include "tests/client/script/Scripts.h"
@@ -114,6 +115,16 @@ TEST(Library, MistakesInATextAreTold) {
         {"push.lit 1e3", "test:3: no number, or none that fits: 1e3"},
         {"push.lit 1.5.2", "test:3: no number, or none that fits: 1.5.2"},
         {"jmp nowhere", "test:3: no such label: nowhere"},
+        {"switch a 1 b 2 c", "test:3: a switch takes a label, and then a value:label for each case"},
+        {"switch a 1:", "test:3: a switch takes a label, and then a value:label for each case"},
+        {"call.native wpstring.Shout", "test:3: no such native function: wpstring.Shout"},
+        {"enter\npush.imm 1\ncall.native wpstring.Clear", "test:5: wpstring.Clear(wpstring): value 1 has the type int"},
+        {"enter\npush.imm 0\npush.lit64 2.5\npush.imm null\ncall.native StringFunctions.CopyStringValue",
+         "test:7: StringFunctions.CopyStringValue(null, wpstring) wpstring: value 2 has the type double"},
+        {"enter\npush.imm null\ncall.native ScriptDebug.PrintInt",
+         "test:5: ScriptDebug.PrintInt(null, int): too few values are pushed"},
+        {"enter\npush.local x\npush.local x\ncall.native.local x wpstring.Find",
+         "test:6: wpstring.Find(wpstring, wpstring) int: a literal must be pushed first, for the result"},
     };
     for (const auto& [code, error] : cases) {
         ScriptAssembler assembler;
@@ -121,6 +132,17 @@ TEST(Library, MistakesInATextAreTold) {
         EXPECT_EQ(assembler.Finish(), nullptr) << code;
         EXPECT_THAT(assembler.Errors(), ElementsAre(error));
     }
+}
+
+TEST(Library, ANativeFunctionHasItsOwnNumberAndName) {
+    constexpr NativeFunction nothing = Native<[](StaticReceiver) {}>;
+    const auto add = [&](uint16_t number, const char* name) {
+        const NativeMethod methods[] = {{number, name, nothing}};
+        const NativeType type(GlueTypeId::String, "wpstring", methods);
+        NativeTable();
+    };
+    EXPECT_DEATH(add(4, "Shout"), "the number 0x00760004 of the native function wpstring.* is taken");
+    EXPECT_DEATH(add(99, "Clear"), "two native functions are called wpstring.Clear");
 }
 
 // A damaged loop may have lost its end, which is no crash.
@@ -141,7 +163,6 @@ bool HasLoop(const OrnLibraryLoader& library) {
 
 TEST(Library, DamageNeverCrashes) {
     ScriptAssembler assembler;
-    assembler.AddFile("sample/scripts/natives.orn");
     assembler.AddFile("sample/scripts/things.orn");
     assembler.AddText(R"(
         Tool.Try():

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "client/script/NativeCall.h"
 #include "tests/client/script/Scripts.h"
 
 namespace {
@@ -116,31 +117,43 @@ TEST(Machine, AFreshContextIsFinished) {
     EXPECT_EQ(OrnProcess::Create(runner.Machine(), -1, nullptr, true), nullptr);
 }
 
-constexpr uint32_t AskId = 0x00010001;
+constexpr uint32_t AskId = 0xFFFF0001;
 
-// Waits until somebody completes it; its argument refers to the variable that the answer goes to.
-OrnResult Ask(OrnContext& context) {
+// Waits until somebody completes it, and then changes the variable.
+OrnResult Ask(OrnContext& context, StaticReceiver, OrnReference /*variable*/, OrnAnswer<int32_t> answer) {
     context.waitNative = AskId;
+    answer.Set(100);
     return OrnResult::Suspend;
 }
-OrnResult BreakIn(OrnContext&) {
+OrnResult BreakIn(StaticReceiver) {
     return OrnResult::DebugBreak;
 }
 // Calls the receiver's first method in a context of its own, however that ends.
-OrnResult CallBack(OrnContext& context) {
-    OrnProcess process(context.Machine(), context.fp[-1].Handle());
+void CallBack(OrnContext& context, OrnObject receiver) {
+    OrnProcess process(context.Machine(), receiver.handle);
     OrnContext* inner = process.AcquireContext();
     inner->PushValue(0);
     inner->PushHandle(process.Object());
     inner->CallFunction(process.ObjectClass(), 1);
     OrnContext::Release(inner);
-    return OrnResult::Continue;
+}
+std::unique_ptr<OrnProcess> doomed;
+// As when a game object is deleted by what its own script does.
+void EndProcess(OrnContext& context, StaticReceiver) {
+    doomed.reset();
+    context.Machine().Objects().Collect();
 }
 
-constexpr NativeEntry Natives[] = {{AskId, Ask}, {0x00010002, BreakIn}, {0x00010003, CallBack}};
+constexpr NativeMethod Natives[] = {
+    {1, "Ask", Native<Ask>},
+    {2, "BreakIn", Native<BreakIn>},
+    {3, "CallBack", Native<CallBack>},
+    {4, "EndProcess", Native<EndProcess>},
+};
+const NativeType TestNatives(0xFFFF, "Test", Natives);
 
 TEST(Machine, AScriptWaitsForItsAnswer) {
-    ScriptRunner runner(Natives);
+    ScriptRunner runner;
     ASSERT_TRUE(runner.Load(Assemble(R"(
         class Main
         Main.Ask(plus):
@@ -148,9 +161,10 @@ TEST(Machine, AScriptWaitsForItsAnswer) {
             push.imm 0
             ref.local answer
             push.this
-            call.native 0x00010001
-            dropn 3
+            call.native Test.Ask
+            dropn 2
             push.local answer
+            add
             push.local plus
             add
             push.imm result
@@ -170,30 +184,88 @@ TEST(Machine, AScriptWaitsForItsAnswer) {
     EXPECT_TRUE(context->CompleteNative(AskId));
     EXPECT_FALSE(context->CompleteNative(AskId)) << "answered already";
     EXPECT_EQ(context->Run(), OrnResult::Finished);
-    EXPECT_EQ(context->StackStart()[1].Word(), 42u);
+    EXPECT_EQ(context->StackStart()[1].Word(), 142u);
     OrnContext::Release(context);
     EXPECT_TRUE(runner.log.empty());
 }
 
+TEST(Machine, AScriptEndsWithItsProcess) {
+    ScriptRunner runner;
+    ASSERT_TRUE(runner.Load(Assemble(R"(
+        class Main
+        Main.End():
+            enter
+            push.imm null
+            call.native Test.EndProcess
+            push.imm 1
+            push.imm result
+            store.drop 1
+            ret)")));
+    doomed = OrnProcess::Create(runner.Machine(), 0, nullptr, true);
+    EXPECT_EQ(runner.Call(*doomed, "End"), OrnResult::Stop);
+    EXPECT_EQ(runner.result.Word(), 0u);
+    EXPECT_THAT(runner.log, ElementsAre(HasSubstr("its process went away in Main.End")));
+    EXPECT_EQ(runner.Call("Main.End"), OrnResult::Finished) << "another process ended";
+}
+
+TEST(Machine, InitialisersKeepTheirObjectAndCannotWait) {
+    ScriptRunner runner;
+    ASSERT_TRUE(runner.Load(Assemble(R"(
+        class Careless
+            field f
+        Careless.new():
+            enter
+            push.imm 7
+            push.this
+            store.ref f
+            drop
+            push.imm null
+            push.imm this
+            store.drop 1
+            new.script Other
+            new.script Other
+            ret
+        class Other
+        class Waiting
+        Waiting.new():
+            enter answer
+            push.imm 0
+            ref.local answer
+            push.imm null
+            call.native Test.Ask
+            ret
+        Other.Make():
+            enter
+            new.script Waiting
+            new.script Careless
+            load.ref Careless.f
+            push.imm result
+            store.drop 1
+            ret)")));
+    runner.Machine().Objects().SetCollectAlways(true);
+    EXPECT_EQ(runner.Call("Other.Make"), OrnResult::Finished);
+    EXPECT_EQ(runner.result.Word(), 7u);
+    EXPECT_THAT(runner.log, ElementsAre(HasSubstr("an initialiser cannot wait in Waiting.new")));
+}
+
 TEST(Machine, TheDebuggerDecidesHowItGoesOn) {
     struct Debugger : ScriptRunner {
-        using ScriptRunner::ScriptRunner;
         bool Debug(OrnContext&) override { return ++breaks < 3; }
         void EndProgram() override { hasEnded = true; }
         int breaks = 0;
         bool hasEnded = false;
     };
-    Debugger runner(Natives);
+    Debugger runner;
     ASSERT_TRUE(runner.Load(Assemble(R"(
         class Main
         Main.Break():
             enter
             push.imm null
-            call.native 0x00010002
+            call.native Test.BreakIn
             push.imm 7
             push.imm result
             store.drop 1
-            call.native 0x00010002
+            call.native Test.BreakIn
             ret)")));
     EXPECT_EQ(runner.Call("Main.Break"), OrnResult::Finished);
     EXPECT_EQ(runner.result.Word(), 7u);
@@ -249,7 +321,7 @@ TEST(Machine, WrongScriptsAreStopped) {
         {"again:\n add\n jmp again", "empty stack"},
         {"call.this Main.Run", "too many functions"},
         {"new.script Endless", "too many scripts"},
-        {"push.this\n call.native 0x00010003", "too many scripts"},
+        {"push.this\n call.native Test.CallBack", "too many scripts"},
         {"push.imm 1\n push.lit 100000\n store.local", "beside its stack"},
         {"push.imm 1\n push.imm -1536\n store.drop 1", "beside its stack"},
         {"push.imm null\n load.ref 0", "not there"},
@@ -301,7 +373,7 @@ Endless.new():
 Main.Run():
     enter
 )") + test.code + "\n";
-        ScriptRunner runner(Natives);
+        ScriptRunner runner;
         ASSERT_TRUE(runner.Load(Assemble(text)));
         EXPECT_EQ(runner.Call("Main.Run"), OrnResult::Stop) << test.code;
         EXPECT_THAT(runner.log, ElementsAre(HasSubstr(test.reason))) << test.code;

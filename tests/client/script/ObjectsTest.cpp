@@ -238,9 +238,27 @@ TEST_F(Objects, StoredInstancesStandForTheirClass) {
     EXPECT_EQ(Field(other, 0), OrnSlot::Unset());
     EXPECT_EQ(machine.ClassInstanceHandle("Nothing"), NullHandle);
 
-    // An object names another's stored one by its id alone.
-    const OrnHandle holder = AddNode(only);
-    EXPECT_EQ(objects.GraphPackSize(holder), GraphBytes(objects, AddNode(AddToken())).size() - 8);
+    // An id that leads nowhere is asked for again.
+    const OrnHandle late = objects.HandleForDataId(0x6F000003);
+    EXPECT_EQ(objects.EntryObject(late), nullptr);
+    runner.stored[0x6F000003] = GraphBytes(objects, node);
+    EXPECT_EQ(Field(late, 1).Word(), 11u);
+}
+
+TEST_F(Objects, AStoredObjectIsPackedAsItsIdUnlessItIsStored) {
+    const OrnHandle only = machine.ClassInstanceHandle("Node");
+    Field(only, 1) = {42, OrnTag::Int};
+    EXPECT_EQ(CopyGraph(objects, only), only);
+    EXPECT_EQ(Field(CopyGraph(objects, AddNode(only)), 0).Handle(), only);
+
+    runner.stored[OrnProgram::DataIdOfClass(0)] = GraphBytes(objects, only, GraphRoot::Whole);
+    int extra = 0;
+    const auto process = OrnProcess::Create(machine, 0, &extra, true);
+    ASSERT_NE(process, nullptr);
+    EXPECT_EQ(Field(process->Object(), 1).Word(), 42u);
+    EXPECT_EQ(objects.EntryObject(process->Object())->native, &extra);
+    EXPECT_EQ(Field(CopyGraph(objects, AddNode(process->Object())), 0), OrnSlot::OfHandle(NullHandle))
+        << "made for a process: others do not take it along";
 }
 
 // Another process makes an object and stores it; this one goes on with it.
@@ -275,11 +293,11 @@ TEST_F(Objects, TravelInPackBuffers) {
     float real = 0;
     OrnHandle object = NullHandle;
     EXPECT_FALSE(buffer.Take(number));
-    buffer.Append(int32_t{7});
-    buffer.Append(1.5f);
-    buffer.AppendObject(objects, AddNode());
-    buffer.Append(int64_t{0x100000002});
-    buffer.Append(2.5);
+    EXPECT_TRUE(buffer.Append(int32_t{7}));
+    EXPECT_TRUE(buffer.Append(1.5f));
+    EXPECT_TRUE(buffer.AppendObject(objects, AddNode()));
+    EXPECT_TRUE(buffer.Append(int64_t{0x100000002}));
+    EXPECT_TRUE(buffer.Append(2.5));
 
     PackBuffer sent;
     std::vector<uint8_t> bytes(buffer.GetPackSize());
@@ -304,8 +322,12 @@ TEST_F(Objects, TravelInPackBuffers) {
     OrnContext::Release(context);
 
     ByteBlob blob;
-    blob.Reserve(1);
+    EXPECT_TRUE(blob.Reserve(1));
     EXPECT_EQ(blob.Capacity(), 512u);
+    EXPECT_TRUE(blob.Reserve(513));
+    EXPECT_TRUE(blob.Reserve(1025));
+    EXPECT_EQ(blob.Capacity(), 2048u);
+    EXPECT_FALSE(blob.Reserve(ByteBlob::MostBytes + 1));
 
     // The last value is cut off.
     bytes.resize(bytes.size() - 1);
@@ -330,6 +352,25 @@ TEST_F(Objects, AVMDataTakesItsObjectsAlong) {
     EXPECT_EQ(Field(copy.Get(5), 1).Word(), 7u);
     const auto& inner = *static_cast<const VMData*>(objects.EntryObject(Field(copy.Get(6), 0).Handle())->native);
     EXPECT_FALSE(inner.Has(5));
+}
+
+// Nothing is packed that could not be loaded again.
+TEST_F(Objects, NestOnlySoDeep) {
+    const OrnObjectTable::Pass pass(objects);
+    OrnHandle outermost = AddNode();
+    for (int graphs = 2; graphs <= 65; graphs++) {
+        auto* const data = static_cast<VMData*>(machine.Glue().Create(GlueTypeId::VMData));
+        data->Set(1, outermost);
+        outermost = objects.AddObject(GlueTypeId::VMData, data);
+        EXPECT_EQ(CopyGraph(objects, outermost) != NullHandle, graphs <= 64) << graphs;
+    }
+    PackBuffer buffer;
+    EXPECT_FALSE(buffer.AppendObject(objects, outermost));
+    EXPECT_FALSE(buffer.AppendObject(objects, AddNode(AddToken()))) << "a type that cannot be packed";
+    EXPECT_TRUE(buffer.IsEmpty());
+
+    EXPECT_TRUE(buffer.AppendObject(objects, NullHandle));
+    EXPECT_TRUE(buffer.TakeObject(objects, outermost) && outermost == NullHandle);
 }
 
 }  // namespace

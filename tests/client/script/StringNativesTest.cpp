@@ -3,7 +3,7 @@
 #include <variant>
 
 #include "client/script/CaseInsensitiveWPString.h"
-#include "client/script/StringNatives.h"
+#include "client/script/NativeTable.h"
 #include "client/script/ValueText.h"
 #include "tests/client/script/Scripts.h"
 
@@ -48,7 +48,7 @@ protected:
     ScriptRunner runner;
     OrnInterpreter& machine = runner.Machine();
     OrnProcess process{machine, NullHandle};
-    NativeTable table{StringNatives()};
+    NativeTable table;
     std::vector<OrnSlot> result;
 };
 

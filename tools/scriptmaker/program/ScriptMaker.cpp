@@ -16,6 +16,8 @@ namespace {
 constexpr const char* Usage =
     "scriptmaker assemble TEXT LIBRARY\n"
     "    makes a library, with what messages need to name lines\n"
+    "scriptmaker natives\n"
+    "    prints the native functions that scripts can call\n"
     "scriptmaker show LIBRARY\n"
     "    prints the text of a library\n"
     "scriptmaker run LIBRARY CLASS.METHOD [NUMBER...]\n"
@@ -76,7 +78,11 @@ bool RunMethod(const std::vector<std::string>& words, const std::string& objectF
     std::printf("result %d, value %d\n", static_cast<int>(answer), runner.result.Handle());
     if (answer != OrnResult::Finished || objectFile.empty()) return answer == OrnResult::Finished;
 
-    const std::vector<uint8_t> graph = GraphBytes(machine.Objects(), process->Object());
+    const std::vector<uint8_t> graph = GraphBytes(machine.Objects(), process->Object(), GraphRoot::Whole);
+    if (graph.empty()) {
+        std::fprintf(stderr, "The object cannot be packed, and %s stays as it was.\n", objectFile.c_str());
+        return false;
+    }
     return platform::WriteWholeFile(objectFile, {reinterpret_cast<const char*>(graph.data()), graph.size()});
 }
 
@@ -85,6 +91,11 @@ bool RunMethod(const std::vector<std::string>& words, const std::string& objectF
 int main(int count, char** arguments) {
     const std::vector<std::string> words(arguments + 1, arguments + count);
     const std::string verb = words.empty() ? "" : words[0];
+    if (verb == "natives" && words.size() == 1) {
+        (void)NativeTable();  // finds what is told twice
+        std::fputs(NativeTable::ImportText().Text(), stdout);
+        return 0;
+    }
     if (verb == "assemble" && words.size() == 3) return AssembleFile(words[1], words[2]) ? 0 : 1;
     if (verb == "run" && words.size() >= 3) return RunMethod({words.begin() + 1, words.end()}, "") ? 0 : 1;
     if (verb == "keep" && words.size() >= 4) return RunMethod({words.begin() + 2, words.end()}, words[1]) ? 0 : 1;

@@ -1,0 +1,82 @@
+#pragma once
+
+// The native functions that scripts know. Each is one line of a table in the file that it is written in, and nothing
+// else has to learn of it, as long as the file's library REGISTERS:
+//
+//     constexpr NativeMethod Methods[] = {
+//         {1, "Sin", Native<[](StaticReceiver, double x) { return std::sin(x); }>},
+//     };
+//     const NativeType ScriptMath(68, "ScriptMath", Methods);
+//
+// Compiled libraries name a function by its type's id and its number; texts for the assembler by its name,
+// ScriptMath.Sin, and what they push for it is held against the C++ function's type.
+
+#include <cstdint>
+#include <span>
+
+#include "client/script/NativeResolver.h"
+#include "core/HashTable.h"
+#include "core/PString.h"
+
+// What a script pushes for an argument, or gets as a result.
+struct NativeValue {
+    enum Kind : uint8_t { Nothing, Unread, Object, Reference, Int, Real, Int64, Double };
+    // How texts call each. Objects of a type that has natives are called by its name.
+    static constexpr const char* Names[] = {"", "null", "object", "reference", "int", "real", "int64", "double"};
+
+    Kind kind = Nothing;
+    uint32_t glueType = 0;  // of an object; 0 for any
+};
+
+struct NativeFunction {
+    OrnNative call = nullptr;
+    NativeValue result;
+    std::span<const NativeValue> arguments;  // the receiver first; some may be nothing
+};
+
+struct NativeMethod {
+    uint16_t number;
+    const char* name;
+    NativeFunction function;
+};
+
+// Joins the list of all types, and stays in it as long as the program runs. A type may come in several pieces.
+class NativeType {
+public:
+    NativeType(uint16_t typeId, const char* typeName, std::span<const NativeMethod> typeMethods)
+        : id(typeId), name(typeName), methods(typeMethods), next(newest) {
+        newest = this;
+    }
+    NativeType(const NativeType&) = delete;
+    NativeType& operator=(const NativeType&) = delete;
+
+    uint32_t IdOf(const NativeMethod& method) const { return uint32_t{id} << 16 | method.number; }
+
+    const uint16_t id;
+    const char* const name;
+    const std::span<const NativeMethod> methods;
+    const NativeType* const next;
+
+    static const NativeType* Newest() { return newest; }
+
+private:
+    static constinit inline const NativeType* newest = nullptr;
+};
+
+// The functions of all types. A number that two functions have, or a name, ends the program.
+class NativeTable : public NativeResolver {
+public:
+    NativeTable();
+    OrnNative FindNative(uint32_t id) override {
+        const OrnNative* const found = functions.Find(id);
+        return found ? *found : nullptr;
+    }
+
+    // One line for each function, as the assembler reads it:
+    //
+    //     native wpstring.Find(wpstring, wpstring) int = 0x0076000d
+    static PString ImportText();
+
+private:
+    HashTable<uint32_t, OrnNative> functions;
+};
