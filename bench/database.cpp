@@ -12,12 +12,19 @@
 
 namespace {
 
-constexpr uint32_t Objects = 50'000;
-constexpr DataID First = 0x46000000;
+// Objects of some hundred bytes, and large ones.
+struct Batch {
+    const char* name;
+    DataID first;
+    uint32_t count;
+    uint32_t leastWords, mostWords;
+};
+constexpr Batch Small{"50,000 loads in the background", 0x52000001, 50'000, 20, 420};
+constexpr Batch Large{"10,000 loads of 12 KB", 0x52100001, 10'000, 2'900, 3'100};
 
 class Record : public DataObject {
 public:
-    static constexpr uint32_t Type = 0x40000048;
+    static constexpr uint32_t Type = data_type::Cdb;  // has no class of its own
     uint32_t GetType() const override { return Type; }
     bool Serialize(PackCursor& cursor) override {
         uint32_t count = static_cast<uint32_t>(words.size());
@@ -40,13 +47,15 @@ void MakeFile(const std::string& folder) {
     desc.blockSize = 1024;
     desc.fileSize = 1 << 20;
     if (!file.Open(desc)) std::abort();
-    for (uint32_t i = 0; i < Objects; i++) {
-        Record record;
-        record.SetID(First + i);
-        record.words.resize(20 + i * 7919 % 400, i);
-        std::vector<uint8_t> bytes(record.GetPackSize());
-        record.Pack(bytes);
-        if (!file.WriteFile(record.GetID(), bytes)) std::abort();
+    for (const Batch& batch : {Small, Large}) {
+        for (uint32_t i = 0; i < batch.count; i++) {
+            Record record;
+            record.SetID(batch.first + i);
+            record.words.resize(batch.leastWords + i * 7919 % (batch.mostWords - batch.leastWords), i);
+            std::vector<uint8_t> bytes(record.GetPackSize());
+            record.Pack(bytes);
+            if (!file.WriteFile(record.GetID(), bytes)) std::abort();
+        }
     }
 }
 
@@ -63,10 +72,10 @@ void FetchCached() {
     std::unordered_map<DataID, DataObject*> map;
     constexpr uint32_t Cached = 500;  // as many as a busy type has
     for (uint32_t i = 0; i < Cached; i++) {
-        held.push_back(GetDataObject(QualifiedDataID(First + i * 7)));
-        map.emplace(First + i * 7, held.back().Get());
+        held.push_back(GetDataObject(QualifiedDataID(Small.first + i * 7)));
+        map.emplace(Small.first + i * 7, held.back().Get());
     }
-    const auto ids = [](uint32_t i) { return First + i * 2654435761u % Cached * 7; };
+    const auto ids = [](uint32_t i) { return Small.first + i * 2654435761u % Cached * 7; };
     bench::Compare(
         "fetch a cached object",
         [&] {
@@ -80,26 +89,26 @@ void FetchCached() {
         });
 }
 
-void LoadInBackground(ClientDatabase& database) {
+void LoadInBackground(ClientDatabase& database, const Batch& batch) {
     LockedDatFile& file = *database.FindFile(uint64_t{1} << 32);
     double longestPause = 0;
     const auto timed = [&longestPause](auto&& work) { longestPause = std::max(longestPause, bench::Seconds(work)); };
     bench::Compare(
-        "50,000 loads in the background",
+        batch.name,
         [&] {
             Counter counter;
-            for (uint32_t i = 0; i < Objects; i++) {
-                timed([&] { database.Request(request_kind::Ordinary, QualifiedDataID(First + i), &counter); });
+            for (uint32_t i = 0; i < batch.count; i++) {
+                timed([&] { database.Request(request_kind::Ordinary, QualifiedDataID(batch.first + i), &counter); });
                 if (i % 64 == 0) timed([&] { database.Service(); });
             }
-            while (counter.completed < Objects)
+            while (counter.completed < batch.count)
                 timed([&] { database.Service(); });
         },
         [&] {
-            for (uint32_t i = 0; i < Objects; i++) {
+            for (uint32_t i = 0; i < batch.count; i++) {
                 DatFileBuffer bytes;
                 Record record;
-                (void)file.file.ReadFile(First + i, bytes);
+                (void)file.file.ReadFile(batch.first + i, bytes);
                 record.PackObj::UnPack(bytes.Bytes());
                 bench::Keep(record.words.size());
             }
@@ -120,6 +129,7 @@ int main() {
     if (!database.OpenDatFiles("vantor.dat", true)) return 1;
     FetchCached();
     database.FlushCaches();
-    LoadInBackground(database);
+    for (const Batch& batch : {Small, Large})
+        LoadInBackground(database, batch);
     return platform::DeleteFile(folder + "vantor.dat") ? 0 : 1;
 }

@@ -36,10 +36,11 @@ endif()
 find_package(Threads REQUIRED)
 enable_testing()
 
-# house_library(NAME [SHARED] [REGISTERS] [USES library...]): the folder's sources as one library. One that REGISTERS has
-# objects that join some list before the program begins; nothing names them, so programs take the library whole.
+# house_library(NAME [SHARED] [USES library...]): the folder's sources as one library. In those of the client, objects join
+# some list before the program begins (types of data, options, messages); nothing names them, so programs take these
+# libraries whole.
 function(house_library name)
-    cmake_parse_arguments(PARSE_ARGV 1 ARG "SHARED;REGISTERS" "" "USES")
+    cmake_parse_arguments(PARSE_ARGV 1 ARG "SHARED" "" "USES")
     file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h)
     set(kind STATIC)
     if(ARG_SHARED)
@@ -48,7 +49,8 @@ function(house_library name)
     add_library(${name} ${kind} ${sources})
     set_target_properties(${name} PROPERTIES LINKER_LANGUAGE CXX)
     target_link_libraries(${name} PUBLIC ${ARG_USES})
-    if(ARG_REGISTERS)
+    file(RELATIVE_PATH folder ${CMAKE_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
+    if(folder MATCHES "^client/" AND NOT ARG_SHARED)
         target_link_options(
             ${name} INTERFACE
             "SHELL:-Wl,--push-state,--whole-archive $<TARGET_FILE:${name}> -Wl,--pop-state")

@@ -306,7 +306,7 @@ bool ClientApplication::ModalWaitFrame() {
     GameClock::Update();
     worldView->Update();
     sound->Update(worldView->GetViewPosition(), {});
-    database->Service();
+    database->Service(true);
     if (InputActionDispatcher* input = InputActionDispatcher::Get()) input->Update();
     UIManager::Get()->Update();
     if (window->IsActive()) DrawFrame();

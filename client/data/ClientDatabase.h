@@ -12,6 +12,7 @@
 #include <mutex>
 
 #include "client/data/Database.h"
+#include "client/data/file/DatFile.h"
 #include "client/data/file/DatFileHistory.h"
 #include "core/CriticalSection.h"
 

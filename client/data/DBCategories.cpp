@@ -1,6 +1,6 @@
 #include "client/data/DBCategories.h"
 
-#include "client/data/Database.h"
+#include "client/data/FetchData.h"
 
 static const DataClass categories(DBCategories::Type, NewDataObject<DBCategories>);
 

@@ -8,7 +8,7 @@
 
 class DBCategories : public DataObject {
 public:
-    static constexpr uint32_t Type = data_type::Categories;
+    static constexpr uint32_t Type = data_type::DBCategories;
 
     uint32_t GetType() const override { return Type; }
     bool CopyTo(DataObject& target) const override;

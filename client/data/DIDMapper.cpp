@@ -3,8 +3,7 @@
 static const DataClass didMapper(DIDMapper::Type, NewDataObject<DIDMapper>);
 
 bool DIDMapper::Serialize(PackCursor& cursor) {
-    return DataObject::Serialize(cursor) && ids.Serialize(cursor) && names.Serialize(cursor) &&
-           moreIds.Serialize(cursor) && moreNames.Serialize(cursor);
+    return DataObject::Serialize(cursor) && PackFields(cursor, ids, names, moreIds, moreNames);
 }
 
 void DIDMapper::CollectDependencies(uint32_t requestKind, QualifiedDataIDSet& out) const {

@@ -1,6 +1,6 @@
 #include "client/data/DataErrorReporter.h"
 
-#include "client/data/Database.h"
+#include "client/data/FetchData.h"
 #include "client/services/ReportFile.h"
 #include "core/TextHelpers.h"
 
@@ -27,9 +27,12 @@ bool DataErrorReporter::SetLogFile(const PString& name) {
 }
 
 void DataErrorReporter::Log(const PString& text) {
-    if (logName.IsEmpty()) return;
     PString line(text);
     if (line.IsEmpty() || line.AsView().back() != '\n') line.Append("\n");
+    if (logName.IsEmpty()) {
+        if (mode == ReportMode::Print) std::printf("%s", line.Text());
+        return;
+    }
     if (log.IsOpen()) {
         log.Write(line.Text(), line.Length());
     } else {

@@ -41,6 +41,7 @@ public:
     ReportAnswer ReportMissingData(const PString& source, uint32_t from, uint32_t key, const PString& keyName,
                                    uint32_t map, const PString& mapName);
 
+    // One that prints, and has no log, prints this too.
     void Log(const PString& text);
     // Texts about the file are shown again.
     void ForgetFile(const PString& file);

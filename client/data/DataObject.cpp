@@ -14,7 +14,7 @@ HashTable<uint32_t, DataClass::Create>& Classes() {
 }  // namespace
 
 DataClass::DataClass(uint32_t type, Create create) {
-    Classes().Insert(type, create);
+    platform::Require(Classes().Insert(type, create), "two classes stand for one type of data objects");
 }
 
 DataClass::Create DataClass::Find(uint32_t type) {
@@ -25,6 +25,10 @@ DataClass::Create DataClass::Find(uint32_t type) {
 bool DataObject::Serialize(PackCursor& cursor) {
     return PackUInt32(cursor, id) &&
            (!GetDataTypeInfo(GetType()).HasExtraPackWord() || PackUInt32(cursor, extraHeaderWord));
+}
+
+void DataObject::LeaveUnused() {
+    cache->TakeFromUnused(*this);
 }
 
 void DataObject::OnFewReferences() {

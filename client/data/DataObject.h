@@ -53,7 +53,10 @@ public:
     virtual void Reset() {}
     virtual void ReportDependencies(DependencyObserver& observer) const;
 
-    int32_t AddReference() { return ++references; }
+    int32_t AddReference() {
+        if (references == 1 && cache) LeaveUnused();
+        return ++references;
+    }
     // The references that are left; the last one of an object without a cache deletes it.
     int32_t Release() {
         const int32_t left = --references;
@@ -77,6 +80,7 @@ private:
     friend class DataObjectCache;
     friend struct IntrusiveList<DataObject>;
 
+    void LeaveUnused();
     void OnFewReferences();
 
     DataID id = 0;
@@ -92,7 +96,7 @@ private:
 //
 //     static const DataClass didMapper(data_type::DIDMapper, NewDataObject<DIDMapper>);
 //
-// A type without a class is known, but cannot be fetched.
+// A type without a class is known, but cannot be fetched. Two classes for one type end the program at its start.
 class DataClass {
 public:
     // A new empty object with one reference; null when it cannot be made now.

@@ -34,8 +34,7 @@ public:
     DataObject* Find(DataID id) {
         DataObject* const* found = objects.Find(id);
         if (!found) return nullptr;
-        if ((*found)->references == 1) TakeFromUnused(**found);
-        (*found)->references++;
+        (*found)->AddReference();
         return *found;
     }
     // Makes a found object ready for its user, once for each time that it comes into use.
@@ -66,10 +65,11 @@ public:
     // The ids of all objects.
     std::vector<DataID> Ids() const;
 
+    // For the objects, as their counts come to one and leave it.
     void OnLastRelease(DataObject& object);
+    void TakeFromUnused(DataObject& object);
 
 private:
-    void TakeFromUnused(DataObject& object);
     DataObject* Detach(DataObject& object);
 
     const DataTypeInfo& type;

@@ -2,35 +2,19 @@
 
 // An asynchronous request for one data object, and the handle by which a caller waits for a set of them.
 //
-// Requests for the same object are one: it stands in the database's table of pending requests until nobody needs it,
-// and holds the loaded object until somebody fetches it. A request is complete when its own work and everything that
-// its object depends on are; only then its handles hear of it.
+// Requests for the same object are one: it stands in the table of pending requests until nobody needs it, and holds the
+// loaded object until somebody fetches it. A request is complete when its own work and everything that its object
+// depends on are; only then its handles hear of it.
 
 #include <vector>
 
 #include "client/data/DataObject.h"
+#include "client/data/RequestCallback.h"
 #include "client/data/file/DatFile.h"
 #include "core/Pooled.h"
 #include "core/SmallVector.h"
 
-enum class RequestStatus : uint32_t {
-    Pending = 0,
-    Loaded = 1,
-    Incomplete = 2,  // loaded, but something that it depends on failed; of a handle: some failed
-    Failed = 3,
-};
-
 struct DataRequest;
-
-class RequestCallback {
-public:
-    virtual ~RequestCallback() = default;
-    // Once, when all requests of the handle are complete. The caller then fetches its objects and cancels the handle,
-    // which until then keeps them.
-    virtual void OnComplete(uint32_t handle, RequestStatus status, uint32_t userValue) = 0;
-    // For each object.
-    virtual void OnObject(const QualifiedDataID& /*id*/, RequestStatus /*status*/, uint32_t /*userValue*/) {}
-};
 
 struct RequestHandle final : LocallyCounted<RequestHandle>, Pooled<RequestHandle> {
     uint32_t id = 0;  // 0 once it is cancelled
@@ -45,6 +29,7 @@ struct RequestHandle final : LocallyCounted<RequestHandle>, Pooled<RequestHandle
 
 struct DataRequest final : LocallyCounted<DataRequest>, Pooled<DataRequest> {
     enum class Kind : uint8_t { Load, Remove, Store };
+    enum class Place : uint8_t { Here, InLoader, AtServer };
 
     DataRequest(Kind requestKind, const QualifiedDataID& dataId) : kind(requestKind), id(dataId) {}
 
@@ -60,13 +45,13 @@ struct DataRequest final : LocallyCounted<DataRequest>, Pooled<DataRequest> {
     bool isAbsent = false;   // no file holds the id
 
     // The main thread's.
+    Place place = Place::Here;  // of a load: who works on it
+    bool isFiled = false;       // stands in the table of pending requests
+    bool isUnclaimed = false;   // whoever asked gave no callback, and has still to fetch the object
     uint32_t loadKind = request_kind::Ordinary;
     uint32_t pending = 1;       // its own work, and dependencies that are not complete
     uint32_t holders = 0;       // handles that are not cancelled, and requests that depend on this one
     uint32_t seenInSearch = 0;  // the last one that came by
-    bool isFiled = false;       // stands in the table of pending requests
-    bool isInProgress = false;  // on its way through the loader
-    bool isUnclaimed = false;   // whoever asked gave no callback, and has still to fetch the object
     RefHandle<DataObject> object;
     SmallVector<RefHandle<RequestHandle>, 1> handles;
     std::vector<RefHandle<DataRequest>> waiters;       // those that depend on this one

@@ -3,16 +3,43 @@
 #include <algorithm>
 
 #include "client/data/DIDMapper.h"
+#include "client/data/DataErrorReporter.h"
+#include "client/data/DataLoader.h"
+#include "client/data/DataObjectCache.h"
 #include "core/GameClock.h"
 
 namespace {
 
-// Nobody who watches dependencies cares for these: landscape records, name tables and the like.
-constexpr uint32_t unreportedTypes[] = {
-    0x4000000B, 0x4000000C, 0x4000000D, 0x4000000E, 0x4000000F, 0x40000010, 0x40000011, 0x40000012,
-    0x40000013, 0x40000014, 0x40000015, 0x40000016, 0x40000019, 0x4000001D, 0x4000001F, 0x40000028,
-    0x4000002A, 0x4000002F, 0x40000036, 0x40000042, 0x40000046, 0x4000004F, 0x40000054, 0x4000005D,
-};
+// Nobody who watches dependencies cares for these.
+bool IsReported(uint32_t type) {
+    switch (type) {
+        case data_type::RgnData:
+        case data_type::SodData:
+        case data_type::ScdData:
+        case data_type::TrdData:
+        case data_type::SfdData:
+        case data_type::EndData:
+        case data_type::SkdData:
+        case data_type::PrdData:
+        case data_type::WtdData:
+        case data_type::FgdData:
+        case data_type::BmdData:
+        case data_type::DydData:
+        case data_type::Qualities:
+        case data_type::WeenieFilterTable:
+        case data_type::Cdb:
+        case data_type::EnumMapper:
+        case data_type::DIDMapper:
+        case data_type::ScriptClassData:
+        case data_type::FmtDataType:
+        case data_type::PropertyDescriptorTable:
+        case data_type::DataIDNameDirectory:
+        case data_type::ScriptLibraryData:
+        case data_type::PlacesTable:
+        case data_type::DBCategories: return false;
+        default: return GetDataTypeInfo(type).file != DataFileKind::Cell;
+    }
+}
 
 }  // namespace
 
@@ -25,7 +52,15 @@ DataID MapDataID(uint32_t key, uint32_t map) {
     return GetDatabase() ? GetDatabase()->MapDataID(key, map) : 0;
 }
 
-Database::Database() {
+bool DatabaseIsRuntime() {
+    return GetDatabase() && GetDatabase()->isRuntime;
+}
+
+bool DatabaseIsDatFile() {
+    return GetDatabase();
+}
+
+Database::Database(bool isForGame) : isRuntime(isForGame), loader(std::make_unique<DataLoader>(*this)) {
     current = this;
 }
 
@@ -36,23 +71,34 @@ Database::~Database() {
 void Database::CreateTypeCaches() {
     for (const DataTypeInfo& type : AllDataTypes()) {
         const DataClass::Create create = DataClass::Find(type.type);
-        if (create) caches[type.type - FirstType] = std::make_unique<DataObjectCache>(type.type, create);
+        if (create) caches[type.type - data_type::First] = std::make_unique<DataObjectCache>(type.type, create);
     }
 }
 
+RefHandle<DataObject> Database::Get(uint32_t requestKind, const QualifiedDataID& id) {
+    DataObjectCache* const cache = GetTypeCache(id.type);
+    DataObject* const object = cache ? cache->FindInUse(id.id) : nullptr;
+    return object ? RefHandle<DataObject>::Adopt(object) : BringIntoUse(requestKind, id, cache);
+}
+
+RefHandle<DataObject> GetDataObject(const QualifiedDataID& id) {
+    return GetDatabase() ? GetDatabase()->Get(request_kind::Ordinary, id) : RefHandle<DataObject>();
+}
+
 // While an object is made ready it fetches others. One that thereby leads back to itself gets nothing there.
-RefHandle<DataObject> Database::BringIntoUse(uint32_t requestKind, const QualifiedDataID& id, DataObjectCache& cache) {
+RefHandle<DataObject> Database::BringIntoUse(uint32_t requestKind, const QualifiedDataID& id, DataObjectCache* cache) {
+    if (id.id == 0) return {};
+    if (!cache) return ReportUnknown(id), RefHandle<DataObject>();
     constexpr size_t DeepestNesting = 64;
     if (comingIntoUse.size() >= DeepestNesting || std::ranges::count(comingIntoUse, id) != 0) return {};
     comingIntoUse.push_back(id);
-    RefHandle<DataObject> object = RefHandle<DataObject>::Adopt(cache.Find(id.id));
-    if (!object) object = LoadNow(id, cache);
-    if (object && requestKind != request_kind::WithoutPostLoad) DataObjectCache::EnsurePostLoaded(*object);
-    comingIntoUse.pop_back();
-    if (const auto* pending = pendingRequests.Find(id)) {
-        (*pending)->isUnclaimed = false;  // somebody has come for it
-        DropIfUnused(**pending);
+    RefHandle<DataObject> object = RefHandle<DataObject>::Adopt(cache->Find(id.id));
+    if (!object) object = LoadNow(id, *cache);
+    if (object && requestKind != request_kind::WithoutPostLoad && !DataObjectCache::EnsurePostLoaded(*object)) {
+        Report(id, "it lacks something that it needs");
     }
+    comingIntoUse.pop_back();
+    loader->OnFetched(id);
     return object;
 }
 
@@ -70,33 +116,54 @@ bool Database::AllExist(const QualifiedDataIDSet& ids) {
 
 // From a request that has loaded it, or from the file.
 RefHandle<DataObject> Database::LoadNow(const QualifiedDataID& id, DataObjectCache& cache) {
-    RefHandle<DataObject> object;
-    if (const auto* pending = pendingRequests.Find(id)) object = (*pending)->object;
+    RefHandle<DataObject> object = loader->FindLoaded(id);
     if (!object) {
         DatFileBuffer bytes;
-        if (id.id != 0 && ReadFromFile(id, bytes)) object = MakeObject(id, cache, bytes);
+        if (ReadOrReport(id, bytes)) object = MakeObject(id, cache, bytes);
     }
     if (!object || !object->FinishLoad()) return {};
     cache.Add(*object);
     return object;
 }
 
+bool Database::ReadOrReport(const QualifiedDataID& id, DatFileBuffer& out) {
+    if (ReadFromFile(id, out)) return true;
+    HasInFile(id) ? ReportUnreadable(id) : ReportAbsent(id);
+    return false;
+}
+
 // Null when the bytes are no such object.
 RefHandle<DataObject> Database::MakeObject(const QualifiedDataID& id, DataObjectCache& cache,
                                            const DatFileBuffer& bytes) {
     RefHandle<DataObject> object = RefHandle<DataObject>::Adopt(cache.CreateForLoad());
-    if (!object) return {};
-    object->SetID(id.id);
-    if (!UnPack(*object, bytes)) object.Release();
+    if (object && !UnPack(id, *object, bytes)) object.Release();
     return object;
 }
 
 // The object keeps the id by which it is known, whatever its record says.
-bool Database::UnPack(DataObject& object, const DatFileBuffer& bytes) {
-    const DataID id = object.GetID();
+bool Database::UnPack(const QualifiedDataID& id, DataObject& object, const DatFileBuffer& bytes) {
     const bool isGood = object.PackObj::UnPack(bytes.Bytes());
-    object.SetID(id);
+    object.SetID(id.id);
+    if (!isGood) Report(id, "its record makes no sense");
     return isGood;
+}
+
+void Database::ReportUnknown(const QualifiedDataID& id) {
+    Report(id, id.type ? "its type has no class" : "the id belongs to no type");
+}
+
+// The server fills the cell file while the player walks: what is missing there is no fault.
+void Database::ReportAbsent(const QualifiedDataID& id) {
+    if (GetDataTypeInfo(id.type).file != DataFileKind::Cell) Report(id, "no data file has it");
+}
+
+void Database::Report(const QualifiedDataID& id, const char* reason) {
+    constexpr size_t MostReports = 1000;
+    DataErrorReporter* const reporter = GetThreadReporter();
+    if (!reporter || reported.size() >= MostReports || !reported.insert(id).second) return;
+    PString line;
+    line.Format("%s %08x cannot be used: %s", id.type ? GetDataTypeInfo(id.type).name : "Data object", id.id, reason);
+    reporter->Log(line);
 }
 
 bool Database::Reload(const QualifiedDataID& id) {
@@ -105,11 +172,11 @@ bool Database::Reload(const QualifiedDataID& id) {
     if (!object) return false;
     DataObjectCache::Empty(*object);
     DatFileBuffer bytes;
-    if (ReadFromFile(id, bytes) && UnPack(*object, bytes)) {
+    if (ReadOrReport(id, bytes) && UnPack(id, *object, bytes)) {
         return object->FinishLoad() && DataObjectCache::EnsurePostLoaded(*object);
     }
     cache->Remove(*object);
-    if (const auto* pending = pendingRequests.Find(id)) (*pending)->object.Release();  // nor does it come from there
+    loader->ForgetLoaded(id);  // nor does it come from there
     return false;
 }
 
@@ -149,22 +216,64 @@ bool Database::FlushCellCaches() {
 }
 
 void Database::OnObjectCached(const DataObject& object) {
-    if (!dependencyObserver || GetDataTypeInfo(object.GetType()).file == DataFileKind::Cell) return;
-    if (std::ranges::binary_search(unreportedTypes, object.GetType())) return;
-    object.ReportDependencies(*dependencyObserver);
+    if (dependencyObserver && IsReported(object.GetType())) object.ReportDependencies(*dependencyObserver);
 }
 
-// Results and callbacks take turns, so that an object which its user only looks at is gone before the next ones need
-// memory.
-void Database::Service() {
-    constexpr double MostSeconds = 0.0015;  // nobody sees that in a frame
-    const double end = GameClock::Now() + MostSeconds;
-    bool hasMore = true;
-    while (hasMore && GameClock::Now() < end) {
-        const bool hasResult = TakeOneFromLoader();
-        hasMore = CallBackOne() || hasResult;
-    }
+void Database::Service(bool playerOnlyWaits) {
+    constexpr double Unnoticed = 0.0015, Waiting = 0.025;
+    loader->Service(playerOnlyWaits ? Waiting : Unnoticed, playerOnlyWaits);
     for (const auto& cache : caches) {
         if (cache) cache->Trim(GameClock::GameTime());
     }
+}
+
+// --- in the background ---
+
+uint32_t Database::Request(uint32_t requestKind, const QualifiedDataID& id, RequestCallback* callback,
+                           uint32_t userValue) {
+    return loader->Request(requestKind, id, callback, userValue);
+}
+
+uint32_t Database::RequestSet(uint32_t requestKind, const QualifiedDataIDSet& ids, RequestCallback* callback,
+                              uint32_t userValue) {
+    return loader->RequestSet(requestKind, ids, callback, userValue);
+}
+
+uint32_t Database::RemoveAsync(const QualifiedDataIDSet& ids, RequestCallback* callback, uint32_t userValue) {
+    return loader->RemoveAsync(ids, callback, userValue);
+}
+
+uint32_t Database::StoreAsync(const QualifiedDataID& id, DatFileBuffer bytes, uint64_t fileSetId,
+                              RequestCallback* callback, uint32_t userValue) {
+    return loader->StoreAsync(id, std::move(bytes), fileSetId, callback, userValue);
+}
+
+void Database::CancelHandle(uint32_t handle) {
+    loader->CancelHandle(handle);
+}
+
+void Database::CancelAll() {
+    loader->CancelAll();
+}
+
+void Database::MarkMissing(const QualifiedDataID& id) {
+    loader->MarkMissing(id);
+}
+
+void Database::StartLoader() {
+    (void)loader->Start();
+}
+
+void Database::PauseLoader() {
+    loader->Pause();
+}
+
+void Database::ResumeLoader() {
+    loader->Resume();
+}
+
+void Database::Close() {
+    loader->Close();
+    for (auto& cache : caches)
+        cache.reset();
 }

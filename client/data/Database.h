@@ -2,38 +2,33 @@
 
 // The resource database: every data object by its id.
 //
-// Get answers at once, from the cache or by reading the file. Request loads in the background, together with all that
-// the object depends on: a loader thread does the work on files and nothing else; unpacking, caching and callbacks
-// happen on the main thread in Service, once a frame and within a time budget.
+// Get answers at once, from the cache or by reading the file. Request loads in the background (DataLoader), together
+// with all that the object depends on. What cannot be had is told in the log, once for each id.
 //
 // This class knows requests, caches and id maps. Which files there are is told by a derived class (ClientDatabase); its
 // file operations are called on both threads.
 
 #include <array>
-#include <deque>
 #include <memory>
+#include <set>
+#include <vector>
 
-#include "client/data/DataObjectCache.h"
-#include "client/data/DataRequest.h"
-#include "client/data/PendingRing.h"
-#include "core/Sleeper.h"
-#include "core/Thread.h"
+#include "client/data/FetchData.h"
+#include "client/data/RequestCallback.h"
+
+class DataLoader;
+struct DatFileBuffer;
 
 class Database {
 public:
-    // There is one at a time.
-    Database();
+    // There is one at a time. `isRuntime` tells the running game from a tool.
+    explicit Database(bool isRuntime = true);
     Database(const Database&) = delete;
     Database& operator=(const Database&) = delete;
     virtual ~Database();
 
     // With a reference for the caller. Null for an unknown type, a missing or a bad object.
-    RefHandle<DataObject> Get(uint32_t requestKind, const QualifiedDataID& id) {
-        DataObjectCache* const cache = GetTypeCache(id.type);
-        if (!cache) return {};
-        if (DataObject* object = cache->FindInUse(id.id)) return RefHandle<DataObject>::Adopt(object);
-        return BringIntoUse(requestKind, id, *cache);
-    }
+    RefHandle<DataObject> Get(uint32_t requestKind, const QualifiedDataID& id);
     // What is in memory, loaded or not.
     RefHandle<DataObject> GetCachedObject(const QualifiedDataID& id);
     bool Exists(const QualifiedDataID& id) { return HasInFile(id); }
@@ -61,12 +56,13 @@ public:
     DataID MapDataID(uint32_t key, uint32_t map);
     DataID SetRootMapID(DataID id) { return std::exchange(rootMap, id); }
 
-    // Once a frame.
-    void Service();
+    // Once a frame. Takes no time that a player would notice; while he only waits, as before a loading screen, it takes
+    // more, and stays as long as there is something to load.
+    void Service(bool playerOnlyWaits = false);
 
     // Null for a type without a class.
     DataObjectCache* GetTypeCache(uint32_t type) const {
-        const uint32_t place = type - FirstType;
+        const uint32_t place = type - data_type::First;
         return place < caches.size() ? caches[place].get() : nullptr;
     }
     // Type 0 means all.
@@ -88,9 +84,9 @@ protected:
     virtual bool RequestFromServer(const QualifiedDataID& /*id*/) { return false; }
 
     void CreateTypeCaches();
-    void StartLoader() { (void)loader.Start(); }
-    // Waits until the loader has done all that it was given, and completes it, so that a file may be replaced. Loads
-    // that come meanwhile are given to it by ResumeLoader.
+    void StartLoader();
+    // Waits until the loader has done all that it was given, and completes it, so that a file may be replaced. Other
+    // loads wait until ResumeLoader.
     void PauseLoader();
     void ResumeLoader();
     // Stores and removals are finished, loads dropped, and nobody is called back. Derived classes call it before their
@@ -98,91 +94,33 @@ protected:
     void Close();
 
 private:
+    friend class DataLoader;
     friend Database* GetDatabase();
+    friend bool DatabaseIsRuntime();
 
-    static constexpr uint32_t FirstType = 0x40000000;
     static inline Database* current = nullptr;
 
-    class Loader : public Thread {
-    public:
-        explicit Loader(Database& owner) : database(owner) {}
-
-        void Wake() { work.Wake(); }
-
-    private:
-        uint32_t Run() override;
-        void OnStopRequested() override { Wake(); }
-
-        Database& database;
-        Sleeper work;
-    };
-
-    RefHandle<DataObject> BringIntoUse(uint32_t requestKind, const QualifiedDataID& id, DataObjectCache& cache);
+    RefHandle<DataObject> BringIntoUse(uint32_t requestKind, const QualifiedDataID& id, DataObjectCache* cache);
     RefHandle<DataObject> LoadNow(const QualifiedDataID& id, DataObjectCache& cache);
-    static RefHandle<DataObject> MakeObject(const QualifiedDataID& id, DataObjectCache& cache,
-                                            const DatFileBuffer& bytes);
-    static bool UnPack(DataObject& object, const DatFileBuffer& bytes);
+    RefHandle<DataObject> MakeObject(const QualifiedDataID& id, DataObjectCache& cache, const DatFileBuffer& bytes);
+    bool UnPack(const QualifiedDataID& id, DataObject& object, const DatFileBuffer& bytes);
+    bool ReadOrReport(const QualifiedDataID& id, DatFileBuffer& out);
 
-    RefHandle<RequestHandle> CreateHandle(RequestCallback* callback, uint32_t userValue, uint32_t requests);
-    RefHandle<DataRequest> FindOrCreateRequest(const QualifiedDataID& id, uint32_t requestKind);
-    void RequestOne(uint32_t requestKind, const QualifiedDataID& id, const RefHandle<RequestHandle>& handle);
-    void QueueRequest(const RefHandle<DataRequest>& request);
-    void StartLoad(DataRequest& request);
-    void FinishLoad(DataRequest& request);
-    void FillObject(DataRequest& request);
-    void AddDependencies(DataRequest& request);
-    bool WaitsFor(const DataRequest& request, const DataRequest& other);
-    void ReleaseWaiters(DataRequest& finished);
-    void NotifyRequest(DataRequest& request);
-    void DropIfUnused(DataRequest& dropped);
-    bool CallBackOne();
+    void Report(const QualifiedDataID& id, const char* reason);
+    void ReportUnknown(const QualifiedDataID& id);
+    void ReportAbsent(const QualifiedDataID& id);
+    void ReportUnreadable(const QualifiedDataID& id) { Report(id, "the data file is damaged there"); }
 
-    void GiveToLoader(DataRequest& request);
-    bool FetchResults();
-    bool TakeOneFromLoader();
-    void CompleteRequest(DataRequest& request);
-    void HandToWaitingLoad(DataRequest& store);
-    // The load of an object that the server has still to send; null when there is none.
-    RefHandle<DataRequest> FindWaitingForServer(const QualifiedDataID& id) const;
-    // On the loader thread.
-    void EmptyToLoader();
-    void ProcessOnLoaderThread(DataRequest& request);
-
-    std::array<std::unique_ptr<DataObjectCache>, 0x63> caches;
-    HashTable<QualifiedDataID, RefHandle<DataRequest>> pendingRequests{32};
-    HashTable<uint32_t, RefHandle<RequestHandle>> liveHandles{32};
-    std::deque<RefHandle<RequestHandle>> completedHandles;
-    uint32_t nextHandle = 1;
-    uint32_t lastSearch = 0;  // through dependencies
+    std::array<std::unique_ptr<DataObjectCache>, data_type::End - data_type::First> caches;
+    const bool isRuntime;
     DataID rootMap = 0;
     DependencyObserver* dependencyObserver = nullptr;
     std::vector<QualifiedDataID> comingIntoUse;  // objects that are made ready now, each for the one before
-
-    PendingRing<DataRequest> toLoader{1024};
-    PendingRing<DataRequest> fromLoader{1024};
-    Sleeper results;                          // wakes the main thread when it can do nothing without them
-    std::vector<DataRequest*> arrived;        // back from the loader, the oldest last
-    uint32_t inLoader = 0;                    // requests that have not come back
-    std::vector<DatFileBuffer> spareBuffers;  // for the next loads: memory that changes threads is dear
-    bool isLoaderPaused = false;
-    std::vector<RefHandle<DataRequest>> postponedLoads;
-    Loader loader{*this};
+    std::set<QualifiedDataID> reported;
+    const std::unique_ptr<DataLoader> loader;
 };
 
 // Null when there is none.
 inline Database* GetDatabase() {
     return Database::current;
-}
-
-// The everyday road to data. Null when there is no database or no such object.
-inline RefHandle<DataObject> GetDataObject(const QualifiedDataID& id) {
-    return GetDatabase() ? GetDatabase()->Get(request_kind::Ordinary, id) : RefHandle<DataObject>();
-}
-RefHandle<DataObject> MapAndGetDataObject(uint32_t key, uint32_t map, uint32_t type);
-DataID MapDataID(uint32_t key, uint32_t map);
-
-// As its own class, of whose type the object must be.
-template <class T>
-RefHandle<T> FetchData(DataID id) {
-    return RefHandle<T>::Adopt(static_cast<T*>(GetDataObject(QualifiedDataID(id, T::Type)).Detach()));
 }

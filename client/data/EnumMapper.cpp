@@ -1,32 +1,17 @@
 #include "client/data/EnumMapper.h"
 
-#include "client/data/Database.h"
+#include "client/data/FetchData.h"
+#include "core/PackFields.h"
 
 static const DataClass enumMapper(EnumMapper::Type, NewDataObject<EnumMapper>);
 
 bool EnumMapper::Serialize(PackCursor& cursor) {
-    constexpr uint32_t SmallestMember = 8;  // a value and an empty name
-    uint32_t count = static_cast<uint32_t>(valueToName.size());
-    if (!DataObject::Serialize(cursor) || !PackUInt32(cursor, baseMapperID) ||
-        !PackCount(cursor, count, SmallestMember)) {
+    if (!DataObject::Serialize(cursor) || !PackFields(cursor, baseMapperID) ||
+        !PackMap(cursor, valueToName, RepeatedKeys::FirstCounts)) {
         return false;
     }
-    if (!cursor.IsUnPacking()) {
-        for (auto& [value, name] : valueToName) {
-            uint32_t packed = value;
-            PackUInt32(cursor, packed);
-            PackString(cursor, name);
-        }
-        return true;
-    }
-    valueToName.clear();
+    if (!cursor.IsUnPacking()) return true;
     nameToValue.clear();
-    for (; count > 0; count--) {
-        uint32_t value = 0;
-        PString name;
-        if (!PackUInt32(cursor, value) || !PackString(cursor, name)) return false;
-        valueToName.emplace(value, name);  // the first name of a value counts
-    }
     for (const auto& [value, name] : valueToName)
         nameToValue[name] = value;
     return true;
@@ -38,8 +23,7 @@ void EnumMapper::CollectDependencies(uint32_t, QualifiedDataIDSet& out) const {
 
 bool EnumMapper::PostLoad() {
     if (baseMapperID == 0 || base) return true;
-    base = FetchData<EnumMapper>(baseMapperID);
-    if (base && !base->IsReady()) base.Release();
+    base = FetchReadyData<EnumMapper>(baseMapperID);
     return static_cast<bool>(base);
 }
 

@@ -1,19 +1,20 @@
 #include "client/data/EnumNames.h"
 
 #include "client/data/DIDMapper.h"
-#include "client/data/Database.h"
 #include "client/data/EnumMapper.h"
+#include "client/data/FetchData.h"
 
 namespace {
 
 constexpr uint32_t GroupMap = 0x40000001;
 
-// Asks the object behind an id in the way of its class; an id of any other type answers like an empty group.
+// Asks the object behind an id in the way of its class; an id of any other type answers like an
+// empty group, and so does a mapper that lacks its base: half of an enumeration would only hide the fault.
 template <class AskMapper, class AskIds>
 auto Ask(DataID id, AskMapper askMapper, AskIds askIds) -> decltype(askMapper(std::declval<const EnumMapper&>())) {
     switch (TypeOfDataID(id)) {
         case data_type::EnumMapper:
-            if (const auto mapper = FetchData<EnumMapper>(id)) return askMapper(*mapper);
+            if (const auto mapper = FetchReadyData<EnumMapper>(id)) return askMapper(*mapper);
             break;
         case data_type::DIDMapper:
             if (const auto mapper = FetchData<DIDMapper>(id)) return askIds(*mapper);

@@ -8,7 +8,7 @@
 
 class ReservedIdData : public DataObject {
 public:
-    static constexpr uint32_t Type = data_type::ReservedIds;
+    static constexpr uint32_t Type = data_type::ReservedIdData;
 
     struct Pair {
         uint32_t first;

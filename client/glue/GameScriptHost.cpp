@@ -11,7 +11,7 @@ namespace {
 class ClientLog final : public ScriptServices {
 public:
     void Log(const PString& line) override { CrashReporter::DebugPrint("Scripts: %s", line); }
-    void Print(const PString& text) { CrashReporter::DebugPrint("%s", text); }
+    void Print(const PString& text) override { CrashReporter::DebugPrint("%s", text); }
 };
 ClientLog clientLog;
 

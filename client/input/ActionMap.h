@@ -35,7 +35,7 @@ struct ActionHandler {
 
 class ActionMap : public DataObject {
 public:
-    static constexpr uint32_t Type = 0x4000004B;
+    static constexpr uint32_t Type = data_type::ActionMap;
 
     uint32_t GetType() const override { return Type; }
     bool Serialize(PackCursor& cursor) override;

@@ -39,7 +39,7 @@ RefHandle<EnumMapper> FetchActionNames();
 
 class KeyMap : public DataObject {
 public:
-    static constexpr uint32_t Type = 0x4000004A;
+    static constexpr uint32_t Type = data_type::KeyMap;
 
     struct Guid {
         uint32_t data1 = 0;

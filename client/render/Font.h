@@ -16,8 +16,8 @@ struct Glyph {
 
 class Font final : public DataObject {
 public:
-    static constexpr uint32_t Type = 0x4000003E;
-    static constexpr uint32_t LocalType = 0x40000060;
+    static constexpr uint32_t Type = data_type::Font;
+    static constexpr uint32_t LocalType = data_type::LocalFont;
 
     explicit Font(uint32_t dataType = Type) : type(dataType) {}
 

@@ -74,7 +74,6 @@ struct WindowClass {
     DrawHandle cursor{};      // none: the window sets its own
     DrawHandle background{};  // none: the window erases itself
     std::string menuName{};
-    bool narrowCharacters = false;  // without effect: text has 16 bits; see message::Char
 };
 
 // False when a class of that name is there already. Names are compared without regard to case.

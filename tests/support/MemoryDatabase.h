@@ -8,6 +8,7 @@
 
 #include "client/data/DIDMapper.h"
 #include "client/data/Database.h"
+#include "client/data/file/DatFile.h"
 
 class MemoryDatabase : public Database {
 public:

@@ -19,73 +19,147 @@ bool SplitName(const std::string& fileName, uint32_t& id, std::string& name) {
     return id != 0;
 }
 
-}  // namespace
-
-bool DataMaker::Fail(const std::string& message) {
+// Answers false.
+bool Tell(const std::string& path, const std::string& message) {
     std::fprintf(stderr, "%s: %s\n", path.c_str(), message.c_str());
-    hasFailed = true;
     return false;
 }
 
-bool DataMaker::Store(uint32_t id, std::span<const uint8_t> bytes) {
-    const auto [other, isNew] = stored.emplace(id, path);
-    if (!isNew) return Fail(platform::Format("%08x is stored already, by %s", id, other->second));
-    return file->WriteFile(id, bytes) || Fail(platform::Format("%u bytes cannot be stored as %08x", bytes.size(), id));
+// False when there were errors among them.
+bool TellReports(const PFileNode& document) {
+    const PFileDiagnostics* const diagnostics = document.Diagnostics();
+    if (!diagnostics) return true;
+    for (const PString& message : diagnostics->messages)
+        std::fprintf(stderr, "%s\n", message.Text());
+    return diagnostics->errors == 0;
 }
 
-bool DataMaker::Store(uint32_t id, const PackObj& record) {
+std::vector<uint8_t> Packed(const DataObject& record) {
     std::vector<uint8_t> bytes(record.GetPackSize());
     record.Pack(bytes);
-    return Store(id, bytes);
+    return bytes;
 }
+
+// By the header's number of a set of data; None holds anything.
+DataFileKind KindOf(const DatFileOpenDesc& desc) {
+    constexpr DataFileKind kinds[] = {DataFileKind::None, DataFileKind::Main, DataFileKind::Cell, DataFileKind::Local};
+    return desc.dataSetType < std::size(kinds) ? kinds[desc.dataSetType] : DataFileKind::None;
+}
+
+}  // namespace
+
+// --- for kinds of sources ---
 
 PFileNode* DataMaker::Document() {
     PFileParser parser;
-    return parser.ParseFile(document, path.c_str()) ? &document : nullptr;
+    return parser.ParseFile(work->document, work->source.path.c_str()) ? &work->document : nullptr;
+}
+
+bool DataMaker::Fail(const std::string& message) {
+    work->hasFailed = true;
+    return Tell(work->source.path, message);
+}
+
+bool DataMaker::Store(DataObject& record) {
+    return Store(work->source.id, record);
+}
+
+bool DataMaker::Store(uint32_t id, DataObject& record) {
+    const DataTypeInfo& type = GetDataTypeInfo(record.GetType());
+    if (!IsFor(id, type.type)) return false;
+    record.SetID(id);
+    std::vector<uint8_t> bytes = Packed(record);
+
+    const DataClass::Create create = DataClass::Find(type.type);
+    const auto copy = RefHandle<DataObject>::Adopt(create ? create() : nullptr);
+    if (!copy) return Fail(platform::Format("there is no class for objects of the type %s", type.name));
+    if (!copy->UnPack(bytes))
+        return Fail(platform::Format("%08x was packed as a %s that nobody can read", id, type.name));
+    // Not the same bytes: tables may pack their entries in another order.
+    const uint32_t length = copy->GetPackSize();
+    if (length != bytes.size()) {
+        return Fail(platform::Format("%08x takes %u bytes as a %s, and %u once it was read", id, bytes.size(),
+                                     type.name, length));
+    }
+    return StoreBytes(id, bytes);
+}
+
+bool DataMaker::StoreBytes(uint32_t id, std::span<const uint8_t> bytes) {
+    const bool isCell = KindOf(work->folder.desc) == DataFileKind::Cell;
+    if (!IsFor(id, isCell ? TypeOfCellDataID(id) : TypeOfDataID(id))) return false;
+    if (bytes.empty()) return Fail(platform::Format("there is nothing to store as %08x", id));
+    const auto [other, isNew] =
+        work->folder.records.try_emplace(id, Record{{bytes.begin(), bytes.end()}, &work->source});
+    return isNew || Fail(platform::Format("%08x is stored already, by %s", id, other->second.source->path));
+}
+
+uint32_t DataMaker::StorePart(std::string_view name, DataObject& record) {
+    const DataTypeInfo& type = GetDataTypeInfo(record.GetType());
+    const uint32_t id = type.first + (work->source.id & 0xFFFFFF) + ++work->parts[type.type];
+    const std::string fullName = platform::Format("%s/%s", work->source.name, std::string(name));
+    const bool isNew = ids.emplace(fullName, id).first->second == id;
+    if (!isNew) Fail(platform::Format("there are two \"%s\"", fullName));
+    return Store(id, record) && isNew ? id : 0;
 }
 
 uint32_t DataMaker::IdOf(std::string_view name) {
-    const auto found = ids.find(name);
-    if (found != ids.end()) return found->second;
-    Fail(platform::Format("there is no \"%s\"", std::string(name)));
-    return 0;
+    const auto find = [this](std::string_view wanted) {
+        const auto found = ids.find(wanted);
+        return found != ids.end() ? found->second : 0;
+    };
+    if (const uint32_t id = find(name)) return id;
+    // A part is known when its source is made.
+    const size_t slash = name.find('/');
+    const uint32_t owner = slash == name.npos ? 0 : find(name.substr(0, slash));
+    if (owner) FindRecord(owner);
+    const uint32_t id = find(name);
+    if (!id) Fail(platform::Format("there is no \"%s\"", std::string(name)));
+    return id;
 }
 
-std::string DataMaker::PathOf(std::string_view name) {
-    for (const Folder& folder : folders) {
-        const auto found = std::ranges::find(folder.sources, name, &Source::name);
-        if (found != folder.sources.end()) return found->path;
-    }
-    Fail(platform::Format("there is no \"%s\"", std::string(name)));
-    return {};
+void DataMaker::ExpectInAllLanguages(std::string_view what) {
+    work->folder.expected[work->source.name].emplace(what);
 }
+
+// --- what there is ---
 
 bool DataMaker::MakeAll(const std::string& sources, const std::string& target) {
-    bool isGood = FindFolders(sources);
-    for (const Folder& folder : folders) {
-        if (isGood) isGood = MakeFile(folder, target);
+    if (!FindFolders(sources)) return false;
+    bool isGood = true;
+    for (Folder& folder : folders) {
+        isGood &= ReadSettings(folder);
+        if (KindOf(folder.desc) == DataFileKind::Main && folder.owner) SetRootMapID(folder.owner);
     }
-    return isGood;
+    CreateTypeCaches();
+    for (Folder& folder : folders) {
+        for (const Source& source : folder.sources)
+            isGood &= folder.begun.contains(&source) || MakeSource(folder, source);
+    }
+    for (const Folder& folder : folders)
+        isGood = isGood && !folder.hasFailed;
+    if (!isGood) return false;
+    TellMissingTexts();
+    return std::ranges::all_of(folders, [&](const Folder& folder) { return WriteFile(folder, target); });
 }
 
 // All names are known before the first source is read: they may name one another.
 bool DataMaker::FindFolders(const std::string& sources) {
-    path = sources;
     std::vector<platform::FolderEntry> entries;
-    if (!platform::ListFolder(sources, entries)) return Fail("cannot be read");
+    if (!platform::ListFolder(sources, entries)) return Tell(sources, "cannot be read");
     bool isGood = true;
     for (const platform::FolderEntry& entry : entries) {
         if (!entry.isFolder) continue;
-        folders.push_back({entry.name, sources + "/" + entry.name, {}});
-        isGood &= FindSources(folders.back().path, folders.back());
+        Folder& folder = folders.emplace_back();
+        folder.name = entry.name;
+        folder.path = sources + "/" + entry.name;
+        isGood &= FindSources(folder.path, folder);
     }
     return isGood;
 }
 
 bool DataMaker::FindSources(const std::string& place, Folder& folder) {
-    path = place;
     std::vector<platform::FolderEntry> entries;
-    if (!platform::ListFolder(place, entries)) return Fail("cannot be read");
+    if (!platform::ListFolder(place, entries)) return Tell(place, "cannot be read");
     bool isGood = true;
     for (const platform::FolderEntry& entry : entries) {
         const std::string entryPath = place + "/" + entry.name;
@@ -100,23 +174,24 @@ bool DataMaker::FindSources(const std::string& place, Folder& folder) {
 
 bool DataMaker::AddSource(const std::string& place, const std::string& fileName, Folder& folder) {
     Source source{place, {}, 0};
-    path = place;
     if (!SplitName(fileName, source.id, source.name))
-        return Fail("the name must begin with an id, as in 23000001-actions.emp");
+        return Tell(place, "the name must begin with an id, as in 23000001-actions.emp");
     // Files of several languages have the same sources.
     if (ids.emplace(source.name, source.id).first->second != source.id) {
-        return Fail("another source has the same name and another id");
+        return Tell(place, "another source has the same name and another id");
     }
     folder.sources.push_back(std::move(source));
     return true;
 }
 
-bool DataMaker::ReadSettings(const Folder& folder, DatFileOpenDesc& desc, uint32_t& owner) {
-    path = folder.path + "/" + Settings;
-    if (!platform::FileExists(path)) return true;
-    hasFailed = false;
-    PFileNode* const settings = Document();
-    if (!settings) return TellReports(), false;
+bool DataMaker::ReadSettings(Folder& folder) {
+    DatFileOpenDesc& desc = folder.desc;
+    desc.name = (folder.name + ".dat").c_str();
+    desc.flags = DatCreate | DatMayGrow | DatNameAtClose;
+    desc.blockSize = 1024;
+    const Source settings{folder.path + "/" + Settings, Settings, 0};
+    if (!platform::FileExists(settings.path)) return true;
+
     const struct {
         const char* name;
         uint32_t& value;
@@ -124,54 +199,107 @@ bool DataMaker::ReadSettings(const Folder& folder, DatFileOpenDesc& desc, uint32
                    {"id", desc.dataSetId},
                    {"version", reinterpret_cast<uint32_t&>(desc.dataVersion)},
                    {"block_size", desc.blockSize}};
-    for (const RefHandle<PFileNode>& node : settings->Children()) {
+    Work reading{folder, settings, nullptr};
+    work = &reading;
+    const bool isDocument = Document();
+    for (const RefHandle<PFileNode>& node : reading.document.Children()) {
         PFileNode* const value = node->GetSingleChild();
         const auto number = std::ranges::find_if(numbers, [&](const auto& each) { return node->ValueIs(each.name); });
         if (value && node->ValueIs("owner")) {
-            owner = IdOf(value->GetString().AsView());
+            folder.owner = IdOf(value->GetString().AsView());
         } else if (!value || number == std::end(numbers) || !value->GetUInt(number->value)) {
             node->ReportError("\"%s\" is no setting of a data file", node->GetString());
         }
     }
-    return TellReports() && !hasFailed;
+    work = nullptr;
+    return TellReports(reading.document) && isDocument && !reading.hasFailed;
 }
 
-bool DataMaker::MakeFile(const Folder& folder, const std::string& target) {
-    DatFileOpenDesc desc;
-    desc.name = (folder.name + ".dat").c_str();
+// --- making ---
+
+bool DataMaker::MakeSource(Folder& folder, const Source& source) {
+    Work making{folder, source, work};
+    folder.begun.insert(&source);
+    work = &making;
+    const SourceKind::Make* const make = SourceKind::Find(source.name);
+    const bool isMade = make ? (*make)(*this, source) : Fail("nobody knows this kind of source");
+    work = making.outer;
+    const bool isGood = TellReports(making.document) && !making.hasFailed;
+    if (isGood && !isMade) Tell(source.path, "nothing could be made of it");
+    folder.hasFailed |= !isGood || !isMade;
+    return isGood && isMade;
+}
+
+// Objects of the cell file are told apart by their place in a landblock; a type's ids mean nothing there.
+bool DataMaker::IsFor(uint32_t id, uint32_t type) {
+    const DataTypeInfo& info = GetDataTypeInfo(type);
+    const uint32_t typeOfId = info.file == DataFileKind::Cell ? TypeOfCellDataID(id) : TypeOfDataID(id);
+    if (!type) return Fail(platform::Format("%08x is an id of no type", id));
+    if (typeOfId != type) {
+        return Fail(info.first ? platform::Format("%08x is no id of the type %s; those go from %08x to %08x", id,
+                                                  info.name, info.first, info.last)
+                               : platform::Format("%08x is no id of the type %s", id, info.name));
+    }
+    const DataFileKind kind = KindOf(work->folder.desc);
+    const std::string file = work->folder.desc.name.Text();
+    return kind == DataFileKind::None || kind == info.file ||
+           Fail(platform::Format("objects of the type %s do not belong into %s", info.name, file));
+}
+
+// Of several languages, the one at hand comes first.
+const DataMaker::Record* DataMaker::FindRecord(uint32_t id) {
+    std::vector<Folder*> order;
+    if (work) order.push_back(&work->folder);
+    for (Folder& folder : folders)
+        order.push_back(&folder);
+    for (Folder* const folder : order) {
+        const auto source = std::ranges::find(folder->sources, id, &Source::id);
+        if (source != folder->sources.end() && !folder->begun.contains(&*source)) MakeSource(*folder, *source);
+        const auto found = folder->records.find(id);
+        if (found != folder->records.end()) return &found->second;
+    }
+    return nullptr;
+}
+
+bool DataMaker::ReadFromFile(const QualifiedDataID& id, DatFileBuffer& out) {
+    const Record* const record = FindRecord(id.id);
+    if (!record) return false;
+    std::ranges::copy(record->bytes, out.Resize(static_cast<uint32_t>(record->bytes.size())));
+    return true;
+}
+
+// --- the end ---
+
+void DataMaker::TellMissingTexts() const {
+    std::map<std::string, std::set<std::string>> all;
+    for (const Folder& folder : folders) {
+        for (const auto& [source, expected] : folder.expected)
+            all[source].insert(expected.begin(), expected.end());
+    }
+    for (const Folder& folder : folders) {
+        if (KindOf(folder.desc) != DataFileKind::Local) continue;
+        for (const auto& [source, expected] : all) {
+            const auto own = folder.expected.find(source);
+            for (const std::string& each : expected) {
+                if (own == folder.expected.end() || !own->second.contains(each))
+                    Tell(folder.path, platform::Format("%s lacks \"%s\", which another language has", source, each));
+            }
+        }
+    }
+}
+
+bool DataMaker::WriteFile(const Folder& folder, const std::string& target) const {
+    DatFileOpenDesc desc = folder.desc;
     desc.directory = target.c_str();
-    desc.flags = DatCreate | DatMayGrow | DatNameAtClose;
-    desc.blockSize = 1024;
-    uint32_t owner = 0;
-    bool isGood = ReadSettings(folder, desc, owner);
-
-    DatFile made;
-    path = DiskFile::JoinPath(desc.directory, desc.name).Text();
-    if (!made.Open(desc)) return Fail("cannot be written");
-    made.SetOwnerWord(owner);
-    file = &made;
-    stored.clear();
-    for (const Source& source : folder.sources)
-        isGood &= MakeSource(source);
-    path = DiskFile::JoinPath(desc.directory, desc.name).Text();
-    return isGood && (made.Close() || Fail("cannot be written"));
-}
-
-bool DataMaker::MakeSource(const Source& source) {
-    path = source.path;
-    document.Clear();
-    hasFailed = false;
-    const SourceKind::Make make = SourceKind::Find(source.name);
-    if (!make) return Fail("nobody knows this kind of source");
-    const bool isMade = make(*this, source);
-    return TellReports() && isMade && !hasFailed;
-}
-
-// False when there were errors among them.
-bool DataMaker::TellReports() {
-    const PFileDiagnostics* const diagnostics = document.Diagnostics();
-    if (!diagnostics) return true;
-    for (const PString& message : diagnostics->messages)
-        std::fprintf(stderr, "%s\n", message.Text());
-    return diagnostics->errors == 0;
+    const std::string path = DiskFile::JoinPath(desc.directory, desc.name).Text();
+    DatFile file;
+    if (!file.Open(desc)) return Tell(path, "cannot be written");
+    file.SetOwnerWord(folder.owner);
+    for (const auto& [id, record] : folder.records) {
+        if (!file.WriteFile(id, record.bytes)) {
+            return Tell(record.source->path,
+                        platform::Format("%u bytes cannot be stored as %08x", record.bytes.size(), id));
+        }
+    }
+    return file.Close() || Tell(path, "cannot be written");
 }

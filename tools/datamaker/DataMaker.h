@@ -1,6 +1,6 @@
 #pragma once
 
-// Makes data files from folders of sources. What the kinds of sources use stands first (SourceKind.h).
+// Makes data files from folders of sources. What the kinds of sources use stands first.
 //
 // A folder may hold a document "datafile.txt" that says what is to stand in the file's header:
 //
@@ -8,55 +8,107 @@
 //     block_size [ 1024 ]
 //     owner [ root.imp ]                      # the source whose id the header carries
 //
-// A data file is replaced as a whole, and only when all its sources were in order.
+// A source is made when its turn comes, or earlier when another needs it. While it is made, GetDataObject and all that
+// leans on it answer with the objects of these very sources, as in the running game. The files are written at the end,
+// and only when all sources were in order: a file is replaced as a whole.
 
+#include <deque>
 #include <map>
+#include <set>
 #include <span>
 #include <vector>
 
+#include "client/data/Database.h"
 #include "client/data/file/DatFile.h"
 #include "core/document/PFileParser.h"
 #include "tools/datamaker/SourceKind.h"
 
-class DataMaker {
+class DataMaker : private Database {
 public:
-    // False, after telling it, when another source has stored something under that id.
-    [[nodiscard]] bool Store(uint32_t id, std::span<const uint8_t> bytes);
-    [[nodiscard]] bool Store(uint32_t id, const PackObj& record);
+    DataMaker() : Database(false) {}
+    ~DataMaker() override { Close(); }
+
     // The source as a text document; null when it is none, which is told. So is what a kind reports at its nodes, and
     // errors among that spoil the file too.
     PFileNode* Document();
-    // The id of another source, of any data file, by its name. 0, after telling it, when there is none.
-    uint32_t IdOf(std::string_view name);
-    // Where a source lies, for those who look into others. Empty, after telling it, when there is none.
-    std::string PathOf(std::string_view name);
     // Tells what is wrong with the source, which spoils the file. Answers false.
     bool Fail(const std::string& message);
+
+    // The source's own object, under the source's id.
+    bool Store(DataObject& record);
+    // Any object. All stores give the record its id; they fail, and tell why, when the id or the data file is not for
+    // its type, when the id is taken, and when what was packed cannot be read again.
+    bool Store(uint32_t id, DataObject& record);
+    bool StoreBytes(uint32_t id, std::span<const uint8_t> bytes);
+    // One of many objects of the source, which others may name as "oak.tree/bark". Those of one type get the numbers
+    // behind the source's own: 06000100-oak.tree makes the textures 40000101, 40000102 and so on. The id, or 0.
+    uint32_t StorePart(std::string_view name, DataObject& record);
+
+    // The id of another source, of any data file, or of its part. 0, after telling it, when there is none.
+    uint32_t IdOf(std::string_view name);
+    // Something that the same source has to have in every language. What one lacks is told, and spoils nothing.
+    void ExpectInAllLanguages(std::string_view what);
 
     // Makes a file in `target` from every folder in `sources`. False when one of them could not be made.
     [[nodiscard]] bool MakeAll(const std::string& sources, const std::string& target);
 
 private:
+    struct Record {
+        std::vector<uint8_t> bytes;
+        const Source* source;
+    };
     struct Folder {
         std::string name;
         std::string path;
-        std::vector<Source> sources;
+        std::deque<Source> sources;  // which others point to
+        DatFileOpenDesc desc;
+        uint32_t owner = 0;
+        std::map<uint32_t, Record> records;
+        std::set<const Source*> begun;
+        bool hasFailed = false;
+        std::map<std::string, std::set<std::string>> expected;  // by the sources' names
+    };
+    // A source that is being made.
+    struct Work {
+        Folder& folder;
+        const Source& source;
+        Work* outer;  // which needs it
+        PFileNode document = {};
+        bool hasFailed = false;
+        std::map<uint32_t, uint32_t> parts = {};  // how many of each type
     };
 
     bool FindFolders(const std::string& path);
     bool FindSources(const std::string& path, Folder& folder);
     bool AddSource(const std::string& path, const std::string& fileName, Folder& folder);
-    bool MakeFile(const Folder& folder, const std::string& target);
-    bool ReadSettings(const Folder& folder, DatFileOpenDesc& desc, uint32_t& owner);
-    bool MakeSource(const Source& source);
-    bool TellReports();
+    bool ReadSettings(Folder& folder);
+    bool MakeSource(Folder& folder, const Source& source);
+    bool IsFor(uint32_t id, uint32_t type);
+    void TellMissingTexts() const;
+    bool WriteFile(const Folder& folder, const std::string& target) const;
+    const Record* FindRecord(uint32_t id);
 
-    std::vector<Folder> folders;
-    std::map<std::string, uint32_t, std::less<>> ids;  // by name
-    // The file and the source at hand.
-    DatFile* file = nullptr;
-    std::map<uint32_t, std::string> stored;  // which source stored what
-    std::string path;
-    PFileNode document;
-    bool hasFailed = false;
+    // The records that were made, and those that can be.
+    bool HasInFile(const QualifiedDataID& id) override { return FindRecord(id.id); }
+    bool ReadFromFile(const QualifiedDataID& id, DatFileBuffer& out) override;
+    bool WriteToFile(const QualifiedDataID&, uint64_t, std::span<const uint8_t>) override { return false; }
+    bool RemoveFromFile(const QualifiedDataID&) override { return false; }
+
+    std::deque<Folder> folders;
+    std::map<std::string, uint32_t, std::less<>> ids;  // of sources and parts, by name
+    Work* work = nullptr;
+};
+
+// The sources of one type of data objects: text documents, from each of which one object is filled. They end as the
+// type says.
+template <class Record>
+struct RecordKind : SourceKind {
+    using Fill = bool (*)(DataMaker& maker, PFileNode& document, Record& record);
+
+    explicit RecordKind(Fill fill)
+        : SourceKind({GetDataTypeInfo(Record::Type).OwnExtension()}, [fill](DataMaker& maker, const Source&) {
+              PFileNode* const document = maker.Document();
+              Record record;
+              return document && fill(maker, *document, record) && maker.Store(record);
+          }) {}
 };

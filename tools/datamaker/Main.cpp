@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "client/data/DataErrorReporter.h"
 #include "client/data/file/DatFileCheck.h"
 #include "platform/Clock.h"
 #include "tools/datamaker/Command.h"
@@ -31,7 +32,9 @@ bool List(const Arguments& arguments) {
         platform::FormatLocalTime(time, sizeof(time), "%Y-%m-%d %H:%M:%S", file.GetFileStamp(id));
         std::printf("%08x %10d  %s\n", id, file.GetFileLength(id), time);
     }
-    return true;
+    if (DatFileCheck(file.Contents()).Faults().empty()) return true;
+    std::fprintf(stderr, "%s is damaged, and there may be more in it\n", arguments[0].c_str());
+    return false;
 }
 
 bool Take(const Arguments& arguments) {
@@ -83,6 +86,7 @@ const Command commands[] = {
 }  // namespace
 
 int main(int count, char** texts) {
+    SetThreadReporter(std::make_unique<DataErrorReporter>(ReportMode::Print));
     const Arguments arguments(texts + std::min(count, 2), texts + count);
     for (const Command* command : Command::All()) {
         if (count > 1 && std::string(texts[1]) == command->name && command->Accepts(arguments.size())) {

@@ -1,5 +1,7 @@
 #include "tools/datamaker/SourceKind.h"
 
+#include <cstdio>
+#include <cstdlib>
 #include <map>
 
 #include "platform/Text.h"
@@ -20,13 +22,16 @@ std::map<std::string, SourceKind::Make, IsLess>& Kinds() {
 
 }  // namespace
 
-SourceKind::SourceKind(std::initializer_list<const char*> endings, Make make) {
-    for (const char* ending : endings)
-        Kinds()[ending] = make;
+SourceKind::SourceKind(std::initializer_list<std::string_view> endings, Make make) {
+    for (const std::string_view ending : endings) {
+        if (Kinds().emplace(ending, make).second) continue;
+        std::fprintf(stderr, "two kinds of sources end in \"%s\"\n", std::string(ending).c_str());
+        std::abort();
+    }
 }
 
-SourceKind::Make SourceKind::Find(std::string_view name) {
+const SourceKind::Make* SourceKind::Find(std::string_view name) {
     const size_t dot = name.rfind('.');
     const auto found = dot == name.npos ? Kinds().end() : Kinds().find(std::string(name.substr(dot)));
-    return found == Kinds().end() ? nullptr : found->second;
+    return found == Kinds().end() ? nullptr : &found->second;
 }

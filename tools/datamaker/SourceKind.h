@@ -1,29 +1,9 @@
 #pragma once
 
-// The kinds of sources from which data files are made, and how a kind joins the maker.
-//
-// Every folder in sample/data becomes a data file, sample/data/vantor the file vantor.dat. A source may lie in it at
-// any depth. Its name begins with the id under which it is stored, in eight hexadecimal digits, and ends in its kind:
-//
-//     sample/data/vantor/emp/23000001-actions.emp
-//
-// Other sources name it as "actions.emp", and the maker tells them the id (DataMaker::IdOf).
-//
-// A new kind is one new file, kinds/LIBRARY/Name.cpp, where LIBRARY is the library whose class packs the record; the
-// kind is part of the maker wherever that library is built. Most kinds are text documents:
-//
-//     #include "tools/datamaker/DataMaker.h"
-//
-//     static bool MakeEnumMapper(DataMaker& maker, const Source& source) {
-//         const PFileNode* const document = maker.Document();
-//         if (!document) return false;
-//         EnumMapper mapper(source.id);
-//         ...
-//         return maker.Store(source.id, mapper);
-//     }
-//     static const SourceKind enumMapper({".emp"}, MakeEnumMapper);
+// The kinds of sources from which data files are made. README.md beside this file shows how to add one.
 
 #include <cstdint>
+#include <functional>
 #include <initializer_list>
 #include <string>
 #include <string_view>
@@ -36,16 +16,15 @@ struct Source {
     uint32_t id;
 };
 
+// One such object for each kind, in the file that makes it; it joins the maker before the program begins.
 class SourceKind {
 public:
-    // Stores what the source stands for, under its own id and any others. Answers false when something is wrong, which
-    // DataMaker::Fail or the document's nodes were told.
-    using Make = bool (*)(DataMaker& maker, const Source& source);
+    // Stores the objects that the source stands for. False when that cannot be.
+    using Make = std::function<bool(DataMaker& maker, const Source& source)>;
 
-    // `endings` begin with their dot and are met without regard to case. One such object for each kind, in the file
-    // that makes it.
-    SourceKind(std::initializer_list<const char*> endings, Make make);
+    // `endings` begin with their dot and are met without regard to case.
+    SourceKind(std::initializer_list<std::string_view> endings, Make make);
 
     // Null when no kind has the name's ending.
-    static Make Find(std::string_view name);
+    static const Make* Find(std::string_view name);
 };

@@ -16,9 +16,6 @@ bool SerializeHeld(PackCursor&, std::monostate&) {
 bool SerializeHeld(PackCursor& cursor, bool& value) {
     return PackBool32(cursor, value);
 }
-bool SerializeHeld(PackCursor& cursor, PString& value) {
-    return PackString(cursor, value);
-}
 bool SerializeHeld(PackCursor& cursor, TextValue& value) {
     return value.text.Serialize(cursor);
 }
@@ -28,11 +25,7 @@ bool SerializeHeld(PackCursor& cursor, Quaternion& value) {
 }
 template <class T>
 bool SerializeHeld(PackCursor& cursor, T& value) {
-    if constexpr (requires { value.Serialize(cursor); }) {
-        return value.Serialize(cursor);
-    } else {
-        return PackRaw(cursor, value);
-    }
+    return PackField(cursor, value);
 }
 
 bool AreEqual(const Quaternion& a, const Quaternion& b) {

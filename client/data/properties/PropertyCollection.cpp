@@ -3,29 +3,7 @@
 #include <algorithm>
 
 #include "client/data/EnumNames.h"
-
-namespace {
-
-constexpr uint32_t SmallestElement = 8;  // a property with its value, or a group without any
-
-// Elements in front of one that cannot be read stay.
-template <class T>
-bool SerializeAll(PackCursor& cursor, std::vector<T>& elements) {
-    auto count = static_cast<uint32_t>(elements.size());
-    if (!PackCount(cursor, count, SmallestElement)) return false;
-    if (!cursor.IsUnPacking()) {
-        return std::ranges::all_of(elements, [&cursor](T& each) { return each.Serialize(cursor); });
-    }
-    elements.clear();
-    for (; count > 0; count--) {
-        if (elements.emplace_back().Serialize(cursor)) continue;
-        elements.pop_back();
-        return false;
-    }
-    return true;
-}
-
-}  // namespace
+#include "core/PackFields.h"
 
 BaseProperty* PropertyList::Find(uint32_t id) {
     const auto found = std::ranges::find(properties, id, &BaseProperty::GetName);
@@ -51,7 +29,7 @@ bool PropertyList::Remove(uint32_t id) {
 }
 
 bool PropertyList::Serialize(PackCursor& cursor) {
-    return SerializeAll(cursor, properties);
+    return PackField(cursor, properties);
 }
 
 void PropertyGroup::SetAll(const PropertyGroup& other) {
@@ -76,7 +54,7 @@ void PropertyGroup::CollectDataIDs(QualifiedDataIDSet& out) const {
 }
 
 bool PropertyGroup::Serialize(PackCursor& cursor) {
-    return PackUInt32(cursor, id) && properties.Serialize(cursor);
+    return PackFields(cursor, id, properties);
 }
 
 PropertyGroup* PropertyCollection::FindGroup(uint32_t id) {
@@ -142,5 +120,5 @@ void PropertyCollection::CollectDataIDs(QualifiedDataIDSet& out) const {
 }
 
 bool PropertyCollection::Serialize(PackCursor& cursor) {
-    return SerializeAll(cursor, groups);
+    return PackField(cursor, groups);
 }

@@ -1,13 +1,12 @@
 #include "client/data/properties/PropertyDescriptorTable.h"
 
-#include "client/data/Database.h"
+#include "client/data/FetchData.h"
 #include "client/data/properties/PropertyCollection.h"
 
 static const DataClass propertyDescriptorTable(PropertyDescriptorTable::Type, NewDataObject<PropertyDescriptorTable>);
 
 bool PropertyDescriptor::Serialize(PackCursor& cursor) {
-    return PackUInt32(cursor, type) && PackUInt32(cursor, group) && PackUInt32(cursor, parameter) &&
-           PackUInt32(cursor, mode) && PackUInt32(cursor, spare);
+    return PackFields(cursor, type, group, parameter, mode, spare);
 }
 
 RefHandle<PropertyDescriptorTable> PropertyDescriptorTable::Fetch() {
@@ -17,7 +16,7 @@ RefHandle<PropertyDescriptorTable> PropertyDescriptorTable::Fetch() {
 }
 
 bool PropertyDescriptorTable::Serialize(PackCursor& cursor) {
-    return DataObject::Serialize(cursor) && names.Serialize(cursor) && descriptors.Serialize(cursor);
+    return DataObject::Serialize(cursor) && PackFields(cursor, names, descriptors);
 }
 
 void PropertyDescriptorTable::CollectDependencies(uint32_t, QualifiedDataIDSet& out) const {

@@ -22,7 +22,7 @@ struct PropertyDescriptor final : PackObj {
 
 class PropertyDescriptorTable : public DataObject {
 public:
-    static constexpr uint32_t Type = 0x40000042;
+    static constexpr uint32_t Type = data_type::PropertyDescriptorTable;
 
     // The game's table; null when the data have none. Descriptors live as long as somebody holds it.
     static RefHandle<PropertyDescriptorTable> Fetch();

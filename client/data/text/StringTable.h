@@ -62,7 +62,7 @@ private:
 
 class StringTable : public DataObject {
 public:
-    static constexpr uint32_t Type = 0x40000026;
+    static constexpr uint32_t Type = data_type::StringTable;
     // A request of this kind wants the table alone.
     static constexpr uint32_t RequestWithoutRedirects = 0x40000008;
 

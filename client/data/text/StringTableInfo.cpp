@@ -1,5 +1,7 @@
 #include "client/data/text/StringTableInfo.h"
 
+#include <algorithm>
+
 #include "client/data/Database.h"
 
 static const DataClass stringTableInfo(StringTableInfo::Type, NewDataObject<StringTableInfo>);

@@ -24,7 +24,7 @@ struct InputMethodLook {
 
 class StringTableInfo : public DataObject {
 public:
-    static constexpr uint32_t Type = 0x40000055;
+    static constexpr uint32_t Type = data_type::StringTableInfo;
 
     uint32_t GetType() const override { return Type; }
     // The record has no header.

@@ -125,7 +125,7 @@ TEST_F(ClientDatabaseTest, MissingAndDamagedFilesAreTold) {
 TEST_F(ClientDatabaseTest, CellFilesAreMadeAndExchanged) {
     ClientDatabase database;
     ASSERT_TRUE(database.OpenDatFiles("vantor.dat", false));
-    const QualifiedDataID cell(0x12340100, data_type::Cell);
+    const QualifiedDataID cell(0x12340100, data_type::WorldCell);
     const auto store = [&] { database.StoreAsync(cell, {4, std::make_unique<uint8_t[]>(4)}); };
     ASSERT_TRUE(database.OpenCellDat(7));
     store();
@@ -143,18 +143,21 @@ TEST_F(ClientDatabaseTest, CellFilesAreMadeAndExchanged) {
     EXPECT_EQ(database.GetCellFileNumber(), 0u);
 }
 
-TEST_F(ClientDatabaseTest, ABaseThatLeadsBackIsRefused) {
+TEST_F(ClientDatabaseTest, AMapperWithoutItsBaseHasNoNames) {
+    static constexpr DataID Lonely = Dialects + 1;
     Make("ring.dat", 1, 0, [](DatFile& file) {
-        EnumMapper a, b;
-        a.SetBaseID(Dialects);
-        b.SetBaseID(Languages);
-        Store(file, a, Languages);
-        Store(file, b, Dialects);
+        for (const auto& [id, base] : {std::pair(Languages, Dialects), {Dialects, Languages}, {Lonely, Lonely + 1}}) {
+            EnumMapper mapper;
+            mapper.AddValue("Own", 5);
+            mapper.SetBaseID(base);
+            Store(file, mapper, id);
+        }
     });
     ClientDatabase database;
     ASSERT_TRUE(database.OpenDatFiles("ring.dat", true));
     PString name;
-    EXPECT_FALSE(MapperValueToName(Languages, 5, name));
+    for (const DataID id : {Languages, Dialects, Lonely})
+        EXPECT_FALSE(MapperValueToName(id, 5, name)) << std::hex << id;
 }
 
 TEST(DataTypes, IdsAndEndingsTellTheType) {
@@ -176,7 +179,7 @@ TEST(DataTypes, IdsAndEndingsTellTheType) {
         EXPECT_EQ(TypeOfExtension(name), type) << name;
 
     EXPECT_EQ(TypeOfCellDataID(0x1234FFFF), data_type::LandBlock);
-    EXPECT_EQ(TypeOfCellDataID(0x12340100), data_type::Cell);
+    EXPECT_EQ(TypeOfCellDataID(0x12340100), data_type::WorldCell);
     EXPECT_EQ(TypeOfCellDataID(0x1234F000), 0u);
 
     SetDataRootFolders("game/", "engine/");

@@ -5,17 +5,21 @@
 #include <mutex>
 #include <random>
 
+#include "client/data/DataErrorReporter.h"
+#include "client/data/DataObjectCache.h"
 #include "client/data/Database.h"
-#include "core/GameClock.h"
+#include "client/data/file/DatFile.h"
+#include "core/PackFields.h"
 #include "platform/Thread.h"
+#include "tests/core/FakeTime.h"
 
 namespace {
 
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-constexpr uint32_t NodeType = 0x40000048;  // some type of the main file; unused objects: 32, at most 64
-constexpr DataID First = 0x46000000;
+constexpr uint32_t NodeType = data_type::Cdb;  // of the main file, without a class; unused objects: 32, at most 64
+constexpr DataID First = 0x52000000;
 
 // An object that depends on others, and counts what is done to it.
 class Node : public DataObject {
@@ -27,12 +31,7 @@ public:
     ~Node() override { alive--; }
 
     uint32_t GetType() const override { return Type; }
-    bool Serialize(PackCursor& cursor) override {
-        uint32_t count = static_cast<uint32_t>(needs.size());
-        if (!DataObject::Serialize(cursor) || !PackCount(cursor, count, 4)) return false;
-        needs.resize(count);
-        return cursor.Copy(needs.data(), count * 4);
-    }
+    bool Serialize(PackCursor& cursor) override { return DataObject::Serialize(cursor) && PackFields(cursor, needs); }
     void CollectDependencies(uint32_t, QualifiedDataIDSet& out) const override {
         for (const DataID each : needs)
             out.Add(each);
@@ -176,11 +175,59 @@ TEST_F(DatabaseTest, GetsSharesAndForgets) {
     EXPECT_EQ(object->postLoads, 2);
     EXPECT_EQ(Cache().UnusedCount(), 0u);
 
-    EXPECT_FALSE(GetDataObject(QualifiedDataID(0)));
-    EXPECT_FALSE(GetDataObject(QualifiedDataID(First + 1))) << "in no file";
-    EXPECT_FALSE(GetDataObject(QualifiedDataID(0x52000000))) << "a type without a class";
+    // Counting alone, as a plain pointer's owner does, takes an object back as well.
+    object.Release();
+    object = RefHandle<Node>::Share(where);
+    database->FlushCaches();
+    EXPECT_TRUE(object->IsCached());
+}
+
+TEST_F(DatabaseTest, TellsOnceWhyThereIsNothing) {
     database->PutRaw(First + 2, {1, 2, 3});
-    EXPECT_FALSE(FetchData<Node>(First + 2)) << "a cut record";
+    const struct {
+        QualifiedDataID id;
+        const char* line;
+    } cases[] = {
+        {QualifiedDataID(0), ""},
+        {QualifiedDataID(0xFFFFFFFF), "Data object ffffffff cannot be used: the id belongs to no type\n"},
+        {QualifiedDataID(1, data_type::Lbo), "Lbo 00000001 cannot be used: its type has no class\n"},
+        {QualifiedDataID(First + 1), "Cdb 52000001 cannot be used: no data file has it\n"},
+        {QualifiedDataID(First + 2), "Cdb 52000002 cannot be used: its record makes no sense\n"},
+    };
+    SetThreadReporter(std::make_unique<DataErrorReporter>(ReportMode::Print));
+    for (const auto& [id, line] : cases) {
+        testing::internal::CaptureStdout();
+        EXPECT_FALSE(GetDataObject(id));
+        database->Request(request_kind::Ordinary, id, &listener);
+        database->PauseLoader();
+        database->ResumeLoader();
+        EXPECT_EQ(testing::internal::GetCapturedStdout(), line);
+    }
+    SetThreadReporter(nullptr);
+}
+
+// Takes its time over each object.
+struct SlowListener : Listener {
+    explicit SlowListener(FakeTime& clock) : time(clock) {}
+    void OnComplete(uint32_t handle, RequestStatus status, uint32_t userValue) override {
+        Listener::OnComplete(handle, status, userValue);
+        time.Pass(1);
+    }
+    FakeTime& time;
+};
+
+TEST_F(DatabaseTest, TakesMoreTimeWhileThePlayerWaits) {
+    FakeTime time;
+    SlowListener slow(time);
+    for (DataID id = First; id < First + 200; id++) {
+        database->Put(id);
+        database->Request(request_kind::Ordinary, QualifiedDataID(id), &slow);
+    }
+    database->Service();
+    EXPECT_EQ(slow.completed.size(), 2u);
+    database->Service(true);
+    EXPECT_GE(slow.completed.size(), 2u + 25);
+    EXPECT_LT(slow.completed.size(), 2u + 30);
 }
 
 TEST_F(DatabaseTest, KeepsNoMoreUnusedObjectsThanTheHardLimit) {
@@ -245,6 +292,7 @@ TEST_F(DatabaseTest, WhatLeadsBackToItselfIsNotReady) {
     const auto object = FetchData<Node>(First);
     ASSERT_TRUE(object);
     EXPECT_FALSE(object->IsReady());
+    EXPECT_FALSE(FetchReadyData<Node>(First));
     EXPECT_FALSE(database->GetCachedObject(QualifiedDataID(First)));
 }
 

@@ -9,6 +9,7 @@
 #include "client/data/DIDMapper.h"
 #include "client/data/Database.h"
 #include "client/data/EnumMapper.h"
+#include "client/data/file/DatFile.h"
 #include "client/input/ActionMap.h"
 #include "client/input/DirectInputManager.h"
 #include "client/input/ImeSupport.h"

@@ -52,7 +52,10 @@ TEST_F(DataMakers, LeavesTheOldFileWhenASourceIsWrong) {
                  {"0a000002-first.raw", "x"},
                  {"datafile.txt", "colour [ 3 ]"},
                  {"datafile.txt", "owner [ nobody.raw ]"},
-                 {"datafile.txt", "owner [ first.raw ] ]"}};
+                 {"datafile.txt", "owner [ first.raw ] ]"},
+                 {"datafile.txt", "type [ 3 ]"},  // filters are no texts
+                 {"0a000002-languages.emp", "members [ English [ 1 ] ]"},
+                 {"23000001-languages.emp", "base"}};
     for (const auto& [name, text] : wrong) {
         const std::string path = std::string("sources/main/") + name;
         WriteFile(path, text);

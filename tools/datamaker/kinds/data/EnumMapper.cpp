@@ -9,14 +9,10 @@
 
 #include "tools/datamaker/DataMaker.h"
 
-static bool MakeEnumMapper(DataMaker& maker, const Source& source) {
-    PFileNode* const document = maker.Document();
-    if (!document) return false;
-    EnumMapper mapper;
-    mapper.SetID(source.id);
-    for (const RefHandle<PFileNode>& node : document->Children()) {
+static bool FillEnumMapper(DataMaker& maker, PFileNode& document, EnumMapper& mapper) {
+    for (const RefHandle<PFileNode>& node : document.Children()) {
         if (node->ValueIs("base")) {
-            mapper.SetBaseID(maker.IdOf(node->GetChild(0)->GetString().AsView()));
+            mapper.SetBaseID(maker.IdOf(node->GetChildString(0).AsView()));
         } else if (node->ValueIs("members")) {
             for (const RefHandle<PFileNode>& member : node->Children()) {
                 uint32_t value = 0;
@@ -26,9 +22,9 @@ static bool MakeEnumMapper(DataMaker& maker, const Source& source) {
                     member->ReportError("this is there already");
             }
         } else {
-            node->ReportError("'%s' has no meaning here", node->GetString());
+            node->ReportError("\"%s\" has no meaning here", node->GetString());
         }
     }
-    return maker.Store(source.id, mapper);
+    return true;
 }
-static const SourceKind enumMapper({".emp"}, MakeEnumMapper);
+static const RecordKind<EnumMapper> enumMapper(FillEnumMapper);

@@ -6,14 +6,10 @@
 #include "client/data/DIDMapper.h"
 #include "tools/datamaker/DataMaker.h"
 
-static bool MakeIdMap(DataMaker& maker, const Source& source) {
-    PFileNode* const document = maker.Document();
-    if (!document) return false;
-    DIDMapper map;
-    map.SetID(source.id);
-    for (const RefHandle<PFileNode>& node : document->Children()) {
+static bool FillIdMap(DataMaker& maker, PFileNode& document, DIDMapper& map) {
+    for (const RefHandle<PFileNode>& node : document.Children()) {
         const bool isIds = node->ValueIs("ids");
-        if (!isIds && !node->ValueIs("names")) node->ReportError("'%s' has no meaning here", node->GetString());
+        if (!isIds && !node->ValueIs("names")) node->ReportError("\"%s\" has no meaning here", node->GetString());
         for (const RefHandle<PFileNode>& entry : node->Children()) {
             uint32_t key = 0;
             if (!entry->GetUInt(key) || entry->ChildCount() != 1) {
@@ -28,6 +24,6 @@ static bool MakeIdMap(DataMaker& maker, const Source& source) {
             map.Names().GrowIfCrowded();
         }
     }
-    return maker.Store(source.id, map);
+    return true;
 }
-static const SourceKind idMap({".imp"}, MakeIdMap);
+static const RecordKind<DIDMapper> idMap(FillIdMap);

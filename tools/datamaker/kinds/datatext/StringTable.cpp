@@ -56,6 +56,7 @@ void ReadEntry(DataMaker& maker, PFileNode& node, StringTable& table) {
         node.ReportError("this is no text");
     }
     const PString name = node.GetString();
+    maker.ExpectInAllLanguages(name.AsView());
     if (!table.AddEntry(StringHashOfPString(name), std::move(entry))) {
         node.ReportError("\"%s\" or a name with the same hash is there already", name);
     }
@@ -76,12 +77,8 @@ void ReadNumberRules(PFileNode& node, StringTable& table) {
     table.minimumDigits = static_cast<int16_t>(leastDigits);
 }
 
-bool MakeStringTable(DataMaker& maker, const Source& source) {
-    const PFileNode* const document = maker.Document();
-    if (!document) return false;
-    StringTable table;
-    table.SetID(source.id);
-    for (const RefHandle<PFileNode>& block : document->Children()) {
+bool FillStringTable(DataMaker& maker, PFileNode& document, StringTable& table) {
+    for (const RefHandle<PFileNode>& block : document.Children()) {
         if (block->ValueIs("numbers")) {
             ReadNumberRules(*block, table);
         } else if (block->ValueIs("texts")) {
@@ -91,9 +88,9 @@ bool MakeStringTable(DataMaker& maker, const Source& source) {
             block->ReportError("there are \"numbers\" and \"texts\" in a table, but no \"%s\"", block->GetString());
         }
     }
-    return maker.Store(source.id, table);
+    return true;
 }
 
-const SourceKind stringTable({".stt"}, MakeStringTable);
+const RecordKind<StringTable> stringTable(FillStringTable);
 
 }  // namespace

@@ -79,12 +79,8 @@ Parser MakeParser() {
     return parser;
 }
 
-bool MakeStringTableInfo(DataMaker& maker, const Source& source) {
-    PFileNode* const document = maker.Document();
-    StringTableInfo info;
-    return document && MakeParser().Parse(*document, info) && maker.Store(source.id, info);
-}
-
-const SourceKind stringTableInfo({".sti"}, MakeStringTableInfo);
+const RecordKind<StringTableInfo> stringTableInfo([](DataMaker&, PFileNode& document, StringTableInfo& info) {
+    return MakeParser().Parse(document, info);
+});
 
 }  // namespace

@@ -12,7 +12,8 @@
 
 #include "client/input/ActionMap.h"
 
-#include "tools/datamaker/kinds/input/ActionNames.h"
+#include "client/data/EnumMapper.h"
+#include "tools/datamaker/DataMaker.h"
 
 namespace {
 
@@ -62,18 +63,15 @@ bool ReadPart(const PFileNode& part, uint32_t action, ActionMap& map) {
     return true;
 }
 
-bool MakeActionMap(DataMaker& maker, const Source& source) {
-    const PFileNode* const document = maker.Document();
-    EnumMapper names;
-    if (!document || !ReadActionNames(maker, names)) return false;
-    ActionMap map;
-    map.SetID(source.id);
-    for (const RefHandle<PFileNode>& block : document->Children()) {
+bool FillActionMap(DataMaker& maker, PFileNode& document, ActionMap& map) {
+    const auto names = FetchReadyData<EnumMapper>(maker.IdOf("actions.emp"));
+    if (!names) return false;
+    for (const RefHandle<PFileNode>& block : document.Children()) {
         if (block->ValueIs("names")) {
             map.SetNameTable(maker.IdOf(block->GetChildString(0).AsView()));
         } else if (block->ValueIs("actions")) {
             for (const RefHandle<PFileNode>& node : block->Children()) {
-                const uint32_t action = names.FindValue(node->GetString());
+                const uint32_t action = names->FindValue(node->GetString());
                 if (action == 0) node->ReportError("there is no action \"%s\"", node->GetString());
                 for (const RefHandle<PFileNode>& part : node->Children()) {
                     if (!ReadPart(*part, action, map)) part->ReportError("this tells nothing of an action");
@@ -83,9 +81,9 @@ bool MakeActionMap(DataMaker& maker, const Source& source) {
             block->ReportError("\"%s\" has no meaning here", block->GetString());
         }
     }
-    return maker.Store(source.id, map);
+    return true;
 }
 
-const SourceKind actionMap({".actionmap"}, MakeActionMap);
+const RecordKind<ActionMap> actionMap(FillActionMap);
 
 }  // namespace

@@ -4,17 +4,15 @@
 #include "client/input/KeyMap.h"
 
 #include "client/input/InputCodes.h"
-#include "tools/datamaker/kinds/input/ActionNames.h"
+#include "tools/datamaker/DataMaker.h"
 
-static bool MakeKeyMap(DataMaker& maker, const Source& source) {
-    PFileNode* const document = maker.Document();
-    EnumMapper actions;
-    KeyMap keyMap;
+static bool FillKeyMap(DataMaker& maker, PFileNode& document, KeyMap& keyMap) {
+    const auto actions = FetchReadyData<EnumMapper>(maker.IdOf("actions.emp"));
     bool isChanged = false;
-    if (!document || !ReadActionNames(maker, actions) || !keyMap.Parse(*document, actions, isChanged)) return false;
-    for (const RefHandle<PFileNode>& node : document->Children()) {
+    if (!actions || !keyMap.Parse(document, *actions, isChanged)) return false;
+    for (const RefHandle<PFileNode>& node : document.Children()) {
         if (node->ChildCount() != 2) continue;
-        const uint32_t action = actions.FindValue(node->GetChildString(0));
+        const uint32_t action = actions->FindValue(node->GetChildString(0));
         const KeyMapping* const mapping = keyMap.FindMapping(InputCodeByName(node->GetChildString(1).AsView()));
         if (action == 0) {
             node->ReportError("there is no action \"%s\"", node->GetChildString(0));
@@ -24,7 +22,6 @@ static bool MakeKeyMap(DataMaker& maker, const Source& source) {
             node->ReportError("%s is bound already", node->GetChildString(1));
         }
     }
-    keyMap.SetID(source.id);
-    return maker.Store(source.id, keyMap);
+    return true;
 }
-static const SourceKind keyMap({".keymap"}, MakeKeyMap);
+static const RecordKind<KeyMap> keyMap(FillKeyMap);

@@ -48,12 +48,8 @@ bool ReadField(DataMaker& maker, const PFileNode& field, PFileNode& value, uint3
     return number != std::end(numbers) && value.GetUInt(number->number);
 }
 
-bool MakePropertyDescriptorTable(DataMaker& maker, const Source& source) {
-    const PFileNode* const document = maker.Document();
-    if (!document) return false;
-    PropertyDescriptorTable table;
-    table.SetID(source.id);
-    for (const RefHandle<PFileNode>& node : document->Children()) {
+bool FillPropertyDescriptorTable(DataMaker& maker, PFileNode& document, PropertyDescriptorTable& table) {
+    for (const RefHandle<PFileNode>& node : document.Children()) {
         PropertyDescriptor descriptor;
         uint32_t id = 0;
         for (const RefHandle<PFileNode>& field : node->Children()) {
@@ -67,9 +63,9 @@ bool MakePropertyDescriptorTable(DataMaker& maker, const Source& source) {
             node->ReportError("another property has the same name or id");
         }
     }
-    return maker.Store(source.id, table);
+    return true;
 }
 
-const SourceKind propertyDescriptorTable({".mpr"}, MakePropertyDescriptorTable);
+const RecordKind<PropertyDescriptorTable> propertyDescriptorTable(FillPropertyDescriptorTable);
 
 }  // namespace

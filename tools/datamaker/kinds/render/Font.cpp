@@ -73,24 +73,21 @@ void DrawGlyphs(const platform::FontObject& typeface, std::u16string_view charac
     font.SetGlyphs(std::move(boxes), height, std::move(coverage));
 }
 
-bool MakeFont(DataMaker& maker, const Source& source) {
+bool FillFont(DataMaker& maker, PFileNode& document, Font& font) {
     constexpr KeywordRules needed{.isRequired = true, .leastNodes = 1, .mostNodes = 1};
     KeywordBlockParser<FontSource> parser;
     parser.AddKeyword("family", ReadFamily, needed);
     parser.AddKeyword("size", ReadSize, needed);
     parser.AddKeyword("characters", ReadCharacters, {.isRequired = true, .leastNodes = 1});
-    PFileNode* const document = maker.Document();
     FontSource wanted;
-    if (!document || !parser.Parse(*document, wanted)) return false;
+    if (!parser.Parse(document, wanted)) return false;
 
     const platform::FontObject typeface(wanted.typeface);
     if (!typeface.CanWrite()) return maker.Fail("the typefaces are not installed");
-    Font font;
-    font.SetID(source.id);
     DrawGlyphs(typeface, wanted.characters, font);
-    return maker.Store(source.id, font);
+    return true;
 }
 
-const SourceKind font({".font"}, MakeFont);
+const RecordKind<Font> font(FillFont);
 
 }  // namespace

@@ -1,10 +1,10 @@
-// The asynchronous side of the database: requests, what they depend on, the handles that wait for them, and the loader
-// thread.
+#include "client/data/DataLoader.h"
 
 #include <algorithm>
 
+#include "client/data/DataObjectCache.h"
 #include "client/data/Database.h"
-#include "platform/Clock.h"
+#include "core/GameClock.h"
 
 void RequestHandle::Merge(RequestStatus result) {
     const bool isLoaded = result == RequestStatus::Loaded;
@@ -25,7 +25,7 @@ static RefHandle<DataRequest> TakeLast(std::vector<RefHandle<DataRequest>>& requ
 
 // --- making requests ---
 
-RefHandle<RequestHandle> Database::CreateHandle(RequestCallback* callback, uint32_t userValue, uint32_t requests) {
+RefHandle<RequestHandle> DataLoader::CreateHandle(RequestCallback* callback, uint32_t userValue, uint32_t requests) {
     if (!callback || requests == 0) return {};
     RefHandle<RequestHandle> handle = MakeRef<RequestHandle>();
     handle->id = nextHandle++;
@@ -44,14 +44,14 @@ static void Attach(const RefHandle<RequestHandle>& handle, const RefHandle<DataR
     request->holders++;
 }
 
-RefHandle<DataRequest> Database::FindOrCreateRequest(const QualifiedDataID& id, uint32_t requestKind) {
+RefHandle<DataRequest> DataLoader::FindOrCreateRequest(const QualifiedDataID& id, uint32_t requestKind) {
     if (const auto* pending = pendingRequests.Find(id)) return *pending;
     RefHandle<DataRequest> request = MakeRef<DataRequest>(DataRequest::Kind::Load, id);
     request->loadKind = requestKind;
     return request;
 }
 
-void Database::RequestOne(uint32_t requestKind, const QualifiedDataID& id, const RefHandle<RequestHandle>& handle) {
+void DataLoader::RequestOne(uint32_t requestKind, const QualifiedDataID& id, const RefHandle<RequestHandle>& handle) {
     const RefHandle<DataRequest> request = FindOrCreateRequest(id, requestKind);
     if (handle) {
         Attach(handle, request);
@@ -65,15 +65,15 @@ void Database::RequestOne(uint32_t requestKind, const QualifiedDataID& id, const
     }
 }
 
-uint32_t Database::Request(uint32_t requestKind, const QualifiedDataID& id, RequestCallback* callback,
-                           uint32_t userValue) {
+uint32_t DataLoader::Request(uint32_t requestKind, const QualifiedDataID& id, RequestCallback* callback,
+                             uint32_t userValue) {
     const RefHandle<RequestHandle> handle = CreateHandle(callback, userValue, 1);
     RequestOne(requestKind, id, handle);
     return handle ? handle->id : 0;
 }
 
-uint32_t Database::RequestSet(uint32_t requestKind, const QualifiedDataIDSet& ids, RequestCallback* callback,
-                              uint32_t userValue) {
+uint32_t DataLoader::RequestSet(uint32_t requestKind, const QualifiedDataIDSet& ids, RequestCallback* callback,
+                                uint32_t userValue) {
     const RefHandle<RequestHandle> handle = CreateHandle(callback, userValue, ids.Count());
     for (const QualifiedDataID& id : ids) {
         if (!handle || handle->id != 0) RequestOne(requestKind, id, handle);  // the callback may have cancelled it
@@ -81,57 +81,47 @@ uint32_t Database::RequestSet(uint32_t requestKind, const QualifiedDataIDSet& id
     return handle ? handle->id : 0;
 }
 
-uint32_t Database::RemoveAsync(const QualifiedDataIDSet& ids, RequestCallback* callback, uint32_t userValue) {
+uint32_t DataLoader::RemoveAsync(const QualifiedDataIDSet& ids, RequestCallback* callback, uint32_t userValue) {
     const RefHandle<RequestHandle> handle = CreateHandle(callback, userValue, ids.Count());
     for (const QualifiedDataID& id : ids) {
         const auto request = MakeRef<DataRequest>(DataRequest::Kind::Remove, id);
         if (handle) Attach(handle, request);
-        GiveToLoader(*request);
+        GiveToThread(*request);
     }
     return handle ? handle->id : 0;
 }
 
-uint32_t Database::StoreAsync(const QualifiedDataID& id, DatFileBuffer bytes, uint64_t fileSetId,
-                              RequestCallback* callback, uint32_t userValue) {
+uint32_t DataLoader::StoreAsync(const QualifiedDataID& id, DatFileBuffer bytes, uint64_t fileSetId,
+                                RequestCallback* callback, uint32_t userValue) {
     const RefHandle<RequestHandle> handle = CreateHandle(callback, userValue, 1);
     const auto request = MakeRef<DataRequest>(DataRequest::Kind::Store, id);
     request->bytes = std::move(bytes);
     request->fileSetId = fileSetId;
     if (handle) Attach(handle, request);
-    GiveToLoader(*request);
+    GiveToThread(*request);
     return handle ? handle->id : 0;
 }
 
 // --- the life of a load ---
 
-void Database::QueueRequest(const RefHandle<DataRequest>& request) {
+void DataLoader::QueueRequest(const RefHandle<DataRequest>& request) {
     pendingRequests.Insert(request->id, request);
     pendingRequests.GrowIfCrowded();
     request->isFiled = true;
-    StartLoad(*request);
+    DataObjectCache* const cache = database.GetTypeCache(request->id.type);
+    if (request->id.id != 0 && !cache) database.ReportUnknown(request->id);
+    if (request->id.id != 0 && cache) {
+        request->object = RefHandle<DataObject>::Adopt(cache->Find(request->id.id));
+        if (!request->object) {
+            waitingLoads.push_back(request);
+            return FeedThread();
+        }
+    }
+    request->status = request->object ? RequestStatus::Loaded : RequestStatus::Failed;
+    FinishLoad(*request);
 }
 
-void Database::StartLoad(DataRequest& request) {
-    DataObjectCache* const cache = GetTypeCache(request.id.type);
-    if (!cache || request.id.id == 0) {
-        request.status = RequestStatus::Failed;
-        return FinishLoad(request);
-    }
-    request.object = RefHandle<DataObject>::Adopt(cache->Find(request.id.id));
-    if (request.object) {
-        request.status = RequestStatus::Loaded;
-        return FinishLoad(request);
-    }
-    request.isInProgress = true;
-    if (isLoaderPaused) {
-        postponedLoads.push_back(RefHandle<DataRequest>::Share(&request));
-    } else {
-        GiveToLoader(request);
-    }
-}
-
-void Database::FinishLoad(DataRequest& request) {
-    request.isInProgress = false;
+void DataLoader::FinishLoad(DataRequest& request) {
     if (request.status == RequestStatus::Loaded) FillObject(request);
     // An object that is ready has what it needs.
     const bool needsMore = request.object && !request.object->IsReady();
@@ -139,11 +129,11 @@ void Database::FinishLoad(DataRequest& request) {
     if (--request.pending == 0) ReleaseWaiters(request);
 }
 
-void Database::FillObject(DataRequest& request) {
-    DataObjectCache& cache = *GetTypeCache(request.id.type);
+void DataLoader::FillObject(DataRequest& request) {
+    DataObjectCache& cache = *database.GetTypeCache(request.id.type);
     // Somebody may have fetched it meanwhile.
     if (!request.object) request.object = RefHandle<DataObject>::Adopt(cache.Find(request.id.id));
-    if (!request.object) request.object = MakeObject(request.id, cache, request.bytes);
+    if (!request.object) request.object = database.MakeObject(request.id, cache, request.bytes);
     if (!request.object) request.status = RequestStatus::Failed;
     constexpr size_t MostSpareBuffers = 256;
     constexpr uint32_t LargestSpareBuffer = 64 * 1024;
@@ -152,7 +142,7 @@ void Database::FillObject(DataRequest& request) {
     request.bytes = {};
 }
 
-void Database::AddDependencies(DataRequest& request) {
+void DataLoader::AddDependencies(DataRequest& request) {
     QualifiedDataIDSet ids;
     request.object->CollectDependencies(request.loadKind, ids);
     for (const QualifiedDataID& id : ids) {
@@ -174,7 +164,7 @@ void Database::AddDependencies(DataRequest& request) {
 }
 
 // Directly or through others.
-bool Database::WaitsFor(const DataRequest& request, const DataRequest& other) {
+bool DataLoader::WaitsFor(const DataRequest& request, const DataRequest& other) {
     if (request.dependencies.empty()) return false;
     lastSearch++;
     std::vector<const DataRequest*> open{&request};
@@ -191,7 +181,7 @@ bool Database::WaitsFor(const DataRequest& request, const DataRequest& other) {
 }
 
 // Dependencies may be many levels deep, so their waiters are not told by recursion.
-void Database::ReleaseWaiters(DataRequest& finished) {
+void DataLoader::ReleaseWaiters(DataRequest& finished) {
     std::vector<RefHandle<DataRequest>> complete;
     for (RefHandle<DataRequest> request = RefHandle<DataRequest>::Share(&finished); request;
          request = TakeLast(complete)) {
@@ -203,7 +193,7 @@ void Database::ReleaseWaiters(DataRequest& finished) {
     }
 }
 
-void Database::NotifyRequest(DataRequest& request) {
+void DataLoader::NotifyRequest(DataRequest& request) {
     const RefHandle<DataRequest> keep = RefHandle<DataRequest>::Share(&request);
     for (const auto& handle : std::exchange(request.handles, {})) {
         if (handle->callback) handle->callback->OnObject(request.id, request.status, handle->userValue);
@@ -215,10 +205,10 @@ void Database::NotifyRequest(DataRequest& request) {
 
 // A load stays filed, and keeps its object, while a handle or another request holds it, or while somebody who gave no
 // callback has still to fetch it. What the loader has at hand is looked at when it comes back.
-void Database::DropIfUnused(DataRequest& dropped) {
+void DataLoader::DropIfUnused(DataRequest& dropped) {
     std::vector<RefHandle<DataRequest>> open;
     for (RefHandle<DataRequest> request = RefHandle<DataRequest>::Share(&dropped); request; request = TakeLast(open)) {
-        if (!request->isFiled || request->isInProgress || request->holders > 0) continue;
+        if (!request->isFiled || request->place == DataRequest::Place::InLoader || request->holders > 0) continue;
         const bool isFetched = request->object && request->object->IsReady();
         if (request->isUnclaimed && request->status != RequestStatus::Failed && !isFetched) continue;
         request->isFiled = false;
@@ -231,22 +221,40 @@ void Database::DropIfUnused(DataRequest& dropped) {
     }
 }
 
-void Database::MarkMissing(const QualifiedDataID& id) {
+RefHandle<DataObject> DataLoader::FindLoaded(const QualifiedDataID& id) const {
+    const auto* pending = pendingRequests.Find(id);
+    return pending ? (*pending)->object : RefHandle<DataObject>();
+}
+
+void DataLoader::OnFetched(const QualifiedDataID& id) {
+    const auto* pending = pendingRequests.Find(id);
+    if (!pending) return;
+    (*pending)->isUnclaimed = false;
+    DropIfUnused(**pending);
+}
+
+void DataLoader::ForgetLoaded(const QualifiedDataID& id) {
+    if (const auto* pending = pendingRequests.Find(id)) (*pending)->object.Release();
+}
+
+void DataLoader::MarkMissing(const QualifiedDataID& id) {
     const RefHandle<DataRequest> load = FindWaitingForServer(id);
     if (!load) return;
+    database.ReportAbsent(id);
+    load->place = DataRequest::Place::Here;
     load->status = RequestStatus::Failed;
     FinishLoad(*load);
 }
 
-RefHandle<DataRequest> Database::FindWaitingForServer(const QualifiedDataID& id) const {
+RefHandle<DataRequest> DataLoader::FindWaitingForServer(const QualifiedDataID& id) const {
     const auto* pending = pendingRequests.Find(id);
-    const bool isWaiting = pending && !(*pending)->isInProgress && (*pending)->status == RequestStatus::Pending;
+    const bool isWaiting = pending && (*pending)->place == DataRequest::Place::AtServer;
     return isWaiting ? *pending : RefHandle<DataRequest>();
 }
 
 // --- handles ---
 
-void Database::CancelHandle(uint32_t id) {
+void DataLoader::CancelHandle(uint32_t id) {
     RefHandle<RequestHandle> handle;
     if (!liveHandles.Take(id, handle)) return;
     handle->id = 0;
@@ -258,7 +266,7 @@ void Database::CancelHandle(uint32_t id) {
     }
 }
 
-void Database::CancelAll() {
+void DataLoader::CancelAll() {
     while (!liveHandles.IsEmpty())
         CancelHandle(liveHandles.Begin()->key);
     completedHandles.clear();
@@ -269,10 +277,10 @@ void Database::CancelAll() {
         request->waiters.clear();
         request->dependencies.clear();
     }
-    postponedLoads.clear();
+    waitingLoads.clear();
 }
 
-bool Database::CallBackOne() {
+bool DataLoader::CallBackOne() {
     if (completedHandles.empty()) return false;
     const RefHandle<RequestHandle> handle = std::move(completedHandles.front());
     completedHandles.pop_front();
@@ -282,23 +290,36 @@ bool Database::CallBackOne() {
 
 // --- work on files ---
 
-void Database::GiveToLoader(DataRequest& request) {
-    if (request.kind == DataRequest::Kind::Load && !spareBuffers.empty()) {
-        request.bytes = std::move(spareBuffers.back());
-        spareBuffers.pop_back();
+// Loads wait here until the thread has time for them: so the bytes of a few hundred, and no more, go back and forth in
+// memory that is still warm, and who cancels a load in time spares it.
+void DataLoader::FeedThread() {
+    constexpr uint32_t MostInThread = 256;
+    while (!isPaused && inThread < MostInThread && !waitingLoads.empty()) {
+        const RefHandle<DataRequest> request = std::move(waitingLoads.front());
+        waitingLoads.pop_front();
+        if (!request->isFiled) continue;
+        request->place = DataRequest::Place::InLoader;
+        if (!spareBuffers.empty()) {
+            request->bytes = std::move(spareBuffers.back());
+            spareBuffers.pop_back();
+        }
+        GiveToThread(*request);
     }
+}
+
+void DataLoader::GiveToThread(DataRequest& request) {
     request.AddReference();  // the ring's
-    inLoader++;
-    toLoader.Push(&request);
-    loader.Wake();
+    inThread++;
+    toThread.Push(&request);
+    work.Wake();
 }
 
 // What the loader wrote lies in another core's cache. Taken in groups, it is on its way before it is needed.
-bool Database::FetchResults() {
+bool DataLoader::FetchResults() {
     constexpr size_t Group = 8;
-    if (inLoader > 0 && loader.Id() == 0) EmptyToLoader();  // there is no thread that would
+    if (inThread > 0 && Id() == 0) EmptyToThread();  // there is no thread that would
     while (arrived.size() < Group) {
-        DataRequest* const request = fromLoader.Pop();
+        DataRequest* const request = fromThread.Pop();
         if (!request) break;
         __builtin_prefetch(&request->status);
         arrived.push_back(request);
@@ -313,26 +334,28 @@ bool Database::FetchResults() {
     return !arrived.empty();
 }
 
-bool Database::TakeOneFromLoader() {
+bool DataLoader::TakeOneFromThread() {
     if (arrived.empty() && !FetchResults()) return false;
     const RefHandle<DataRequest> request = RefHandle<DataRequest>::Adopt(arrived.back());
     arrived.pop_back();
-    inLoader--;
+    inThread--;
+    FeedThread();
     CompleteRequest(*request);
     return true;
 }
 
-void Database::CompleteRequest(DataRequest& request) {
+void DataLoader::CompleteRequest(DataRequest& request) {
     switch (request.kind) {
         case DataRequest::Kind::Load:
-            request.isInProgress = false;
-            if (request.isAbsent) request.status = RequestStatus::Pending;  // the server may have it
+            request.place = DataRequest::Place::Here;
             DropIfUnused(request);
             if (!request.isFiled) return;  // cancelled meanwhile
-            if (request.isAbsent) {
-                if (RequestFromServer(request.id)) return;
-                request.status = RequestStatus::Failed;
+            if (request.isAbsent && database.RequestFromServer(request.id)) {
+                request.place = DataRequest::Place::AtServer;
+                return;
             }
+            if (request.isAbsent) database.ReportAbsent(request.id);
+            if (!request.isAbsent && request.status == RequestStatus::Failed) database.ReportUnreadable(request.id);
             return FinishLoad(request);
         case DataRequest::Kind::Store: HandToWaitingLoad(request); break;
         case DataRequest::Kind::Remove: break;
@@ -342,78 +365,91 @@ void Database::CompleteRequest(DataRequest& request) {
 }
 
 // What the server sent is stored first; a load that has waited for it goes on with the same bytes.
-void Database::HandToWaitingLoad(DataRequest& store) {
+void DataLoader::HandToWaitingLoad(DataRequest& store) {
     const RefHandle<DataRequest> load = FindWaitingForServer(store.id);
     if (!load) return;
+    load->place = DataRequest::Place::Here;
     load->status = store.status;
     load->bytes = std::move(store.bytes);
     FinishLoad(*load);
 }
 
-void Database::ProcessOnLoaderThread(DataRequest& request) {
+void DataLoader::ProcessOnLoaderThread(DataRequest& request) {
     bool isDone = false;
     switch (request.kind) {
         case DataRequest::Kind::Load:
-            isDone = ReadFromFile(request.id, request.bytes);
-            request.isAbsent = !isDone && !HasInFile(request.id);
+            isDone = database.ReadFromFile(request.id, request.bytes);
+            request.isAbsent = !isDone && !database.HasInFile(request.id);
             break;
-        case DataRequest::Kind::Remove: isDone = RemoveFromFile(request.id); break;
+        case DataRequest::Kind::Remove: isDone = database.RemoveFromFile(request.id); break;
         case DataRequest::Kind::Store:
-            isDone = WriteToFile(request.id, request.fileSetId, request.bytes.Bytes());
+            isDone = database.WriteToFile(request.id, request.fileSetId, request.bytes.Bytes());
             break;
     }
     request.status = isDone ? RequestStatus::Loaded : RequestStatus::Failed;
 }
 
 // Once the end is near, nobody waits for loads.
-void Database::EmptyToLoader() {
-    while (DataRequest* request = toLoader.Pop()) {
-        if (loader.IsStopRequested() && request->kind == DataRequest::Kind::Load) {
+void DataLoader::EmptyToThread() {
+    while (DataRequest* request = toThread.Pop()) {
+        if (IsStopRequested() && request->kind == DataRequest::Kind::Load) {
             request->status = RequestStatus::Failed;
         } else {
             ProcessOnLoaderThread(*request);
         }
-        fromLoader.Push(request);
+        fromThread.Push(request);
         results.Wake();
     }
 }
 
-uint32_t Database::Loader::Run() {
-    const auto hasWork = [this] { return database.toLoader.HasItems() || IsStopRequested(); };
+uint32_t DataLoader::Run() {
+    const auto hasWork = [this] { return toThread.HasItems() || IsStopRequested(); };
     while (!IsStopRequested()) {
-        database.EmptyToLoader();
+        EmptyToThread();
         // More often than not the next request is on its way; going to sleep and being woken costs more than a read.
         for (int i = 0; i < 200 && !hasWork(); i++)
             platform::YieldThread();
         work.SleepUnless(hasWork);
     }
-    database.EmptyToLoader();
+    EmptyToThread();
     return 0;
 }
 
-void Database::PauseLoader() {
-    isLoaderPaused = true;
-    while (inLoader > 0) {
-        if (!TakeOneFromLoader()) results.SleepUnless([this] { return fromLoader.HasItems(); });
+// --- the main thread's turn ---
+
+// Results and callbacks take turns, so that an object which its user only looks at is gone before the next ones need
+// memory.
+void DataLoader::Service(double seconds, bool waits) {
+    const double end = GameClock::Now() + seconds;
+    bool hasMore = true;
+    while (hasMore && GameClock::Now() < end) {
+        const bool hasResult = TakeOneFromThread();
+        hasMore = CallBackOne() || hasResult;
+        if (hasMore || !waits || inThread == 0) continue;
+        platform::YieldThread();
+        hasMore = true;
     }
 }
 
-void Database::ResumeLoader() {
-    isLoaderPaused = false;
-    for (const auto& request : std::exchange(postponedLoads, {})) {
-        if (request->isFiled) GiveToLoader(*request);
+void DataLoader::Pause() {
+    isPaused = true;
+    while (inThread > 0) {
+        if (!TakeOneFromThread()) results.SleepUnless([this] { return fromThread.HasItems(); });
     }
 }
 
-void Database::Close() {
+void DataLoader::Resume() {
+    isPaused = false;
+    FeedThread();
+}
+
+void DataLoader::Close() {
     CancelAll();  // whom it would call back may be gone by now
-    isLoaderPaused = true;
-    loader.RequestStop();
-    loader.Join();
+    isPaused = true;
+    RequestStop();
+    Join();
     // The thread may never have run, and what is finished may lead to more.
     do {
-        EmptyToLoader();
-    } while (TakeOneFromLoader());
-    for (auto& cache : caches)
-        cache.reset();
+        EmptyToThread();
+    } while (TakeOneFromThread());
 }
