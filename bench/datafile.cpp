@@ -1,17 +1,20 @@
 // A hundred thousand stored files of 100 bytes to 20 KB, loaded into a new data file and read at random, beside SQLite
-// (one table of blobs) and LMDB. A load is one transaction for the peers, and for us a file that takes its name at the
+// (one table of blobs) and LMDB. A load is one transaction for the peers, and for us a new file that is closed at the
 // end; nobody waits for the disk. Then single changes to the full file, each of which is kept when the program dies.
 
 #include <algorithm>
+#include <climits>
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
 #include <lmdb.h>
+#include <malloc.h>
 #include <memory>
 #include <numeric>
 #include <random>
 #include <sqlite3.h>
 #include <string>
+#include <unistd.h>
 
 #include "bench/Bench.h"
 #include "client/data/file/DatFile.h"
@@ -49,15 +52,27 @@ struct Workload {
     }
 };
 
+// Whoever stands between the program and the disk need not wait for it.
+class Unhurried : public DiskGate {
+public:
+    Unhurried() { DiskFile::SetGate(this); }
+    ~Unhurried() override { DiskFile::SetGate(nullptr); }
+    size_t Admit(uint64_t, size_t length) override { return length; }
+};
+
 class Ours {
 public:
     Ours(const Workload& files, const std::string& path) : files(files), path(path) {}
 
-    void Close() { file.reset(); }
+    void Close() {
+        file.reset();
+        std::filesystem::remove(path);
+    }
     void Load() {
         Open(DatCreate | DatMayGrow | DatNameAtClose);
         for (uint32_t id = 1; id <= Count; id++)
             Require(file->WriteFile(id, files.File(id)), "writing");
+        Require(file->Close(), "closing");
     }
     void Change() {
         for (uint32_t i = 0; i < Changes; i++) {
@@ -73,12 +88,6 @@ public:
         }
     }
 
-    void Finish() {
-        Require(file->Close(), "closing");
-        Open(DatMayGrow);
-    }
-
-private:
     void Open(uint32_t flags) {
         DatFileOpenDesc desc;
         desc.name = path.c_str();
@@ -88,6 +97,7 @@ private:
         Require(file->Open(desc), "opening");
     }
 
+private:
     const Workload& files;
     std::string path;
     std::unique_ptr<DatFile> file;
@@ -224,16 +234,21 @@ void CompareLoads(const char* name, Ours& ours, Peer& peer) {
 }  // namespace
 
 int main() {
+    // All keep their memory from round to round: LMDB would be slowed twentyfold by giving it back and asking anew.
+    mallopt(M_TRIM_THRESHOLD, INT_MAX);
+    mallopt(M_MMAP_THRESHOLD, INT_MAX);
     std::string folder = platform::TemporaryFolder() + "/bench-datafile-XXXXXX";
     Require(mkdtemp(folder.data()) != nullptr, "making a folder");
     {
+        const Unhurried gate;
         const Workload files;
         Ours ours(files, folder + "/ours.dat");
         Sqlite sqlite(files, folder + "/sqlite.db");
         Lmdb lmdb(files, folder + "/lmdb.db");
         CompareLoads("bulk load, SQLite", ours, sqlite);
         CompareLoads("bulk load, LMDB", ours, lmdb);
-        ours.Finish();
+        sync();  // what is still on its way to the disk would slow whoever comes first
+        ours.Open(DatMayGrow);
         bench::Compare(
             "random reads, SQLite", [&] { ours.Read(); }, [&] { sqlite.Read(); });
         bench::Compare(

@@ -99,6 +99,19 @@ bool Claim(int descriptor, FileMode mode) {
     return Uninterrupted([&] { return flock(descriptor, operation); }) == 0 || errno != EWOULDBLOCK;
 }
 
+// Only under the claim: the contents may be another's. So they are when the last holder has renamed the file before
+// letting go of it.
+bool Empty(int descriptor, const std::string& path) {
+    struct stat opened, there;
+    if (fstat(descriptor, &opened) != 0) return false;
+    if (!ReadStatus(path, there) || opened.st_ino != there.st_ino || opened.st_dev != there.st_dev) {
+        errno = EWOULDBLOCK;
+        return false;
+    }
+    // The system hurries to bring a file to the disk that was emptied, were it empty before.
+    return opened.st_size == 0 || ftruncate(descriptor, 0) == 0;
+}
+
 bool IsFolderOpen(int descriptor) {
     struct stat status;
     if (fstat(descriptor, &status) != 0 || !S_ISDIR(status.st_mode)) return false;
@@ -146,9 +159,8 @@ bool File::Open(const std::string& path, FileMode mode) {
         descriptor = openFile(ResolvePath(path).c_str());
     }
     if (descriptor < 0) return FailWith(path);
-    // Emptied only under the claim: the contents may be another's.
     if (!IsFolderOpen(descriptor) && Claim(descriptor, mode) &&
-        (mode.creation != Creation::CreateAlways || ftruncate(descriptor, 0) == 0)) {
+        (mode.creation != Creation::CreateAlways || Empty(descriptor, path))) {
         return true;
     }
     FailWithErrno();

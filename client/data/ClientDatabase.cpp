@@ -1,5 +1,6 @@
 #include "client/data/ClientDatabase.h"
 
+#include "client/data/DataErrorReporter.h"
 #include "client/data/EnumNames.h"
 #include "client/data/file/DiskFile.h"
 #include "client/services/ResourceStrings.h"
@@ -19,6 +20,10 @@ bool Locate(const PString& name, PString& folder) {
     const bool found = DatFile::Locate(location, name, {}, true);
     folder = location.directory;
     return found;
+}
+
+void Log(const PString& text) {
+    if (DataErrorReporter* const reporter = GetThreadReporter()) reporter->Log(text);
 }
 
 // A developer's machine has the sources of the data.
@@ -54,12 +59,12 @@ bool ClientDatabase::Open(Slot slot, DatFileOpenDesc desc) {
     auto& place = files[static_cast<size_t>(slot)];
     place.reset();  // first: the new file may be the same one
     auto opened = std::make_unique<LockedDatFile>();
-    bool isOpen = opened->file.Open(desc);
-    if (isOpen && !opened->file.ReadHistory(opened->history)) {
-        ShowErrorMessage(206, desc.name.ToWide());
-        isOpen = false;
+    const bool isOpen = opened->Open(desc);
+    if (isOpen) {
+        place = std::move(opened);
+    } else {
+        Log(opened->GetOpenFailure());
     }
-    if (isOpen) place = std::move(opened);
     ResumeLoader();
     return isOpen;
 }
@@ -75,21 +80,31 @@ bool ClientDatabase::OpenDatFiles(const PString& mainName, bool readOnly) {
     desc.dataSetType = 1;
     desc.flags = DatMayGrow;
     desc.dataVersion = DataVersion;
-    if (!Locate(mainName, desc.directory) || !Open(Slot::Main, desc)) return false;
-    SetRootMapID(InSlot(Slot::Main)->file.GetOwnerWord());
+    (void)Locate(mainName, desc.directory);  // opening tells that there is none
+    if (!Open(Slot::Main, desc)) return false;
+    SetRootMapID(InSlot(Slot::Main)->GetOwnerWord());
 
     desc.name = "highres.dat";
     desc.dataSetId = HighResolutionSet;
-    (void)Open(Slot::HighResolution, desc);  // nobody needs it
+    // Nobody needs it.
+    if (platform::FileExists(DiskFile::JoinPath(desc.directory, desc.name).Text())) {
+        (void)Open(Slot::HighResolution, desc);
+    }
     Services::Install(&dataServices);
     return true;
 }
 
 bool ClientDatabase::OpenLocalDat(uint32_t wantedLanguage) {
-    PString languageName;
+    PString languageName, problem;
     DatFileOpenDesc desc;
-    if (EnumValueToName(LanguageGroup, wantedLanguage, languageName)) desc.name.Format("local_%s.dat", languageName);
-    if (desc.name.IsEmpty() || !Locate(desc.name, desc.directory)) {
+    if (EnumValueToName(LanguageGroup, wantedLanguage, languageName)) {
+        desc.name.Format("local_%s.dat", languageName);
+        if (!Locate(desc.name, desc.directory)) problem.Format("There is no data file '%s'.", desc.name);
+    } else {
+        problem.Format("There is no language %08x.", wantedLanguage);
+    }
+    if (!problem.IsEmpty()) {
+        Log(problem);
         ShowErrorMessage(202, desc.name.ToWide());
         return false;
     }
@@ -120,7 +135,7 @@ bool ClientDatabase::OpenCellDat(uint32_t number) {
 
 LockedDatFile* ClientDatabase::FindFile(uint64_t fileSetId) const {
     for (const auto& each : files) {
-        if (each && each->file.GetFileSetId() == fileSetId) return each.get();
+        if (each && each->GetFileSetId() == fileSetId) return each.get();
     }
     return nullptr;
 }
@@ -132,37 +147,26 @@ LockedDatFile* ClientDatabase::FileFor(const QualifiedDataID& id) const {
         case DataFileKind::None: return nullptr;
         case DataFileKind::Main: break;
     }
-    if (LockedDatFile* better = InSlot(Slot::HighResolution)) {
-        const std::lock_guard guard(better->lock);
-        if (better->file.FindFile(id.id)) return better;
-    }
-    return InSlot(Slot::Main);
+    LockedDatFile* const better = InSlot(Slot::HighResolution);
+    return better && better->FindFile(id.id) ? better : InSlot(Slot::Main);
 }
 
 bool ClientDatabase::HasInFile(const QualifiedDataID& id) {
     LockedDatFile* const target = FileFor(id);
-    if (!target) return false;
-    const std::lock_guard guard(target->lock);
-    return target->file.FindFile(id.id);
+    return target && target->FindFile(id.id);
 }
 
 bool ClientDatabase::ReadFromFile(const QualifiedDataID& id, DatFileBuffer& out) {
     LockedDatFile* const target = FileFor(id);
-    if (!target) return false;
-    const std::lock_guard guard(target->lock);
-    return target->file.ReadFile(id.id, out);
+    return target && target->ReadFile(id.id, out);
 }
 
 bool ClientDatabase::WriteToFile(const QualifiedDataID& id, uint64_t fileSetId, std::span<const uint8_t> bytes) {
     LockedDatFile* const target = fileSetId ? FindFile(fileSetId) : FileFor(id);
-    if (!target) return false;
-    const std::lock_guard guard(target->lock);
-    return target->file.WriteFile(id.id, bytes);
+    return target && target->WriteFile(id.id, bytes);
 }
 
 bool ClientDatabase::RemoveFromFile(const QualifiedDataID& id) {
     LockedDatFile* const target = FileFor(id);
-    if (!target) return false;
-    const std::lock_guard guard(target->lock);
-    return target->file.RemoveFile(id.id);
+    return target && target->RemoveFile(id.id);
 }

@@ -6,22 +6,11 @@
 //   local       "local_" and the name of the language
 //   cell        "cell_" and a number; made when it is missing, for the server fills it
 //
-// Which file serves an object is told by its type. The loader thread and the main thread use the same files, each under
-// the file's own lock; before a file is replaced the loader finishes what it was given.
-
-#include <mutex>
+// Which file serves an object is told by its type. The loader thread and the main thread use the same files; before one
+// is replaced the loader finishes what it was given. The log tells why a file did not open.
 
 #include "client/data/Database.h"
-#include "client/data/file/DatFile.h"
-#include "client/data/file/DatFileHistory.h"
-#include "core/CriticalSection.h"
-
-// A data file whose users are on two threads, and the history of what the server has changed in it.
-struct LockedDatFile {
-    CriticalSection lock;
-    DatFile file;
-    DatFileHistory history;
-};
+#include "client/data/LockedDatFile.h"
 
 class ClientDatabase : public Database {
 public:

@@ -67,9 +67,24 @@ DatBTreeNode* DatBTree::GetNode(uint32_t block) {
     if (block == root.Block() && block != 0) return &root;
     if (DatBTreeNode* known = cache.Find(block)) return known;
     DatBTreeNode& node = cache.Add(block);
-    if (blocks.ReadChain(node.Stored(), block, &node.chain) && node.IsSound()) return &node;
-    cache.Remove(block);
-    return nullptr;
+    if (!blocks.ReadChain(node.Stored(), block, &node.chain) || !node.IsSound()) {
+        cache.Remove(block);
+        return nullptr;
+    }
+    // Some writers leave what was there before behind the first 0.
+    if (node.IsLeaf()) std::ranges::fill(node.children, 0);
+    node.above = 0;
+    node.below = DatBTreeNode::EndOfIds;
+    return &node;
+}
+
+// A step that was cut short may have left ids where they were.
+DatBTreeNode* DatBTree::GetChild(const DatBTreeNode& node, uint32_t index) {
+    DatBTreeNode* const child = index <= node.count ? GetNode(node.children[index]) : nullptr;
+    if (!child || child == &root) return nullptr;
+    child->above = index > 0 ? node.entries[index - 1].fileId : node.above;
+    child->below = index < node.count ? node.entries[index].fileId : node.below;
+    return isReplaying || child->IsInOrder() ? child : nullptr;
 }
 
 const DatDirEntry* DatBTree::Lookup(uint32_t fileId, DatBTreeNode** holder) {
@@ -82,7 +97,7 @@ const DatDirEntry* DatBTree::Lookup(uint32_t fileId, DatBTreeNode** holder) {
             return &node->entries[index];
         }
         if (node->IsLeaf()) return nullptr;
-        node = GetChild(*node, index);
+        node = GetNode(node->children[index]);
     }
     return nullptr;
 }
@@ -192,7 +207,10 @@ DatResult DatBTree::MergeChildren(const DatJournalRecord& record) {
     DatResult result = DatResult::Ok;
     if (!left->IsFull()) {
         const DatBTreeNode* const right = GetNode(rightBlock);
-        if (!right || left->count + 1 + right->count > DatStoredNode::MostEntries) return DatResult::BadNode;
+        if (!right || right == left || right->IsLeaf() != left->IsLeaf() ||
+            left->count + 1 + right->count > DatStoredNode::MostEntries) {
+            return DatResult::BadNode;
+        }
         left->AppendEntry(parent->entries[separator], 0);
         left->AppendFrom(*right, 0);
         result = WriteNode(*left);
@@ -206,6 +224,7 @@ DatResult DatBTree::MergeChildren(const DatJournalRecord& record) {
     // The tree loses a level.
     result = blocks.FreeChain(root.Block(), NodeSize, isReplaying);
     root = *left;
+    root.below = DatBTreeNode::EndOfIds;
     header.rootBlock = root.Block();
     cache.Remove(root.Block());
     return result;
@@ -240,7 +259,9 @@ DatResult DatBTree::BorrowFromSibling(const DatJournalRecord& record) {
     DatBTreeNode* const parent = GetNode(record[1]);
     DatBTreeNode* const child = parent ? GetChild(*parent, index) : nullptr;
     DatBTreeNode* const sibling = parent ? GetChild(*parent, isLeft ? index - 1 : index + 1) : nullptr;
-    if (!child || !sibling || sibling->count == 0 || child->IsFull()) return DatResult::BadNode;
+    if (!child || !sibling || sibling->count == 0 || child->IsFull() || child->IsLeaf() != sibling->IsLeaf()) {
+        return DatResult::BadNode;
+    }
     if (sibling->count != record[5]) return DatResult::Ok;
 
     const uint32_t last = sibling->count - 1;
@@ -273,6 +294,7 @@ DatResult DatBTree::Insert(uint32_t fileId, Bytes bytes) {
 }
 
 DatResult DatBTree::InsertFile(uint32_t fileId, Bytes bytes) {
+    if (!root.IsInOrder()) return DatResult::BadNode;
     DatResult result = root.IsFull() ? GrowRoot() : DatResult::Ok;
     DatBTreeNode* node = &root;
     for (int moves = 0; result == DatResult::Ok && !node->IsLeaf(); moves++) {
@@ -321,6 +343,7 @@ DatResult DatBTree::RemoveFile(uint32_t fileId) {
 
 DatResult DatBTree::Remove(uint32_t fileId) {
     DatBTreeNode* from = &root;
+    if (!root.IsInOrder()) return DatResult::BadNode;
     for (int moves = 0; moves < DeepestLeaf; moves++) {
         Place place;
         DatResult result = FindForRemove(fileId, *from, place);

@@ -71,9 +71,9 @@ private:
 
     // Null when the node cannot be read or is none.
     DatBTreeNode* GetNode(uint32_t block);
-    DatBTreeNode* GetChild(const DatBTreeNode& node, uint32_t index) {
-        return index <= node.count ? GetNode(node.children[index]) : nullptr;
-    }
+    // For changes: null also when the child's ids are not where they belong. Much of a damaged directory can still be
+    // read, but a change would make it worse.
+    DatBTreeNode* GetChild(const DatBTreeNode& node, uint32_t index);
     DatResult WriteNode(DatBTreeNode& node) { return blocks.WriteChain(node.Stored(), node.chain); }
     void Start();
     // Reads everything again when an operation has failed.

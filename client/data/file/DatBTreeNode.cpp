@@ -7,6 +7,14 @@ bool DatBTreeNode::IsSound() const {
     return IsLeaf() || std::find(children, children + count + 1, 0u) == children + count + 1;
 }
 
+bool DatBTreeNode::IsInOrder() const {
+    uint64_t last = above;
+    for (uint32_t i = 0; i < count; last = entries[i++].fileId) {
+        if (entries[i].fileId <= last) return false;
+    }
+    return last < below;
+}
+
 uint32_t DatBTreeNode::Search(uint32_t fileId) const {
     const DatDirEntry* const found = std::lower_bound(
         entries, entries + count, fileId, [](const DatDirEntry& entry, uint32_t id) { return entry.fileId < id; });

@@ -28,7 +28,11 @@ static_assert(sizeof(DatStoredNode) == 1228);
 
 class DatBTreeNode : public DatStoredNode {
 public:
+    static constexpr uint64_t EndOfIds = uint64_t{UINT32_MAX} + 1;
+
     DatChain chain;  // where the node is stored
+    // Between these two lie its ids. Known of the root, and of others when they were asked for as somebody's children.
+    uint64_t above = 0, below = EndOfIds;
 
     DatBTreeNode() : DatStoredNode{} {}
 
@@ -45,6 +49,8 @@ public:
     bool HasSpare() const { return count > LeastEntries; }
     // False for bytes that no node has.
     bool IsSound() const;
+    // Whether its ids ascend and lie where they are looked for.
+    bool IsInOrder() const;
 
     // The index of the id's entry, or else of the entry before which it belongs and of the child that leads on to it.
     uint32_t Search(uint32_t fileId) const;

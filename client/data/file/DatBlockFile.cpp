@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <memory>
 
 using platform::FileWindow;
 
@@ -12,7 +13,7 @@ bool DatBlockFile::IsBlock(uint32_t offset) const {
 
 // Calls visit(block, link) from block to block until it answers false. Fails when a link leads to no block.
 template <class Visit>
-DatResult DatBlockFile::Walk(uint32_t first, Visit visit) const {
+DatResult DatBlockFile::Walk(uint32_t first, Visit visit) {
     bool isBlock = true;
     const bool isRead = FileWindow::Guard([&] {
         for (uint32_t block = first, link;; block = link & ~FreeMark) {
@@ -42,12 +43,27 @@ DatResult DatBlockFile::ListChain(uint32_t first, bool isReplay) {
     return isInUse ? DatResult::Ok : DatResult::NotInUse;
 }
 
+// A list that leads to the end that the header names has no block twice.
+bool DatBlockFile::CheckFreeList() {
+    if (file.IsNew() || header.freeCount == 0) isFreeListKnown = true;
+    if (isFreeListKnown) return true;
+    uint32_t count = 0, last = 0;
+    const DatResult result = Walk(header.freeHead, [&](uint32_t block, uint32_t link) {
+        last = block;
+        return (link & FreeMark) != 0 && ++count < header.BlockCount() && link != FreeMark;
+    });
+    isFreeListKnown = result == DatResult::Ok && last == header.freeTail;
+    if (isFreeListKnown) header.freeCount = count;
+    return isFreeListKnown;
+}
+
 // The first blocks of the free list, and the one behind them. A block without its mark is somebody's, whatever the list
 // says: it must not be written.
-DatResult DatBlockFile::ListFreeBlocks(uint32_t count, DatChain& list, uint32_t& next) const {
+DatResult DatBlockFile::ListFreeBlocks(uint32_t count, DatChain& list, uint32_t& next) {
     list.clear();
     next = header.freeHead;
     if (count == 0) return DatResult::Ok;
+    if (!CheckFreeList()) return DatResult::ReadFailed;
     const DatResult result = Walk(header.freeHead, [&](uint32_t block, uint32_t link) {
         if (!(link & FreeMark)) return false;
         list.push_back(block);
@@ -58,7 +74,6 @@ DatResult DatBlockFile::ListFreeBlocks(uint32_t count, DatChain& list, uint32_t&
 }
 
 DatResult DatBlockFile::Open(const PString& name, const PString& directory, uint32_t flags, DatJournalRecord& journal) {
-    isFinished = true;
     DatResult result = file.Open(name, directory, nullptr, flags & ~DatCreate);
     if (result != DatResult::Ok) return result;
     result = Reload(journal);
@@ -72,43 +87,46 @@ DatResult DatBlockFile::Create(const PString& name, const PString& directory, ui
     const uint32_t count = std::max(wanted / header.blockSize, header.BlocksFor(leastBytes));
     header.fileSize = DatFirstBlock;
     header.freeHead = header.freeTail = header.freeCount = 0;
-    isFinished = false;
     const DatResult result = file.Open(name, directory, nullptr, flags | DatCreate);
     return result == DatResult::Ok ? AppendBlocks(count) : result;
 }
 
 DatResult DatBlockFile::Finish() {
     if (file.IsReadOnly()) return DatResult::WriteFailed;
-    isFinished = true;
     WriteFresh();
-    return ClearJournal();
+    DatResult result = file.Finish();
+    if (result == DatResult::Ok) result = ClearJournal();
+    return result == DatResult::Ok ? file.Sync() : result;
 }
 
 DatResult DatBlockFile::ReadHeader(DatJournalRecord& journal) {
     DatResult result = file.ReadAt(&journal, sizeof(journal), DatJournalOffset);
     if (result == DatResult::Ok) result = file.ReadAt(&header, sizeof(header), DatHeaderOffset);
     if (result != DatResult::Ok) return result;
-    const bool isWhole = header.magic == DatFileHeader::Magic && header.blockSize > DatLinkSize &&
-                         header.fileSize >= DatFirstBlock && header.fileSize <= file.Size() &&
-                         header.freeCount <= header.BlockCount() && IsBlock(header.rootBlock) &&
-                         (header.freeCount == 0 || (IsBlock(header.freeHead) && IsBlock(header.freeTail)));
-    return isWhole ? DatResult::Ok : DatResult::ReadFailed;
+    return IsHeaderSound() ? DatResult::Ok : DatResult::ReadFailed;
+}
+
+bool DatBlockFile::IsHeaderSound() const {
+    return header.magic == DatFileHeader::Magic && header.blockSize > DatLinkSize && header.fileSize >= DatFirstBlock &&
+           header.fileSize <= file.Size() && header.freeCount <= header.BlockCount() && IsBlock(header.rootBlock) &&
+           (header.freeCount == 0 || (IsBlock(header.freeHead) && IsBlock(header.freeTail)));
 }
 
 DatResult DatBlockFile::Reload(DatJournalRecord& journal) {
     fresh = {};
-    if (!isFinished) return DatResult::ReadFailed;  // there is nothing to go back to
+    isFreeListKnown = false;
+    if (file.IsNew()) return DatResult::ReadFailed;  // there is nothing to go back to
     DatResult result = ReadHeader(journal);
     if (result == DatResult::Ok && journal.kind != DatStep::None && ReadLog(journal)) {
         journal = {};
         header = log.Header();
-        result = FinishStep();
+        result = IsHeaderSound() && IsLogSound() ? FinishStep() : DatResult::ReadFailed;
     }
-    return result == DatResult::Ok && journal.kind == DatStep::None ? CheckFreeTail() : result;
+    return result == DatResult::Ok && journal.kind == DatStep::None ? MendFreeTail() : result;
 }
 
 // The list's end is written to, so it had better be one. It may lead on to blocks that Grow did not come to announce.
-DatResult DatBlockFile::CheckFreeTail() {
+DatResult DatBlockFile::MendFreeTail() {
     if (header.freeCount == 0) return DatResult::Ok;
     uint32_t link;
     if (!ReadLink(header.freeTail, link)) return DatResult::ReadFailed;
@@ -120,7 +138,7 @@ DatResult DatBlockFile::CheckFreeTail() {
 
 // Both lie within one page of the system, which no death cuts in two.
 DatResult DatBlockFile::WriteJournal(const DatJournalRecord& record) {
-    if (!isFinished) return file.Flush();
+    if (file.IsNew()) return file.Flush();
     struct {
         DatJournalRecord record;
         DatFileHeader header;
@@ -132,8 +150,8 @@ DatResult DatBlockFile::WriteJournal(const DatJournalRecord& record) {
 
 // The number of blocks, at most `most`, of which each leads to the next one in the file; 0 where there is none. Their
 // links are found by counting on, not one by the other, so that the processor need not wait for each.
-uint32_t DatBlockFile::CountRow(uint32_t first, uint32_t most) const {
-    if (first < DatFirstBlock || first >= header.fileSize) return 0;
+uint32_t DatBlockFile::CountRow(uint32_t first, uint32_t most) {
+    if (!IsBlock(first)) return 0;
     most = std::min(most, (header.fileSize - first) / header.blockSize);
     const uint8_t* const row = file.At(first, size_t{most} * header.blockSize);
     uint32_t count = std::min(most, 1u);
@@ -144,7 +162,7 @@ uint32_t DatBlockFile::CountRow(uint32_t first, uint32_t most) const {
     return count;
 }
 
-bool DatBlockFile::ReadChain(std::span<uint8_t> out, uint32_t first, DatChain* chain) const {
+bool DatBlockFile::ReadChain(std::span<uint8_t> out, uint32_t first, DatChain* chain) {
     bool isWhole = false;
     if (chain) chain->clear();
     const bool isRead = FileWindow::Guard([&] {
@@ -171,6 +189,7 @@ bool DatBlockFile::ReadChain(std::span<uint8_t> out, uint32_t first, DatChain* c
 void DatBlockFile::BeginStep() {
     log.Clear();
     isRecorded = false;
+    (void)CheckFreeList();  // while the list is still the one on the disk
 }
 
 // What the chain's block number `index` holds of `bytes`.
@@ -196,11 +215,21 @@ DatResult DatBlockFile::AllocateChain(const DatJournalRecord& record, std::span<
     if (result == DatResult::Ok) result = WriteJournal(record);
     if (result != DatResult::Ok) return result;
     isRecorded = true;
-    FillChain(blocks, bytes,
-              [this](uint32_t offset, const void* part, uint32_t length) { file.WriteAt(part, length, offset); });
+
     // The log most likely follows. Filled up, the last block lets both go out in one call.
-    const Bytes rest(blocks.size() * header.Payload() - bytes.size());
-    file.WriteAt(rest.data(), rest.size(), blocks.back() + header.blockSize - rest.size());
+    const size_t size = blocks.size() * header.blockSize;
+    const auto image = std::make_unique_for_overwrite<uint8_t[]>(size);
+    uint8_t* end = image.get();
+    FillChain(blocks, bytes, [&end](uint32_t, const void* part, uint32_t length) {
+        std::memcpy(end, part, length);
+        end += length;
+    });
+    std::fill(end, image.get() + size, 0);
+    for (size_t first = 0, next = 1; first < blocks.size(); first = next++) {
+        while (next < blocks.size() && blocks[next] == blocks[next - 1] + header.blockSize)
+            next++;
+        file.WriteAt(&image[first * header.blockSize], (next - first) * header.blockSize, blocks[first]);
+    }
     return DatResult::Ok;
 }
 
@@ -257,7 +286,7 @@ void DatBlockFile::FreeBlocks(std::span<const uint32_t> chain) {
 }
 
 DatResult DatBlockFile::CommitStep(const DatJournalRecord& record) {
-    if (isFinished && !log.IsEmpty()) {
+    if (!file.IsNew() && !log.IsEmpty()) {
         DatResult result = WriteLog(record);
         if (result == DatResult::Ok && !isRecorded) result = WriteJournal(record);
         if (result != DatResult::Ok) return result;
@@ -292,17 +321,30 @@ bool DatBlockFile::ReadLog(const DatJournalRecord& record) {
     return false;
 }
 
+// Whether it changes blocks and nothing else.
+bool DatBlockFile::IsLogSound() const {
+    return log.Replay(
+        [this](uint32_t offset, const void*, uint32_t length) {
+            return offset >= DatFirstBlock && offset <= header.fileSize && length <= header.fileSize - offset;
+        },
+        [this](uint32_t, uint32_t count) { return count <= header.BlockCount(); });
+}
+
 // Makes the changes that the log tells. Doing so twice does no harm.
 DatResult DatBlockFile::FinishStep() {
-    bool isWhole = true;
-    log.Replay([this](uint32_t offset, const void* bytes, uint32_t length) { file.WriteAt(bytes, length, offset); },
-               [&](uint32_t first, uint32_t count) {
-                   for (uint32_t block = first, link; isWhole && count > 0; count--) {
-                       isWhole = ReadLink(block, link);
-                       if (isWhole) WriteLink(block, link | FreeMark);
-                       block = link & ~FreeMark;
-                   }
-               });
+    const bool isWhole = log.Replay(
+        [this](uint32_t offset, const void* bytes, uint32_t length) {
+            file.Replace(bytes, length, offset);
+            return true;
+        },
+        [this](uint32_t block, uint32_t count) {
+            for (uint32_t link; count > 0; count--) {
+                if (!IsBlock(block) || !ReadLink(block, link)) return false;
+                WriteLink(block, link | FreeMark);
+                block = link & ~FreeMark;
+            }
+            return true;
+        });
     const DatResult result = file.Flush();
     if (!isWhole) return DatResult::ReadFailed;
     return result == DatResult::Ok ? ClearJournal() : result;
@@ -340,23 +382,29 @@ DatResult DatBlockFile::Grow(uint32_t bytes) {
     return result == DatResult::Ok ? ClearJournal() : result;
 }
 
-// The header learns of the blocks when all of them are there. In a file that is not finished the last one stands for
-// all: most of them will have contents before anybody reads their links.
+// The header learns of the blocks when all of them are there. In a new file the last one stands for all: most of them
+// will have contents before anybody reads their links.
 DatResult DatBlockFile::AppendBlocks(uint32_t count) {
     const uint32_t start = header.fileSize;
     if (count > (DatMostBytes - start) / header.blockSize) return DatResult::WriteFailed;
     const uint32_t last = start + (count - 1) * header.blockSize;
     const bool goesOn =
         header.freeCount != 0 && header.freeTail == fresh.last && fresh.last + header.blockSize == start;
-    if (!isFinished && !goesOn) WriteFresh();
-    WriteFreeBlocks(isFinished ? start : last, last, FreeMark);
-    DatResult result = file.Flush();
-    if (result == DatResult::Ok && header.freeCount != 0) {
+    DatResult result = DatResult::Ok;
+    if (file.IsNew()) {
+        if (!goesOn) WriteFresh();
+        result = file.Resize(last + header.blockSize);
+        WriteLink(last, FreeMark);
+    } else {
+        WriteFreeBlocks(start, last, FreeMark);
+        result = file.Flush();
+    }
+    if (result == DatResult::Ok && header.freeCount != 0 && !(file.IsNew() && goesOn)) {
         WriteLink(header.freeTail, start | FreeMark);
         result = file.Flush();
     }
     if (result != DatResult::Ok) {
-        file.Truncate(start);
+        (void)file.Resize(start);
         return result;
     }
     fresh = {goesOn ? fresh.start : start, last};

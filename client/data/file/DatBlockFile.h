@@ -14,7 +14,8 @@
 // A program that dies in 3 leaves a log, by which the next one to open the file makes the changes again. One that dies
 // in 1 or 2 leaves at most a record, by which DatBTree takes the blocks back.
 //
-// A new file is nobody's until Finish; until then its steps are not written down.
+// A new file is nobody's until Finish; until then its steps are not written down, and some failures of the disk are told
+// only there.
 //
 // The header belongs to the owner. It changes with every step, so when one fails, Reload must read it again.
 
@@ -35,8 +36,10 @@ public:
     // The header says the block size and the size that is wanted, which is rounded down to whole blocks, but never
     // below what a directory needs.
     DatResult Create(const PString& name, const PString& directory, uint32_t flags, uint32_t leastBytes);
+    // All of it is on the disk then.
     DatResult Finish();
     DatResult Close() { return file.Close(); }
+    bool IsOpen() const { return file.IsOpen(); }
     DatResult Reload(DatJournalRecord& journal);
     bool IsReadOnly() const { return file.IsReadOnly(); }
     DatResult MakeReadOnly() { return file.MakeReadOnly(); }
@@ -47,7 +50,11 @@ public:
     DatResult ClearJournal() { return WriteJournal({}); }
 
     // False when the chain is not exactly as long as `out` needs. `chain` gets its blocks.
-    [[nodiscard]] bool ReadChain(std::span<uint8_t> out, uint32_t first, DatChain* chain = nullptr) const;
+    [[nodiscard]] bool ReadChain(std::span<uint8_t> out, uint32_t first, DatChain* chain = nullptr);
+
+    // False when the free list is damaged: then no step can change anything. The first call walks it, and puts the
+    // header's count right.
+    bool CheckFreeList();
 
     void BeginStep();
     // Stores a new file from the free list's head on, which is `start`. Comes before all other changes of its step.
@@ -77,15 +84,14 @@ private:
     };
 
     bool IsBlock(uint32_t offset) const;
-    bool ReadLink(uint32_t block, uint32_t& link) const {
-        return file.ReadAt(&link, sizeof(link), block) == DatResult::Ok;
-    }
-    void WriteLink(uint32_t block, uint32_t link) { file.WriteAt(&link, sizeof(link), block); }
+    bool IsHeaderSound() const;
+    bool ReadLink(uint32_t block, uint32_t& link) { return file.ReadAt(&link, sizeof(link), block) == DatResult::Ok; }
+    void WriteLink(uint32_t block, uint32_t link) { file.Replace(&link, sizeof(link), block); }
     template <class Visit>
-    DatResult Walk(uint32_t first, Visit visit) const;
-    uint32_t CountRow(uint32_t first, uint32_t most) const;
+    DatResult Walk(uint32_t first, Visit visit);
+    uint32_t CountRow(uint32_t first, uint32_t most);
     DatResult ListChain(uint32_t first, bool isReplay);
-    DatResult ListFreeBlocks(uint32_t count, DatChain& list, uint32_t& next) const;
+    DatResult ListFreeBlocks(uint32_t count, DatChain& list, uint32_t& next);
 
     std::span<const uint8_t> Part(std::span<const uint8_t> bytes, size_t index) const;
     template <class Write>
@@ -96,16 +102,17 @@ private:
     void WriteFresh();
 
     DatResult ReadHeader(DatJournalRecord& journal);
-    DatResult CheckFreeTail();
+    DatResult MendFreeTail();
     DatResult WriteLog(const DatJournalRecord& record);
     bool ReadLog(const DatJournalRecord& record);
+    bool IsLogSound() const;
     DatResult FinishStep();
 
     DatFileHeader& header;
     DiskFile file;
     DatStepLog log;
-    bool isFinished = true;
     Row fresh;
-    bool isRecorded = false;  // the journal has the step's record already
-    DatChain blocks;          // those that the operation at hand deals with
+    bool isFreeListKnown = false;  // to be sound
+    bool isRecorded = false;       // the journal has the step's record already
+    DatChain blocks;               // those that the operation at hand deals with
 };

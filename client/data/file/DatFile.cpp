@@ -19,6 +19,22 @@ bool IsAbsent() {
     return error == platform::Error::FileNotFound || error == platform::Error::PathNotFound;
 }
 
+// Why the system did not open a file.
+PString TellLastError() {
+    const platform::Error error = platform::LastError();
+    PString text;
+    if (IsAbsent()) {
+        text = "there is none";
+    } else if (error == platform::Error::SharingViolation) {
+        text = "another program is using it";
+    } else if (error == platform::Error::AccessDenied) {
+        text = "the system does not allow it";
+    } else {
+        text.Format("the system answers with error %u", static_cast<uint32_t>(error));
+    }
+    return text;
+}
+
 }  // namespace
 
 DatFile::~DatFile() {
@@ -40,11 +56,29 @@ bool DatFile::Open(DatFileOpenDesc& desc) {
         if (result != DatResult::Ok) {
             DiscardNew();
         } else if (!(desc.flags & DatNameAtClose)) {
-            result = DatFile::Close() ? OpenExisting(desc, isReplaceable) : DatResult::NotOpened;
+            result = DatFile::Close() ? OpenExisting(desc, isReplaceable) : Fail(DatResult::NotOpened, desc);
         }
     }
     isOpen = result == DatResult::Ok;
+    if (isOpen) openFailure.Clear();
     return isOpen;
+}
+
+DatResult DatFile::Fail(DatResult result, const DatFileOpenDesc& desc) {
+    PString reason;
+    switch (result) {
+        case DatResult::Ok: return result;
+        case DatResult::NotOpened: reason = TellLastError(); break;
+        case DatResult::WriteFailed: reason = "it cannot be written"; break;
+        case DatResult::OtherVersion:
+            reason.Format("it has engine version %d and data version %d, and %d and %d are wanted",
+                          header.engineVersion, header.dataVersion, desc.engineVersion, desc.dataVersion);
+            break;
+        default: reason = "it is damaged, or no data file"; break;
+    }
+    openFailure.Format("The data file '%s' cannot be opened: %s.", DiskFile::JoinPath(desc.directory, desc.name),
+                       reason);
+    return result;
 }
 
 // A file may be replaced when it is not there, or was read and is of no use. One that another program holds, or that
@@ -54,23 +88,21 @@ DatResult DatFile::OpenExisting(DatFileOpenDesc& desc, bool& isReplaceable) {
     DatJournalRecord journal;
     DatResult result = blocks.Open(desc.name, desc.directory, desc.flags, journal);
     isReplaceable = result != DatResult::NotOpened || IsAbsent();
-    if (result != DatResult::Ok) return result;
+    if (result != DatResult::Ok) return Fail(result, desc);
     header.keepsRecent = 0;
     desc.dataSetType = header.dataSetType;
     desc.dataSetId = header.dataSetId;
     if (IsOtherVersion(desc)) {
         result = DatResult::OtherVersion;
         if (!(desc.flags & DatCreateIfUnusable)) {
-            std::printf(
-                "\n\nI THINK YOU'RE ASKING FOR A HINEY WHUPPIN!\n"
-                "ERROR datfile \"%s\" incompatible with runtime executable! \n (see log file for details)\n\n",
-                desc.name.Text());
+            std::printf("ERROR datfile \"%s\" incompatible with runtime executable! \n (see log file for details)\n\n",
+                        desc.name.Text());
         }
     } else {
         result = directory.Open(journal);
     }
     if (result != DatResult::Ok) (void)blocks.Close();
-    return result;
+    return Fail(result, desc);
 }
 
 bool DatFile::IsOtherVersion(const DatFileOpenDesc& desc) const {
@@ -79,7 +111,7 @@ bool DatFile::IsOtherVersion(const DatFileOpenDesc& desc) const {
 }
 
 DatResult DatFile::CreateNew(const DatFileOpenDesc& desc) {
-    if (desc.flags & DatReadOnly) return DatResult::NotOpened;
+    if (desc.flags & DatReadOnly) return Fail(DatResult::WriteFailed, desc);
     header.Reset();
     header.blockSize = desc.blockSize;
     header.fileSize = desc.fileSize;
@@ -93,17 +125,19 @@ DatResult DatFile::CreateNew(const DatFileOpenDesc& desc) {
     if (result == DatResult::Ok) result = directory.Create();
     isOpen = result == DatResult::Ok;
     if (isOpen) (void)WriteHistory(DatFileHistory());  // a small file that may not grow has no room for it
-    return result;
+    return Fail(result, desc);
 }
 
+// A new file takes its name before it is let go, so nobody else can have it in between.
 bool DatFile::Close() {
     if (!isOpen) return false;
     isOpen = false;
     directory.Shutdown();
-    if (newPath.empty()) return blocks.Close() == DatResult::Ok;
-    const bool isWhole = blocks.Finish() == DatResult::Ok && blocks.Close() == DatResult::Ok && NameNew();
-    DiscardNew();
-    return isWhole;
+    if (!newPath.empty()) {
+        if (blocks.Finish() != DatResult::Ok || !NameNew()) return DiscardNew(), false;
+        newPath.clear();
+    }
+    return blocks.Close() == DatResult::Ok;
 }
 
 // Another file of that name stays until the new one is complete, and for good if somebody has it open.
@@ -113,10 +147,10 @@ bool DatFile::NameNew() {
     return isFree && platform::RenameFile(newPath + Unfinished, newPath);
 }
 
-// Removes what has not taken its name.
+// Removes what has not taken its name, unless another program is making it.
 void DatFile::DiscardNew() {
+    if (blocks.IsOpen()) (void)platform::DeleteFile(newPath + Unfinished);
     (void)blocks.Close();
-    (void)platform::DeleteFile(newPath + Unfinished);
     newPath.clear();
 }
 
@@ -144,6 +178,7 @@ bool DatFile::WriteFile(uint32_t fileId, Bytes bytes) {
 
 // More blocks than `count`.
 bool DatFile::EnsureFreeBlocks(uint32_t count) {
+    if (!blocks.CheckFreeList()) return false;
     while (header.freeCount <= count) {
         if (canGrow ? blocks.Grow(GrowBytes) != DatResult::Ok : !directory.EvictOldest()) return false;
     }

@@ -66,7 +66,9 @@ public:
 
     // A file that does not open stays closed, and this object free for another try.
     [[nodiscard]] virtual bool Open(DatFileOpenDesc& desc);
-    // False also when not everything could be brought to the disk. A file that is to take its name now takes it only
+    // Which file the last Open could not open, and why, as a sentence for a log; empty when it could.
+    const PString& GetOpenFailure() const { return openFailure; }
+    // False also when not everything could be brought to the disk. A file that is to take its name at the end takes it
     // here: one that is destroyed without being closed never was.
     virtual bool Close();
 
@@ -108,6 +110,10 @@ public:
     [[nodiscard]] static bool Locate(DatFileLocation& location, const PString& name, const PString& directory,
                                      bool searchFurther);
 
+protected:
+    // Keeps the reason of a failure for GetOpenFailure, and answers `result`.
+    DatResult Fail(DatResult result, const DatFileOpenDesc& desc);
+
 private:
     DatResult OpenExisting(DatFileOpenDesc& desc, bool& mayReplace);
     DatResult CreateNew(const DatFileOpenDesc& desc);
@@ -119,6 +125,7 @@ private:
     bool isOpen = false;
     bool canGrow = false;
     PString name;
+    PString openFailure;
     std::string newPath;  // of a file that has not taken its name yet
     DatFileHeader header;
     DatBlockFile blocks{header};

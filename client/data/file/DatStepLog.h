@@ -36,20 +36,23 @@ public:
     bool IsSealedFor(const DatJournalRecord& record) const;
     DatFileHeader Header() const { return GetHead().header; }
 
-    // Calls write(offset, bytes, length) and free(first, blocks), in the order in which they were added.
+    // Calls write(offset, bytes, length) and free(first, blocks), in the order in which they were added. False when one
+    // answers so, or when an item is longer than the log: not every log was written by this program.
     template <class Write, class Free>
-    void Replay(Write write, Free free) const {
+    [[nodiscard]] bool Replay(Write write, Free free) const {
         for (size_t at = sizeof(Head); at + sizeof(Item) <= bytes.size();) {
             Item item;
             std::memcpy(&item, &bytes[at], sizeof(item));
             at += sizeof(item);
             if (item.offset & FreeMark) {
-                free(item.offset & ~FreeMark, item.length);
+                if (!free(item.offset & ~FreeMark, item.length)) return false;
             } else {
-                write(item.offset, &bytes[at], item.length);
+                if (item.length > bytes.size() - at || !write(item.offset, bytes.data() + at, item.length))
+                    return false;
                 at += item.length;
             }
         }
+        return true;
     }
 
 private:

@@ -31,6 +31,7 @@ PString DiskFile::JoinPath(const PString& directory, const PString& name) {
 DatResult DiskFile::Open(const PString& name, const PString& directory, DatFileHeader* preamble, uint32_t flags) {
     CloseIfOpen();
     isReadOnly = flags & DatReadOnly;
+    isNew = flags & DatCreate;
     const platform::FileMode mode{
         .access = isReadOnly ? platform::Access::Read : platform::Access::ReadWrite,
         .sharing = platform::Sharing::Readers,
@@ -72,7 +73,8 @@ DatResult DiskFile::MapWindow() {
 }
 
 DatResult DiskFile::MakeReadOnly() {
-    run.clear();
+    run.bytes.clear();
+    replaced.bytes.clear();
     failure = DatResult::Ok;
     isReadOnly = true;
     return MapWindow();
@@ -80,72 +82,102 @@ DatResult DiskFile::MakeReadOnly() {
 
 DatResult DiskFile::Close() {
     if (!file.IsOpen()) return DatResult::CloseFailed;
-    const DatResult flushed = Flush();
-    // A change that is finished is worth a wait: the power may fail as well as the program.
-    const bool isSafe = !std::exchange(isChanged, false) || gate || file.Flush();
+    const DatResult finished = Finish();
+    const DatResult synced = Sync();
     window.Close();
     file.Close();
     bytes = nullptr;
     size = 0;
-    return flushed == DatResult::Ok && isSafe ? DatResult::Ok : DatResult::CloseFailed;
+    return finished == DatResult::Ok && synced == DatResult::Ok ? DatResult::Ok : DatResult::CloseFailed;
 }
 
-DatResult DiskFile::ReadAt(void* buffer, uint32_t length, uint64_t offset) const {
+DatResult DiskFile::Sync() {
+    const bool isSafe = !std::exchange(isChanged, false) || gate || file.Flush();
+    return isSafe ? DatResult::Ok : DatResult::WriteFailed;
+}
+
+DatResult DiskFile::ReadAt(void* buffer, uint32_t length, uint64_t offset) {
     if (!file.IsOpen()) return DatResult::NoSuchPlace;
     const uint8_t* found = At(offset, length);
     const bool isRead = found && FileWindow::Guard([&] { std::memcpy(buffer, found, length); });
     return isRead ? DatResult::Ok : DatResult::ReadFailed;
 }
 
-void DiskFile::WriteAt(const void* buffer, size_t length, uint64_t offset) {
-    if (run.size() >= LargestRun || !BridgeGap(offset)) WriteRun();
-    if (run.empty()) runStart = offset;
+void DiskFile::Run::Put(uint64_t offset, const void* buffer, size_t length) {
+    if (bytes.empty()) start = offset;
     const auto* from = static_cast<const uint8_t*>(buffer);
-    const size_t start = offset - runStart;
-    const size_t replaced = std::min(length, run.size() - start);
-    std::copy_n(from, replaced, run.begin() + static_cast<ptrdiff_t>(start));
-    run.insert(run.end(), from + replaced, from + length);
+    const size_t place = offset - start;
+    const size_t known = std::min(length, bytes.size() - place);
+    std::copy_n(from, known, bytes.begin() + static_cast<ptrdiff_t>(place));
+    bytes.insert(bytes.end(), from + known, from + length);
+}
+
+void DiskFile::WriteAt(const void* buffer, size_t length, uint64_t offset) {
+    if (replaced.Meets(offset, length)) WriteRun(replaced);
+    if (run.bytes.size() >= LargestRun || !BridgeGap(offset)) WriteRun(run);
+    run.Put(offset, buffer, length);
+}
+
+void DiskFile::Replace(const void* buffer, size_t length, uint64_t offset) {
+    if (!isNew || run.Meets(offset, length) || run.End() == offset) return WriteAt(buffer, length, offset);
+    if (replaced.start != offset || replaced.bytes.size() > length) WriteRun(replaced);
+    replaced.Put(offset, buffer, length);
 }
 
 // Fills the run up to `offset` with what the file holds there. False when the run cannot go on so.
 bool DiskFile::BridgeGap(uint64_t offset) {
-    const uint64_t end = runStart + run.size();
-    if (offset <= end) return offset >= runStart;
-    const size_t gap = offset - end;
-    const uint8_t* between = gap <= LargestGap && !run.empty() ? At(end, gap) : nullptr;
+    if (offset <= run.End()) return offset >= run.start;
+    const size_t gap = offset - run.End();
+    const uint8_t* between = gap <= LargestGap && !isNew && !run.bytes.empty() ? At(run.End(), gap) : nullptr;
     if (!between) return false;
-    run.resize(run.size() + gap);
-    uint8_t* const to = run.data() + run.size() - gap;
+    run.bytes.resize(run.bytes.size() + gap);
+    uint8_t* const to = run.bytes.data() + run.bytes.size() - gap;
     if (FileWindow::Guard([&] { std::memcpy(to, between, gap); })) return true;
-    run.resize(run.size() - gap);
+    run.bytes.resize(run.bytes.size() - gap);
     return false;
 }
 
-void DiskFile::WriteRun() {
-    if (!run.empty() && failure == DatResult::Ok && !(isReadOnly ? KeepRun() : SendRun())) {
+void DiskFile::Show(uint64_t offset, size_t length) {
+    for (Run* each : {&run, &replaced}) {
+        if (each->Meets(offset, length)) WriteRun(*each);
+    }
+}
+
+void DiskFile::WriteRun(Run& gathered) {
+    if (!gathered.bytes.empty() && failure == DatResult::Ok && !(isReadOnly ? Keep(gathered) : Send(gathered))) {
         failure = DatResult::WriteFailed;
     }
-    run.clear();
+    gathered.bytes.clear();
 }
 
-bool DiskFile::KeepRun() {
-    auto* const to = const_cast<uint8_t*>(At(runStart, run.size()));
-    return to && FileWindow::Guard([&] { std::memcpy(to, run.data(), run.size()); });
+bool DiskFile::Keep(const Run& gathered) {
+    auto* const to = const_cast<uint8_t*>(At(gathered.start, gathered.bytes.size()));
+    return to && FileWindow::Guard([&] { std::memcpy(to, gathered.bytes.data(), gathered.bytes.size()); });
 }
 
-bool DiskFile::SendRun() {
+bool DiskFile::Send(const Run& gathered) {
     isChanged = true;
-    const size_t admitted = gate ? gate->Admit(runStart, run.size()) : run.size();
-    const size_t written = file.WriteAt(runStart, run.data(), admitted);
-    size = std::max(size, runStart + written);
-    return written == run.size();
+    const size_t length = gathered.bytes.size();
+    const size_t admitted = gate ? gate->Admit(gathered.start, length) : length;
+    const size_t written = file.WriteAt(gathered.start, gathered.bytes.data(), admitted);
+    size = std::max(size, gathered.start + written);
+    return written == length;
 }
 
 DatResult DiskFile::Flush() {
-    WriteRun();
+    if (isNew) return failure;
+    WriteRun(run);
     return std::exchange(failure, DatResult::Ok);
 }
 
-void DiskFile::Truncate(uint64_t newSize) {
-    if (file.Resize(newSize)) size = newSize;
+DatResult DiskFile::Finish() {
+    WriteRun(replaced);
+    isNew = false;
+    return Flush();
+}
+
+DatResult DiskFile::Resize(uint64_t newSize) {
+    if (!file.Resize(newSize)) return DatResult::WriteFailed;
+    size = newSize;
+    return DatResult::Ok;
 }

@@ -6,6 +6,9 @@
 // call, and are seen by readers only after it. What is flushed outlives this program, even if the program is killed at
 // once; what is flushed later is never there earlier.
 //
+// A new file is nobody's until Finish, so the order of its writes means nothing: they are gathered beyond a Flush, and
+// readers see them at once.
+//
 // A file opened read-only takes writes too, but keeps them in memory: that is how a reader finishes a change that
 // another program began.
 
@@ -49,19 +52,27 @@ public:
     void CloseIfOpen() { (void)Close(); }
     bool IsOpen() const { return file.IsOpen(); }
     bool IsReadOnly() const { return isReadOnly; }
+    bool IsNew() const { return isNew; }
+    // A new file is there for everybody from now on.
+    DatResult Finish();
+    // Waits until all that was flushed would outlive the power, too.
+    DatResult Sync();
     // From here on nothing reaches the disk any more.
     DatResult MakeReadOnly();
     uint64_t Size() const { return size; }
 
-    DatResult ReadAt(void* buffer, uint32_t length, uint64_t offset) const;
+    DatResult ReadAt(void* buffer, uint32_t length, uint64_t offset);
     void WriteAt(const void* buffer, size_t length, uint64_t offset);
+    // The same for a few bytes of which others will not be neighbours.
+    void Replace(const void* buffer, size_t length, uint64_t offset);
     // Tells the first failure since the last Flush. Nothing more is written after one.
     DatResult Flush();
-    // Cuts off what lies behind.
-    void Truncate(uint64_t newSize);
+    // Cuts off what lies behind, or adds zeros.
+    DatResult Resize(uint64_t newSize);
 
     // The bytes in place, null where the file has none. Only to be read within platform::FileWindow::Guard.
-    const uint8_t* At(uint64_t offset, size_t length) const {
+    const uint8_t* At(uint64_t offset, size_t length) {
+        if (isNew && !isReadOnly) Show(offset, length);
         return offset <= size && length <= size - offset ? bytes + offset : nullptr;
     }
     std::span<const uint8_t> Contents() const { return {bytes, static_cast<size_t>(size)}; }
@@ -69,12 +80,24 @@ public:
     static void SetGate(DiskGate* newGate) { gate = newGate; }
 
 private:
+    // Gathered bytes, all in a row.
+    struct Run {
+        uint64_t start = 0;
+        std::vector<uint8_t> bytes;
+
+        uint64_t End() const { return start + bytes.size(); }
+        bool Meets(uint64_t offset, size_t length) const { return offset < End() && start < offset + length; }
+        // Writes over what is there, and goes on behind it.
+        void Put(uint64_t offset, const void* buffer, size_t length);
+    };
+
     DatResult MapWindow();
     DatResult OpenPreamble(DatFileHeader& header, bool create);
     bool BridgeGap(uint64_t offset);
-    void WriteRun();
-    bool KeepRun();
-    bool SendRun();
+    void Show(uint64_t offset, size_t length);
+    void WriteRun(Run& gathered);
+    bool Keep(const Run& gathered);
+    bool Send(const Run& gathered);
 
     static inline DiskGate* gate = nullptr;
 
@@ -83,9 +106,10 @@ private:
     uint8_t* bytes = nullptr;  // the window's
     uint64_t size = 0;
     bool isReadOnly = false;
+    bool isNew = false;
     bool isChanged = false;
 
-    std::vector<uint8_t> run;  // gathered bytes, all in a row
-    uint64_t runStart = 0;
+    Run run;
+    Run replaced;  // in a new file: the same few bytes often change many times in a row
     DatResult failure = DatResult::Ok;
 };

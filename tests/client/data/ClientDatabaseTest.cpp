@@ -4,6 +4,7 @@
 
 #include "client/data/ClientDatabase.h"
 #include "client/data/DIDMapper.h"
+#include "client/data/DataErrorReporter.h"
 #include "client/data/EnumMapper.h"
 #include "client/data/EnumNames.h"
 #include "client/data/file/DiskFile.h"
@@ -107,6 +108,7 @@ TEST_F(ClientDatabaseTest, NamesComeFromTheFiles) {
 }
 
 TEST_F(ClientDatabaseTest, MissingAndDamagedFilesAreTold) {
+    SetThreadReporter(std::make_unique<DataErrorReporter>(ReportMode::Log, In("log").c_str()));
     {
         ClientDatabase database;
         EXPECT_FALSE(database.OpenDatFiles("nothing.dat", true));
@@ -118,8 +120,18 @@ TEST_F(ClientDatabaseTest, MissingAndDamagedFilesAreTold) {
     std::string contents = Contents("dat/vantor.dat");
     contents.resize(300);
     WriteFile("dat/vantor.dat", contents);
-    ClientDatabase database;
-    EXPECT_FALSE(database.OpenDatFiles("vantor.dat", true));
+    EXPECT_FALSE(std::make_unique<ClientDatabase>()->OpenDatFiles("vantor.dat", true));
+    EXPECT_TRUE(boxes.empty());
+    Make("vantor.dat", 1, 0,
+         [](DatFile& file) { ASSERT_TRUE(file.WriteFile(DatFile::HistoryId, std::vector<uint8_t>(3))); });
+    EXPECT_FALSE(std::make_unique<ClientDatabase>()->OpenDatFiles("vantor.dat", true));
+    EXPECT_EQ(boxes.size(), 1u);
+
+    SetThreadReporter(nullptr);
+    const std::string damaged = "The data file '" + In("dat/vantor.dat") + "' cannot be opened: it is damaged";
+    EXPECT_THAT(Contents("log"),
+                testing::MatchesRegex("The data file 'nothing.dat' cannot be opened: there is none.\n" + damaged +
+                                      "[^\n]*\n" + damaged + "[^\n]*\n"));
 }
 
 TEST_F(ClientDatabaseTest, CellFilesAreMadeAndExchanged) {

@@ -136,6 +136,70 @@ TEST_F(DatDamage, OfTheDirectoryIsTold) {
     EXPECT_TRUE(file.ReadFile(id, read));
 }
 
+// What a change says to have done is there, wherever the damage sends it.
+TEST_F(DatDamage, IsNeverWrittenInto) {
+    const StoppedDisk neverWaitedFor(StoppedDisk::ForGood);
+    const DatFileHeader header = HeaderOf(sound);
+    const auto wordAt = [](const std::string& bytes, uint32_t offset) {
+        uint32_t word;
+        std::memcpy(&word, &bytes[offset], sizeof(word));
+        return word;
+    };
+    const auto with = [](std::string bytes, uint32_t offset, uint32_t value) {
+        std::memcpy(&bytes[offset], &value, sizeof(value));
+        return bytes;
+    };
+    constexpr uint32_t SecondEntry = 256 + DatLinkSize + sizeof(DatDirEntry);
+    const uint32_t second = wordAt(sound, header.freeHead) & ~FreeMark;
+    const uint32_t leaf = wordAt(sound, header.rootBlock + DatLinkSize);
+    ASSERT_NE(leaf, 0u);
+    const std::string cases[] = {
+        with(sound, second, header.freeHead | FreeMark),        // the free list is a ring
+        with(sound, leaf + SecondEntry, 0xFFFFFFF0),            // an id is elsewhere
+        with(sound, header.rootBlock + DatLinkSize + 4, leaf),  // a child has two places
+    };
+    for (const std::string& damaged : cases) {
+        SCOPED_TRACE(&damaged - cases);
+        PutFileBytes(damaged);
+        DatFile file;
+        ASSERT_TRUE(Open(file, 0));
+        std::map<uint32_t, Change> files = Intact(file);
+        Changes more(2, 600, 9000);  // more than there is room for
+        for (int i = 0; i < 1000; i++) {
+            const Change change = more.Next();
+            if (!Apply(file, change)) continue;
+            files.erase(change.fileId);
+            if (change.length != 0) files[change.fileId] = change;
+        }
+        for (const auto& [id, change] : files) {
+            DatFileBuffer read;
+            ASSERT_TRUE(file.ReadFile(id, read) && std::ranges::equal(read.Bytes(), BytesOf(change))) << id;
+        }
+    }
+}
+
+// Logs that pass for whole, but write behind the file or are shorter than they say.
+TEST_F(DatDamage, OfAStepsLogIsTold) {
+    const DatFileHeader header = HeaderOf(sound);
+    const DatJournalRecord record{DatStep::Blocks};
+    DatStepLog log, shorter;
+    log.AddWrite(header.fileSize - 4, "12345678", 8);
+    const auto bytes = log.Seal(record, header);
+    std::string damaged = sound;
+    std::memcpy(&damaged[DatJournalOffset], &record, sizeof(record));
+    std::memcpy(&damaged[header.freeHead + DatLinkSize], bytes.data(), bytes.size());
+    PutFileBytes(damaged);
+    EXPECT_FALSE(Open(*std::make_unique<DatFile>()));
+
+    std::vector<uint8_t> lie(bytes.begin(), bytes.end());
+    lie[lie.size() - 12] = 9;  // the item's length
+    shorter.StartReading();
+    ASSERT_TRUE(shorter.Append(lie, record));
+    const auto accept = [](auto...) { return true; };
+    EXPECT_TRUE(log.Replay(accept, accept));
+    EXPECT_FALSE(shorter.Replay(accept, accept));
+}
+
 // Another program cuts the file while it is open.
 TEST_F(DatDamage, UnderAReaderIsTold) {
     DatFile file;

@@ -226,8 +226,9 @@ TEST_F(DatFiles, MayTakeTheirNameAtTheEnd) {
     }
     EXPECT_EQ(FileBytes(), old);
 
-    DatFile file;
+    DatFile file, second;
     ASSERT_TRUE(Open(file, flags));
+    EXPECT_FALSE(Open(second, flags)) << "another is being made";
     changes = Changes(6, 500, 900);
     for (int i = 0; i < 3000; i++)
         ASSERT_TRUE(Apply(file, changes.Next()));
