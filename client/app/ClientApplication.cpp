@@ -168,6 +168,7 @@ bool ClientApplication::CreateNetwork() {
 
 bool ClientApplication::RegisterReceivers() {
     packets = std::make_unique<PacketController>(*net);
+    net->AddListener(connection);
     for (const uint16_t queue : {queue_id::Unread, queue_id::Glue, queue_id::Chat, queue_id::Data}) {
         if (!packets->RegisterReceiver(queue, queues[queue])) return false;
     }
@@ -244,6 +245,7 @@ NetErrorRecord ClientApplication::Connect() {
                      {file.ReadString(OptionNamed("LocalAddress")).ToWide(),
                       file.ReadBool(OptionNamed("FindLocalPort")), static_cast<uint16_t>(localPort)});
     isConnected = isConnected || error.IsSuccess();
+    if (!error.IsSuccess()) connection.Tell(error);
     return error;
 }
 

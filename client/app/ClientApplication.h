@@ -8,6 +8,7 @@
 #include <cstdint>
 #include <memory>
 
+#include "client/app/ConnectionReport.h"
 #include "client/app/StartScreen.h"
 #include "client/net/ClientNet.h"
 #include "client/net/NetAuthenticator.h"
@@ -132,6 +133,7 @@ private:
     RefHandle<FrameCounter> frameCount;
     std::unique_ptr<GameEventRegistry> events;
     std::array<ReceiverData, queue_id::Last + 1> queues;
+    ConnectionReport connection{host};
     std::unique_ptr<ClientNet> net;
     std::unique_ptr<PacketController> packets;
     std::unique_ptr<GlueMessageRouter> router;
@@ -140,7 +142,7 @@ private:
     std::unique_ptr<MainWindow> window;
     std::unique_ptr<SoundSystem> sound;
     std::unique_ptr<WorldView> worldView;
-    StartScreen startScreen{account, host};
+    StartScreen startScreen{account, connection.GetText()};
     std::unique_ptr<UIScreenManager> screens;
     std::unique_ptr<TalkClientLoader> talk;
 };

@@ -5,7 +5,9 @@
 #include "client/data/text/StringInfo.h"
 #include "client/glue/GameScriptHost.h"
 #include "client/input/PlayerKeyMaps.h"
+#include "client/net/MessageDump.h"
 #include "client/script/GameEventRegistry.h"
+#include "client/services/LaunchSettings.h"
 #include "core/PackCursor.h"
 #include "core/Paths.h"
 #include "core/config/Preferences.h"
@@ -59,6 +61,8 @@ bool GameClientApplication::StartUp(const PString& title, int32_t width, int32_t
     GameEventRegistry::Get()->Register(game_event::PlayerNamed.id, *this);
     (void)GameScriptHost::Restart();  // without scripts it is a client, too; the log says why
     LoadKeyMaps();
+    MessageDump::SetPath(launchSettings.characterGenerationFile);
+    (void)Connect();  // until there is a screen that asks for it; the first one tells how it went
     return true;
 }
 

@@ -11,7 +11,7 @@
 #include <type_traits>
 #include <vector>
 
-#include "client/script/GameEventListener.h"
+#include "client/script/GameEvents.h"
 
 class EventRegistry {
 public:

@@ -32,7 +32,7 @@ void CrashReporter::AddModule(const PString& name) {
 
 void CrashReporter::PrintLine(const PString& text) {
     PString line;
-    line.Format("%.3lf: %s", GameClock::GameTime(), text);
+    line.Format("%.3lf: %s", GameClock::LocalTime(), text);
     if (line.AsView().back() != '\n') line.Append("\n");
     Log(line);
 }

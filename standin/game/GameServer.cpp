@@ -1,0 +1,63 @@
+#include "standin/game/GameServer.h"
+
+#include "core/PackCursor.h"
+#include "core/StringHash.h"
+#include "standin/game/ServerKey.h"
+#include "transport/Constants.h"
+
+namespace standin {
+
+namespace {
+
+constexpr uint16_t FirstSecretQueue = 6;
+
+}  // namespace
+
+// Texts are scrambled; what follows one begins at a multiple of four.
+uint32_t GameServer::OnLogin(Session& client, std::span<const uint8_t> versionText, Reader data) {
+    std::string version(versionText.begin(), versionText.end());
+    UnscrambleText(version.data(), version.size());
+    if (version != transport::GameVersion) return StringHash("ID_ConnectionError_NetVersionMismatch");
+
+    const auto takeText = [&data] {
+        const size_t length = data.Take<uint16_t>();
+        const std::span<const uint8_t> bytes = data.TakeBytes(length);
+        std::string text(bytes.begin(), bytes.end());
+        UnscrambleText(text.data(), text.size());
+        data.TakeBytes(-(length + 2) & 3);
+        return text;
+    };
+    Player player;
+    data.Take<uint32_t>();  // which proof he has, which nobody checks here
+    const auto flags = data.Take<uint32_t>();
+    data.Take<uint32_t>();  // when he came
+    player.account = takeText();
+    if (flags & 2) takeText();
+    const std::span<const uint8_t> key = data.TakeBytes(data.Take<uint32_t>());
+    if (data.HasFailed() || player.account.empty()) return StringHash("ID_ConnectionError_AccountAuthenticationFailed");
+    if (!player.key.Import(key, ServerKey)) return StringHash("ID_ConnectionError_BadCryptoKey");
+    tell(player.account, "logs in");
+    players[client.cookie] = std::move(player);
+    return 0;
+}
+
+void GameServer::OnConnected(Session& client) {
+    tell(players[client.cookie].account, role == Role::Characters ? "is connected" : "is in the world");
+    client.Send(kind::RecipientRole, Writer().Put(++announcements).Put(role).bytes);
+    if (world) world->players[Refer(client, *world, worldAddress)] = players[client.cookie];
+}
+
+void GameServer::OnMessage(Session& client, Message& message) {
+    const Player& player = players[client.cookie];
+    if (message.queue >= FirstSecretQueue) player.key.Apply(message.data);
+    tell(player.account,
+         "sends " + std::to_string(message.data.size()) + " bytes to queue " + std::to_string(message.queue));
+    hear(client, message);
+}
+
+void GameServer::OnLeft(Session& client) {
+    tell(players[client.cookie].account, "leaves");
+    players.erase(client.cookie);
+}
+
+}  // namespace standin

@@ -1,0 +1,53 @@
+#pragma once
+
+// The game's side of the game connection: lets everybody in who speaks the right version, and keeps his session's key.
+// One such server keeps the characters; it sends clients on to one that runs the world.
+
+#include <functional>
+#include <string>
+
+#include "platform/SessionKey.h"
+#include "standin/udp/UdpServer.h"
+
+namespace standin {
+
+class GameServer final : public UdpServer {
+public:
+    enum class Role : uint32_t { World = 0, Characters = 1 };
+
+    GameServer(Role ownRole, std::unique_ptr<platform::DatagramPort> port,
+               std::unique_ptr<platform::DatagramPort> confirmationPort)
+        : UdpServer(Speech::Game, ownRole == Role::Characters ? 1 : 2, std::move(port), std::move(confirmationPort)),
+          role(ownRole) {}
+
+    // To whom clients are sent on when they have logged in.
+    void SetWorld(GameServer& server, const platform::SocketAddress& address) {
+        world = &server, worldAddress = address;
+    }
+
+    // What happens, for whoever keeps a log.
+    std::function<void(const std::string& account, const std::string& what)> tell = [](const auto&, const auto&) {};
+    // Messages arrive deciphered. What is not heard otherwise goes back to its sender.
+    std::function<void(Session& client, Message& message)> hear = [](Session& client, Message& message) {
+        client.Send(message);
+    };
+
+private:
+    struct Player {
+        std::string account;
+        platform::SessionKey key;
+    };
+
+    uint32_t OnLogin(Session& client, std::span<const uint8_t> version, Reader data) override;
+    void OnConnected(Session& client) override;
+    void OnMessage(Session& client, Message& message) override;
+    void OnLeft(Session& client) override;
+
+    const Role role;
+    GameServer* world = nullptr;
+    platform::SocketAddress worldAddress;
+    std::map<uint64_t, Player> players;  // by the cookies of their connections
+    uint32_t announcements = 0;
+};
+
+}  // namespace standin

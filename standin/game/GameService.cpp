@@ -1,0 +1,49 @@
+#include "standin/game/GameService.h"
+
+#include <cstdio>
+
+#include "standin/game/GameServer.h"
+
+namespace standin {
+
+namespace {
+
+class GameService final : public Service {
+public:
+    explicit GameService(std::unique_ptr<GameServer> (&servers)[2])
+        : characters(std::move(servers[0])), world(std::move(servers[1])) {}
+
+    void Turn(double now) override {
+        characters->Turn(now);
+        world->Turn(now);
+    }
+
+private:
+    const std::unique_ptr<GameServer> characters, world;
+};
+
+}  // namespace
+
+std::unique_ptr<Service> MakeGameService(uint16_t port) {
+    std::unique_ptr<GameServer> servers[2];
+    for (const GameServer::Role role : {GameServer::Role::Characters, GameServer::Role::World}) {
+        const bool isWorld = role == GameServer::Role::World;
+        std::unique_ptr<platform::UdpSocket> sockets[2];
+        for (auto& each : sockets) {
+            each = std::make_unique<platform::UdpSocket>();
+            const uint16_t place = static_cast<uint16_t>(port + 2 * isWorld + (&each != sockets));
+            if (each->Open() && each->Bind({0, place})) continue;
+            std::fprintf(stderr, "game: port %d cannot be had\n", place);
+            return nullptr;
+        }
+        servers[isWorld] = std::make_unique<GameServer>(role, std::move(sockets[0]), std::move(sockets[1]));
+        servers[isWorld]->tell = [](const std::string& account, const std::string& what) {
+            std::printf("game: %s %s\n", account.c_str(), what.c_str());
+        };
+    }
+    servers[0]->SetWorld(*servers[1], {platform::LocalHost, static_cast<uint16_t>(port + 2)});
+    std::printf("game: ready at port %d\n", port);
+    return std::make_unique<GameService>(servers);
+}
+
+}  // namespace standin

@@ -1,0 +1,161 @@
+#include "standin/udp/UdpServer.h"
+
+#include <algorithm>
+
+#include "platform/RandomBytes.h"
+
+namespace standin {
+
+namespace {
+
+constexpr double LongestSilence = 300;
+
+uint64_t NewCookie() {
+    uint64_t cookie = 0;
+    while (cookie == 0)
+        (void)platform::RandomBytes(std::as_writable_bytes(std::span(&cookie, 1)));
+    return cookie;
+}
+
+}  // namespace
+
+UdpServer::UdpServer(Speech spoken, uint16_t id, std::unique_ptr<platform::DatagramPort> mainPort,
+                     std::unique_ptr<platform::DatagramPort> secondPort)
+    : speech(spoken), ownId(id), port(std::move(mainPort)), confirmationPort(std::move(secondPort)) {}
+
+void UdpServer::Turn(double seconds) {
+    now = seconds;
+    Read(*port);
+    if (confirmationPort) Read(*confirmationPort);
+    for (const auto& [id, client] : clients) {
+        for (; !client->received.empty(); client->received.pop_front())
+            OnMessage(*client, client->received.front());
+        if (client->isConfirmed) client->Turn(now, *port);
+    }
+    std::erase_if(clients, [this](const auto& each) {
+        const bool isGone = each.second->isLeaving || now - each.second->lastHeard > LongestSilence;
+        if (isGone) OnLeft(*each.second);
+        return isGone;
+    });
+}
+
+void UdpServer::Read(platform::DatagramPort& from) {
+    std::array<uint8_t, 65536> room;
+    size_t size = 0;
+    platform::SocketAddress source;
+    while (from.Receive(room, size, source) == platform::Arrival::Datagram) {
+        Packet packet;
+        if (!standin::Read({room.data(), size}, speech, packet)) {
+            badPackets++;
+            continue;
+        }
+        const auto client = clients.find(packet.recipient);
+        if (client == clients.end() || client->second->iteration != packet.iteration) {
+            HearStranger(packet, source);
+        } else if (client->second->address.host == source.host) {
+            Session& session = *client->second;
+            const bool wasConfirmed = session.isConfirmed;
+            if (session.Accept(packet)) {
+                session.lastHeard = now;
+            } else {
+                badPackets++;
+            }
+            if (!wasConfirmed && session.isConfirmed) OnConnected(session);
+        }
+    }
+}
+
+void UdpServer::HearStranger(const Packet& packet, const platform::SocketAddress& from) {
+    if (packet.headers.size() != 1 || packet.sequence != 0 || packet.givenSum != packet.contentSum) return;
+    const Header& header = packet.headers.front();
+    if (header.kind == kind::LoginRequest) return HandleLogin(header.body, from);
+    if (header.kind != kind::ReferralConnect) return;
+    const auto cookie = Reader(header.body).Take<uint64_t>();
+    const auto known = std::ranges::find_if(clients, [&](const auto& each) { return each.second->cookie == cookie; });
+    if (known != clients.end()) {
+        if (!known->second->isConfirmed) Respond(*known->second);
+    } else if (expected.erase(cookie) > 0) {
+        Session& client = Welcome(from);
+        client.cookie = cookie;
+        Respond(client);
+    }
+}
+
+void UdpServer::HandleLogin(const Bytes& body, const platform::SocketAddress& from) {
+    for (const auto& [id, client] : clients) {
+        if (client->address != from || logins[id] != body) continue;
+        if (!client->isConfirmed) Respond(*client);
+        return;
+    }
+    Reader reader(body);
+    const size_t length = speech == Speech::Game ? reader.Take<uint16_t>() : reader.TakeCompact();
+    const std::span<const uint8_t> version = reader.TakeBytes(length);
+    if (speech == Speech::Game) reader.TakeBytes(-(length + 2) & 3);
+    reader.TakeBytes(4);  // how much data there is
+
+    Session& client = Welcome(from);
+    if (const uint32_t token = OnLogin(client, version, reader)) {
+        SendAlone(kind::NetErrorReport, ErrorOf(token), from);
+        clients.erase(client.id);
+        return;
+    }
+    logins[client.id] = body;
+    Respond(client);
+}
+
+Session& UdpServer::Welcome(const platform::SocketAddress& from) {
+    while (++lastId == 0 || clients.contains(lastId)) {
+    }
+    auto client = std::make_unique<Session>(speech, lastId, from);
+    client->ownId = ownId;
+    client->iteration = ++iterations;
+    client->cookie = NewCookie();
+    client->lastHeard = now;
+    return *(clients[lastId] = std::move(client));
+}
+
+void UdpServer::Respond(const Session& client) {
+    const Bytes body = Writer()
+                           .Put(uint64_t{0})
+                           .Put(client.cookie)
+                           .Put(uint32_t{client.id})
+                           .Put(client.outSeed)
+                           .Put(client.inSeed)
+                           .Put(uint32_t{0})
+                           .bytes;
+    SendAlone(kind::ConnectResponse, body, client.address, client.iteration);
+}
+
+// A text for the player: the game also tells its table.
+Bytes UdpServer::ErrorOf(uint32_t token) const {
+    constexpr uint32_t ErrorTexts = 0x40000005;
+    return Writer().Put(token).Put(speech == Speech::Game && token != 0 ? ErrorTexts : 0).bytes;
+}
+
+void UdpServer::SendAlone(uint32_t kind, const Bytes& body, const platform::SocketAddress& to, uint16_t iteration) {
+    Packet packet;
+    packet.flags = kind;
+    packet.recipient = iteration ? ownId : 0;
+    packet.interval = iteration ? 1 : 0;
+    packet.iteration = iteration;
+    port->Send(to, Write(packet, body, Sum(body)));
+}
+
+uint64_t UdpServer::Refer(Session& client, UdpServer& other, const platform::SocketAddress& address) {
+    const uint64_t cookie = NewCookie();
+    other.Expect(cookie);
+    Writer body;
+    body.Put(cookie).Put(uint16_t{2});
+    for (int shift = 8; shift >= 0; shift -= 8)
+        body.Put(static_cast<uint8_t>(address.port >> shift));
+    for (int shift = 24; shift >= 0; shift -= 8)
+        body.Put(static_cast<uint8_t>(address.host >> shift));
+    client.Send(kind::Referral, body.Put(uint64_t{0}).Put(uint32_t{other.ownId}).Put(uint32_t{0}).bytes);
+    return cookie;
+}
+
+void UdpServer::Dismiss(Session& client, uint32_t token) {
+    client.Send(kind::NetErrorDisconnect, ErrorOf(token));
+}
+
+}  // namespace standin
