@@ -4,6 +4,7 @@
 #include "client/app/MainWindow.h"
 #include "client/data/ClientDatabase.h"
 #include "client/data/EnumNames.h"
+#include "client/data/names/DIDNameService.h"
 #include "client/data/text/StringTableInfo.h"
 #include "client/glue/GlueMessageRouter.h"
 #include "client/input/ImeSupport.h"
@@ -145,6 +146,7 @@ ClientApplication::~ClientApplication() {
     Preferences::Destroy();
     PreferencesFile::Destroy();
     ScriptHost::Destroy();
+    dataNames.reset();
     database.reset();
     router.reset();
     packets.reset();
@@ -178,10 +180,20 @@ bool ClientApplication::RegisterReceivers() {
 bool ClientApplication::OpenDatFiles() {
     database = ClassFactory::Get()->CreateDatabase();
     if (!database->OpenDatFiles("vantor.dat", readOnlyData)) return false;
+    ReadDataNames();
     ReportMissingNames();
     if (!database->OpenLocalDat(GetLanguage())) return false;
     FollowLanguage();
     return true;
+}
+
+// By which the log calls data objects. A game without them has numbers there.
+void ClientApplication::ReadDataNames() {
+    dataNames = std::make_unique<DIDNameService>();
+    DatFileLocation location;
+    if (!DatFile::Locate(location, DIDNameService::FileName, {}, true)) return;
+    if (!dataNames->Read(PString::Concat(location.directory, DIDNameService::FileName)) || !dataNames->Verify())
+        CrashReporter::DebugPrint("Some names in %s make no sense", DIDNameService::FileName);
 }
 
 // Whatever the data files do not name is passed over; here it is told once.

@@ -18,6 +18,7 @@
 #include "platform/Process.h"
 
 class ClientDatabase;
+class DIDNameService;
 class GameEventRegistry;
 class GlueMessageRouter;
 class HelpComponent;
@@ -98,6 +99,7 @@ private:
     bool CreateNetwork();
     bool RegisterReceivers();
     bool OpenDatFiles();
+    void ReadDataNames();
     PString GetLanguageName() const;
     void ReportMissingNames() const;
     void FollowLanguage();
@@ -138,6 +140,7 @@ private:
     std::unique_ptr<PacketController> packets;
     std::unique_ptr<GlueMessageRouter> router;
     std::unique_ptr<ClientDatabase> database;
+    std::unique_ptr<DIDNameService> dataNames;
     std::unique_ptr<HelpComponent> help;
     std::unique_ptr<MainWindow> window;
     std::unique_ptr<SoundSystem> sound;

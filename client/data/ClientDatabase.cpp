@@ -1,6 +1,7 @@
 #include "client/data/ClientDatabase.h"
 
 #include "client/data/DataErrorReporter.h"
+#include "client/data/DataNames.h"
 #include "client/data/EnumNames.h"
 #include "client/data/file/DiskFile.h"
 #include "client/services/ResourceStrings.h"
@@ -43,6 +44,7 @@ public:
     bool EnumNameToValue(uint32_t group, const PString& name, uint32_t& value) const override {
         return ::EnumNameToValue(group, name, value);
     }
+    PString FindSourceFile(const PString& name) const override { return GetNamePath(name); }
 };
 const DataServices dataServices;
 

@@ -1,5 +1,6 @@
 #include "client/data/DataErrorReporter.h"
 
+#include "client/data/DataNames.h"
 #include "client/data/FetchData.h"
 #include "client/services/ReportFile.h"
 #include "core/TextHelpers.h"
@@ -8,7 +9,6 @@ namespace {
 
 thread_local std::unique_ptr<DataErrorReporter> threadReporter;
 DataErrorReporter::Dialog reportDialog;
-DataIDNamer dataIdNamer;
 
 }  // namespace
 
@@ -120,17 +120,9 @@ ReportAnswer ReportViaThread(const PString& text) {
 }
 
 PString DataIDDescription(uint32_t dataId) {
-    PString name;
-    if (!dataIdNamer) {
-        name = "<unknowable file>";
-    } else if (dataId == 0 || (name = dataIdNamer(dataId)).IsEmpty()) {
-        name = "<unknown file>";
-    }
+    PString name = GetDataIDName(dataId);
+    if (name.IsEmpty()) name = DataNames::Get() ? "<unknown file>" : "<unknowable file>";
     PString text;
     text.Format("'%s' (did=0x%08X)", name, dataId);
     return text;
-}
-
-void SetDataIDNamer(DataIDNamer namer) {
-    dataIdNamer = std::move(namer);
 }

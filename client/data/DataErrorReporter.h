@@ -76,5 +76,3 @@ ReportAnswer DataErrorPrintf(const char* format, const Arguments&... arguments) 
 
 // "'name' (did=0x%08X)", the name as far as it is known.
 PString DataIDDescription(uint32_t dataId);
-using DataIDNamer = std::function<PString(uint32_t dataId)>;
-void SetDataIDNamer(DataIDNamer namer);

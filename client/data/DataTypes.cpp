@@ -7,6 +7,7 @@
 
 #include "core/Paths.h"
 #include "core/TextHelpers.h"
+#include "platform/Text.h"
 
 namespace {
 
@@ -43,6 +44,36 @@ constexpr auto rangesInOrder = [] {
 }();
 constexpr auto meets = [](const IdRange& a, const IdRange& b) { return a.end > b.first; };
 static_assert(std::ranges::adjacent_find(rangesInOrder, meets) == rangesInOrder.end(), "ids belong to two types");
+
+struct Extension {
+    std::string_view text;
+    uint32_t type;
+};
+// Calls `visit` for each extension of each type.
+template <class Visit>
+constexpr void ForEachExtension(Visit visit) {
+    for (const DataTypeInfo& each : types) {
+        for (std::string_view rest = each.extensions; !rest.empty();) {
+            const std::string_view extension = rest.substr(0, rest.find(' '));
+            visit(Extension{extension, each.type});
+            rest.remove_prefix(std::min(extension.size() + 1, rest.size()));
+        }
+    }
+}
+constexpr size_t ExtensionCount = [] {
+    size_t count = 0;
+    ForEachExtension([&count](Extension) { count++; });
+    return count;
+}();
+constexpr auto extensionsInOrder = [] {
+    std::array<Extension, ExtensionCount> extensions{};
+    size_t count = 0;
+    ForEachExtension([&](Extension each) { extensions[count++] = each; });
+    std::ranges::sort(extensions, {}, &Extension::text);
+    return extensions;
+}();
+static_assert(std::ranges::adjacent_find(extensionsInOrder, {}, &Extension::text) == extensionsInOrder.end(),
+              "two types have the same extension");
 
 PString gameRoot, engineRoot;
 
@@ -88,19 +119,15 @@ uint32_t TypeOfCellDataID(DataID id) {
 }
 
 uint32_t TypeOfExtension(const PString& fileName) {
-    const size_t dot = fileName.AsView().find('.');
-    if (dot == std::string_view::npos) return 0;
-    PString wanted(fileName.AsView().substr(dot));
-    wanted.ToLower();
-    if (wanted.AsView().find(' ') != std::string_view::npos) return 0;
-    for (const DataTypeInfo& each : types) {
-        for (std::string_view rest = each.extensions; !rest.empty();) {
-            const std::string_view extension = rest.substr(0, rest.find(' '));
-            if (extension == wanted.AsView()) return each.type;
-            rest.remove_prefix(std::min(extension.size() + 1, rest.size()));
-        }
-    }
-    return 0;
+    constexpr size_t LongestExtension = 32;
+    const std::string_view name = fileName.AsView();
+    const std::string_view written = name.substr(std::min(name.find('.'), name.size()));
+    char lower[LongestExtension];
+    if (written.size() > LongestExtension) return 0;
+    std::ranges::transform(written, lower, [](char c) { return platform::ToLower(c); });
+    const std::string_view wanted(lower, written.size());
+    const auto* const found = std::ranges::lower_bound(extensionsInOrder, wanted, {}, &Extension::text);
+    return found != extensionsInOrder.end() && found->text == wanted ? found->type : 0;
 }
 
 void SetDataRootFolders(const PString& game, const PString& engine) {

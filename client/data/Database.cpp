@@ -5,6 +5,7 @@
 #include "client/data/DIDMapper.h"
 #include "client/data/DataErrorReporter.h"
 #include "client/data/DataLoader.h"
+#include "client/data/DataNames.h"
 #include "client/data/DataObjectCache.h"
 #include "core/GameClock.h"
 
@@ -161,8 +162,11 @@ void Database::Report(const QualifiedDataID& id, const char* reason) {
     constexpr size_t MostReports = 1000;
     DataErrorReporter* const reporter = GetThreadReporter();
     if (!reporter || reported.size() >= MostReports || !reported.insert(id).second) return;
+    const PString name = GetDataIDNameOfType(id.id, id.type);
     PString line;
-    line.Format("%s %08x cannot be used: %s", id.type ? GetDataTypeInfo(id.type).name : "Data object", id.id, reason);
+    line.Format("%s %08x", id.type ? GetDataTypeInfo(id.type).name : "Data object", id.id);
+    if (!name.IsEmpty()) line.AppendFormat(" (%s)", name);
+    line.AppendFormat(" cannot be used: %s", reason);
     reporter->Log(line);
 }
 

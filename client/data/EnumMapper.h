@@ -14,6 +14,10 @@ class EnumMapper : public DataObject {
 public:
     static constexpr uint32_t Type = data_type::EnumMapper;
 
+    struct NoCaseLess {
+        bool operator()(const PString& a, const PString& b) const { return a.CompareCase(b, false) < 0; }
+    };
+
     uint32_t GetType() const override { return Type; }
     bool Serialize(PackCursor& cursor) override;
     void CollectDependencies(uint32_t requestKind, QualifiedDataIDSet& out) const override;
@@ -42,10 +46,6 @@ public:
     uint32_t CountInChain() const;
 
 private:
-    struct NoCaseLess {
-        bool operator()(const PString& a, const PString& b) const { return a.CompareCase(b, false) < 0; }
-    };
-
     DataID baseMapperID = 0;
     RefHandle<EnumMapper> base;
     std::map<uint32_t, PString> valueToName;

@@ -1,6 +1,8 @@
 #include "client/glue/GameScriptHost.h"
 
+#include "client/data/FetchData.h"
 #include "client/data/text/CommandLine.h"
+#include "client/glue/ScriptLibraryData.h"
 #include "client/script/NativeCall.h"
 #include "client/services/CrashReporter.h"
 #include "client/services/LaunchSettings.h"
@@ -8,12 +10,23 @@
 
 namespace {
 
-class ClientLog final : public ScriptServices {
+class ClientServices final : public ScriptServices {
 public:
     void Log(const PString& line) override { CrashReporter::DebugPrint("Scripts: %s", line); }
     void Print(const PString& text) override { CrashReporter::DebugPrint("%s", text); }
+
+    uint32_t FindLibrary(const PString& name) override {
+        const DataID id = ScriptLibraryData::FindByName(name);
+        if (!id) Log(PString::Concat("there is no library ", name));
+        return id;
+    }
+    uint32_t DefaultLibrary() override { return MapDataID(0x40000007, 0x40000010); }
+    std::shared_ptr<const OrnLibraryLoader> ReadLibrary(uint32_t id) override {
+        const auto object = FetchData<ScriptLibraryData>(id);
+        return object ? object->library : nullptr;
+    }
 };
-ClientLog clientLog;
+ClientServices clientServices;
 
 // Scripts register what players may type.
 class Commands final : public ScriptCommands {
@@ -26,7 +39,7 @@ private:
 
 }  // namespace
 
-GameScriptHost::GameScriptHost() : ScriptHost(false, clientLog, std::make_unique<Commands>()) {
+GameScriptHost::GameScriptHost() : ScriptHost(true, clientServices, std::make_unique<Commands>()) {
     if (launchSettings.diskLibraryPath) SetDiskLibraryPath(*launchSettings.diskLibraryPath);
     if (launchSettings.libraryName) SetLibraryName(*launchSettings.libraryName);
 }
@@ -53,5 +66,5 @@ void GameScriptHost::MakeWantedObject() {
     if (!platform::ReadEnvironment("SCRIPT_CLASS", name)) return;
     OrnInterpreter& machine = *Interpreter();
     wanted = OrnProcess::Create(machine, machine.Program().ClassIndexByName(name.c_str()), nullptr, true);
-    if (!wanted) clientLog.Log(PString::Concat("there is no class ", name.c_str()));
+    if (!wanted) clientServices.Log(PString::Concat("there is no class ", name.c_str()));
 }

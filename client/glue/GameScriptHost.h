@@ -1,7 +1,6 @@
 #pragma once
 
-// The game's script host. Its library is the file that the build assembles of the sample's scripts, or whichever the
-// command line and the environment name.
+// The game's script host. Its library is the one of the data files, or whichever the command line names.
 //
 // For whoever writes native functions: started with SCRIPT_CLASS=Village in its environment, the client makes an object
 // of that class, whose first method runs and can call them. What scripts print stands in the log.

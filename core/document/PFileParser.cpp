@@ -107,8 +107,11 @@ bool PFileParser::WriteFile(const PFileNode& root, const PString& path) const {
 }
 
 bool PFileParser::Rewrite(const PFileNode& root) {
+    return Rewrite(PFileWriter(followIncludes).Write(root));
+}
+
+bool PFileParser::Rewrite(std::string_view text) {
     if (!keptFile.IsOpen()) return false;
-    const std::string text = PFileWriter(followIncludes).Write(root);
     // A full disk is met before the old text is touched.
     const bool isWritten = keptFile.Reserve(text.size()) && keptFile.Seek(0) &&
                            keptFile.Write(text.data(), text.size()) == text.size() && keptFile.Resize(text.size()) &&

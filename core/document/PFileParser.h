@@ -46,8 +46,9 @@ public:
 
     // On failure the old file is as it was.
     [[nodiscard]] bool WriteFile(const PFileNode& root, const PString& path) const;
-    // Into the file that the last parse kept open, and closes it.
+    // Into the file that the last parse kept open, and closes it. The text of a document may also be given as it is.
     [[nodiscard]] bool Rewrite(const PFileNode& root);
+    [[nodiscard]] bool Rewrite(std::string_view text);
     void WriteToString(const PFileNode& root, PString& out) const;
     void WriteToWide(const PFileNode& root, wpstring& out) const;
     void CloseFile() { keptFile.Close(); }

@@ -7,6 +7,8 @@
 #include <string>
 #include <vector>
 
+#include "client/data/names/DIDNameService.h"
+
 using Arguments = std::vector<std::string>;
 
 struct Command {
@@ -32,4 +34,16 @@ struct Command {
     const char* const purpose;
     const size_t least;
     const Run run;
+};
+
+// The names that lie beside a data file, for people: they say "actions.emp", or its id "23000010".
+class ObjectNames {
+public:
+    // Without such a file there are no names.
+    explicit ObjectNames(const std::string& dataFile);
+    // 0 when there is no such object.
+    DataID Find(const std::string& object) const;
+
+private:
+    DIDNameService names;
 };

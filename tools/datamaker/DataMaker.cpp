@@ -3,35 +3,27 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "client/data/names/DIDNameService.h"
+#include "client/data/names/DataIDNameDirectory.h"
+#include "platform/Text.h"
+
 namespace {
 
 constexpr const char* Settings = "datafile.txt";
-constexpr size_t IdDigits = 8;
 
-// "23000001-actions.emp" is 0x23000001 and "actions.emp".
-bool SplitName(const std::string& fileName, uint32_t& id, std::string& name) {
-    constexpr const char* Digits = "0123456789abcdefABCDEF";
-    if (fileName.size() < IdDigits + 2 || fileName.find_first_not_of(Digits) != IdDigits || fileName[IdDigits] != '-') {
-        return false;
-    }
-    id = static_cast<uint32_t>(std::stoul(fileName.substr(0, IdDigits), nullptr, 16));
-    name = fileName.substr(IdDigits + 1);
-    return id != 0;
+// "23000001-actions.emp" is "actions.emp" with an id that was chosen by hand; 0 for other names.
+uint32_t TakeChosenId(std::string& name) {
+    constexpr size_t Digits = 8;
+    if (name.find_first_not_of("0123456789abcdefABCDEF") != Digits || name[Digits] != '-') return 0;
+    const auto id = static_cast<uint32_t>(std::stoul(name, nullptr, 16));
+    name.erase(0, Digits + 1);
+    return id;
 }
 
 // Answers false.
 bool Tell(const std::string& path, const std::string& message) {
     std::fprintf(stderr, "%s: %s\n", path.c_str(), message.c_str());
     return false;
-}
-
-// False when there were errors among them.
-bool TellReports(const PFileNode& document) {
-    const PFileDiagnostics* const diagnostics = document.Diagnostics();
-    if (!diagnostics) return true;
-    for (const PString& message : diagnostics->messages)
-        std::fprintf(stderr, "%s\n", message.Text());
-    return diagnostics->errors == 0;
 }
 
 std::vector<uint8_t> Packed(const DataObject& record) {
@@ -46,7 +38,23 @@ DataFileKind KindOf(const DatFileOpenDesc& desc) {
     return desc.dataSetType < std::size(kinds) ? kinds[desc.dataSetType] : DataFileKind::None;
 }
 
+// What the game calls an object. Its names end as the type does: "oak.tree/bark" is "oak-bark.dds" there.
+PString GameName(const std::string& name, uint32_t type) {
+    if (TypeOfExtension(name.c_str()) == type) return PString(name);
+    const size_t slash = name.find('/');
+    const std::string part = slash == name.npos ? "" : "-" + name.substr(slash + 1);
+    return PString(name.substr(0, name.find('.')) + part + std::string(GetDataTypeInfo(type).OwnExtension()));
+}
+
 }  // namespace
+
+bool TellReports(const PFileNode& document) {
+    const PFileDiagnostics* const diagnostics = document.Diagnostics();
+    if (!diagnostics) return true;
+    for (const PString& message : diagnostics->messages)
+        std::fprintf(stderr, "%s\n", message.Text());
+    return diagnostics->errors == 0;
+}
 
 // --- for kinds of sources ---
 
@@ -61,7 +69,9 @@ bool DataMaker::Fail(const std::string& message) {
 }
 
 bool DataMaker::Store(DataObject& record) {
-    return Store(work->source.id, record);
+    uint32_t& id = work->source.id;
+    if (!id) id = names.Use(work->source.name, record.GetType());
+    return Store(id, record);
 }
 
 bool DataMaker::Store(uint32_t id, DataObject& record) {
@@ -94,25 +104,22 @@ bool DataMaker::StoreBytes(uint32_t id, std::span<const uint8_t> bytes) {
 }
 
 uint32_t DataMaker::StorePart(std::string_view name, DataObject& record) {
-    const DataTypeInfo& type = GetDataTypeInfo(record.GetType());
-    const uint32_t id = type.first + (work->source.id & 0xFFFFFF) + ++work->parts[type.type];
     const std::string fullName = platform::Format("%s/%s", work->source.name, std::string(name));
-    const bool isNew = ids.emplace(fullName, id).first->second == id;
-    if (!isNew) Fail(platform::Format("there are two \"%s\"", fullName));
-    return Store(id, record) && isNew ? id : 0;
+    const uint32_t id = names.Use(fullName, record.GetType());
+    return Store(id, record) ? id : 0;
 }
 
 uint32_t DataMaker::IdOf(std::string_view name) {
-    const auto find = [this](std::string_view wanted) {
-        const auto found = ids.find(wanted);
-        return found != ids.end() ? found->second : 0;
-    };
-    if (const uint32_t id = find(name)) return id;
-    // A part is known when its source is made.
-    const size_t slash = name.find('/');
-    const uint32_t owner = slash == name.npos ? 0 : find(name.substr(0, slash));
-    if (owner) FindRecord(owner);
-    const uint32_t id = find(name);
+    if (const uint32_t id = names.Find(name)) return id;
+    // Parts, and objects whose type the ending does not tell, have no id before their source is made.
+    const std::string owner(name.substr(0, name.find('/')));
+    for (Folder* const folder : FoldersInOrder()) {
+        const auto source = std::ranges::find(folder->sources, owner, &Source::name);
+        if (source == folder->sources.end()) continue;
+        if (!folder->begun.contains(&*source)) MakeSource(*folder, *source);
+        break;
+    }
+    const uint32_t id = names.Find(name);
     if (!id) Fail(platform::Format("there is no \"%s\"", std::string(name)));
     return id;
 }
@@ -123,8 +130,9 @@ void DataMaker::ExpectInAllLanguages(std::string_view what) {
 
 // --- what there is ---
 
-bool DataMaker::MakeAll(const std::string& sources, const std::string& target) {
-    if (!FindFolders(sources)) return false;
+bool DataMaker::MakeAll(const std::string& sources, const std::string& target, std::span<const std::string> more) {
+    if (!names.Open(sources + "/names.txt") || !FindFolders(sources)) return false;
+    if (!std::ranges::all_of(more, [this](const std::string& each) { return FindFolders(each); })) return false;
     bool isGood = true;
     for (Folder& folder : folders) {
         isGood &= ReadSettings(folder);
@@ -132,14 +140,18 @@ bool DataMaker::MakeAll(const std::string& sources, const std::string& target) {
     }
     CreateTypeCaches();
     for (Folder& folder : folders) {
-        for (const Source& source : folder.sources)
+        for (Source& source : folder.sources)
             isGood &= folder.begun.contains(&source) || MakeSource(folder, source);
     }
     for (const Folder& folder : folders)
         isGood = isGood && !folder.hasFailed;
-    if (!isGood) return false;
+    if (!isGood || !names.Save()) return false;
     TellMissingTexts();
-    return std::ranges::all_of(folders, [&](const Folder& folder) { return WriteFile(folder, target); });
+    for (Folder& folder : folders) {
+        const bool isGameFile = KindOf(folder.desc) == DataFileKind::Main && folder.owner;
+        if ((isGameFile && !StoreNames(folder, target)) || !WriteFile(folder, target)) return false;
+    }
+    return true;
 }
 
 // All names are known before the first source is read: they may name one another.
@@ -149,10 +161,9 @@ bool DataMaker::FindFolders(const std::string& sources) {
     bool isGood = true;
     for (const platform::FolderEntry& entry : entries) {
         if (!entry.isFolder) continue;
-        Folder& folder = folders.emplace_back();
-        folder.name = entry.name;
-        folder.path = sources + "/" + entry.name;
-        isGood &= FindSources(folder.path, folder);
+        const std::string path = sources + "/" + entry.name;
+        const auto known = std::ranges::find(folders, entry.name, &Folder::name);
+        isGood &= FindSources(path, known == folders.end() ? folders.emplace_back(entry.name, path) : *known);
     }
     return isGood;
 }
@@ -173,12 +184,16 @@ bool DataMaker::FindSources(const std::string& place, Folder& folder) {
 }
 
 bool DataMaker::AddSource(const std::string& place, const std::string& fileName, Folder& folder) {
-    Source source{place, {}, 0};
-    if (!SplitName(fileName, source.id, source.name))
-        return Tell(place, "the name must begin with an id, as in 23000001-actions.emp");
-    // Files of several languages have the same sources.
-    if (ids.emplace(source.name, source.id).first->second != source.id) {
-        return Tell(place, "another source has the same name and another id");
+    Source source{place, fileName, 0};
+    if (const uint32_t chosen = TakeChosenId(source.name)) {
+        source.id = chosen;
+        if (!names.UseAs(source.name, chosen)) {
+            const std::string holder = names.NameOf(chosen);
+            return Tell(place, holder.empty() ? "another source has the same name and another id"
+                                              : platform::Format("%08x is the id of \"%s\"", chosen, holder));
+        }
+    } else {
+        source.id = names.Use(source.name, TypeOfExtension(PString(source.name)));
     }
     folder.sources.push_back(std::move(source));
     return true;
@@ -189,7 +204,7 @@ bool DataMaker::ReadSettings(Folder& folder) {
     desc.name = (folder.name + ".dat").c_str();
     desc.flags = DatCreate | DatMayGrow | DatNameAtClose;
     desc.blockSize = 1024;
-    const Source settings{folder.path + "/" + Settings, Settings, 0};
+    Source settings{folder.path + "/" + Settings, Settings, 0};
     if (!platform::FileExists(settings.path)) return true;
 
     const struct {
@@ -217,7 +232,7 @@ bool DataMaker::ReadSettings(Folder& folder) {
 
 // --- making ---
 
-bool DataMaker::MakeSource(Folder& folder, const Source& source) {
+bool DataMaker::MakeSource(Folder& folder, Source& source) {
     Work making{folder, source, work};
     folder.begun.insert(&source);
     work = &making;
@@ -234,6 +249,7 @@ bool DataMaker::MakeSource(Folder& folder, const Source& source) {
 bool DataMaker::IsFor(uint32_t id, uint32_t type) {
     const DataTypeInfo& info = GetDataTypeInfo(type);
     const uint32_t typeOfId = info.file == DataFileKind::Cell ? TypeOfCellDataID(id) : TypeOfDataID(id);
+    if (!id) return Fail("it has no id, and its type gives none: write one into names.txt");
     if (!type) return Fail(platform::Format("%08x is an id of no type", id));
     if (typeOfId != type) {
         return Fail(info.first ? platform::Format("%08x is no id of the type %s; those go from %08x to %08x", id,
@@ -246,13 +262,25 @@ bool DataMaker::IsFor(uint32_t id, uint32_t type) {
            Fail(platform::Format("objects of the type %s do not belong into %s", info.name, file));
 }
 
-// Of several languages, the one at hand comes first.
-const DataMaker::Record* DataMaker::FindRecord(uint32_t id) {
+std::vector<DataMaker::Folder*> DataMaker::FoldersInOrder() {
     std::vector<Folder*> order;
     if (work) order.push_back(&work->folder);
     for (Folder& folder : folders)
         order.push_back(&folder);
-    for (Folder* const folder : order) {
+    return order;
+}
+
+PString DataMaker::PathOf(const PString& name) const {
+    for (const Folder& folder : folders) {
+        for (const Source& source : folder.sources) {
+            if (platform::CompareNoCase(source.name.c_str(), name.Text()) == 0) return PString(source.path);
+        }
+    }
+    return {};
+}
+
+const DataMaker::Record* DataMaker::FindRecord(uint32_t id) {
+    for (Folder* const folder : FoldersInOrder()) {
         const auto source = std::ranges::find(folder->sources, id, &Source::id);
         if (source != folder->sources.end() && !folder->begun.contains(&*source)) MakeSource(*folder, *source);
         const auto found = folder->records.find(id);
@@ -286,6 +314,22 @@ void DataMaker::TellMissingTexts() const {
             }
         }
     }
+}
+
+bool DataMaker::StoreNames(Folder& folder, const std::string& target) {
+    DataIDNameDirectory directory;
+    names.ForEachInUse([&](uint32_t id, const std::string& name) {
+        const uint32_t type = TypeOfDataID(id);
+        directory.names.RegisterType(type, NameOfDataType(type));
+        directory.names.AddName(GameName(name, type), id, type);
+    });
+    Source& source = folder.sources.emplace_back(names.Path(), "names.txt", GetDataTypeInfo(directory.Type).first);
+    Work storing{folder, source, nullptr};
+    work = &storing;
+    const bool isStored = Store(directory);
+    work = nullptr;
+    const std::string path = target + "/" + DIDNameService::FileName;
+    return isStored && (DIDNameFile(directory.names).WriteFile(path.c_str()) || Tell(path, "cannot be written"));
 }
 
 bool DataMaker::WriteFile(const Folder& folder, const std::string& target) const {

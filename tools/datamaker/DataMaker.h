@@ -2,6 +2,8 @@
 
 // Makes data files from folders of sources. What the kinds of sources use stands first.
 //
+// Sources have ids by their names (SourceNames.h).
+//
 // A folder may hold a document "datafile.txt" that says what is to stand in the file's header:
 //
 //     type [ 1 ]  id [ 0 ]  version [ 3 ]     # by which the client knows the file
@@ -18,15 +20,20 @@
 #include <span>
 #include <vector>
 
+#include "client/data/DataNames.h"
 #include "client/data/Database.h"
 #include "client/data/file/DatFile.h"
 #include "core/document/PFileParser.h"
 #include "tools/datamaker/SourceKind.h"
+#include "tools/datamaker/SourceNames.h"
 
-class DataMaker : private Database {
+class DataMaker : private Database, private DataNames {
 public:
-    DataMaker() : Database(false) {}
-    ~DataMaker() override { Close(); }
+    DataMaker() : Database(false) { DataNames::Install(this); }
+    ~DataMaker() override {
+        DataNames::Install(nullptr);
+        Close();
+    }
 
     // The source as a text document; null when it is none, which is told. So is what a kind reports at its nodes, and
     // errors among that spoil the file too.
@@ -40,8 +47,7 @@ public:
     // its type, when the id is taken, and when what was packed cannot be read again.
     bool Store(uint32_t id, DataObject& record);
     bool StoreBytes(uint32_t id, std::span<const uint8_t> bytes);
-    // One of many objects of the source, which others may name as "oak.tree/bark". Those of one type get the numbers
-    // behind the source's own: 06000100-oak.tree makes the textures 40000101, 40000102 and so on. The id, or 0.
+    // One of many objects of the source, which others may name as "oak.tree/bark". The id, or 0.
     uint32_t StorePart(std::string_view name, DataObject& record);
 
     // The id of another source, of any data file, or of its part. 0, after telling it, when there is none.
@@ -49,8 +55,10 @@ public:
     // Something that the same source has to have in every language. What one lacks is told, and spoils nothing.
     void ExpectInAllLanguages(std::string_view what);
 
-    // Makes a file in `target` from every folder in `sources`. False when one of them could not be made.
-    [[nodiscard]] bool MakeAll(const std::string& sources, const std::string& target);
+    // Makes a file in `target` from every folder in `sources`. In `more` other programs have laid sources, which join
+    // those of the folders with the same names. False when one of them could not be made.
+    [[nodiscard]] bool MakeAll(const std::string& sources, const std::string& target,
+                               std::span<const std::string> more = {});
 
 private:
     struct Record {
@@ -71,21 +79,24 @@ private:
     // A source that is being made.
     struct Work {
         Folder& folder;
-        const Source& source;
+        Source& source;
         Work* outer;  // which needs it
         PFileNode document = {};
         bool hasFailed = false;
-        std::map<uint32_t, uint32_t> parts = {};  // how many of each type
     };
 
     bool FindFolders(const std::string& path);
     bool FindSources(const std::string& path, Folder& folder);
     bool AddSource(const std::string& path, const std::string& fileName, Folder& folder);
     bool ReadSettings(Folder& folder);
-    bool MakeSource(Folder& folder, const Source& source);
+    bool MakeSource(Folder& folder, Source& source);
     bool IsFor(uint32_t id, uint32_t type);
     void TellMissingTexts() const;
+    // The game knows the names by an object in the file with the root map, and by a file of their own.
+    bool StoreNames(Folder& folder, const std::string& target);
     bool WriteFile(const Folder& folder, const std::string& target) const;
+    // With the one at hand first: of several languages, each has its own sources and objects.
+    std::vector<Folder*> FoldersInOrder();
     const Record* FindRecord(uint32_t id);
 
     // The records that were made, and those that can be.
@@ -94,10 +105,17 @@ private:
     bool WriteToFile(const QualifiedDataID&, uint64_t, std::span<const uint8_t>) override { return false; }
     bool RemoveFromFile(const QualifiedDataID&) override { return false; }
 
+    PString NameOf(DataID id, uint32_t) const override { return PString(names.NameOf(id)); }
+    DataID Find(const PString& name, uint32_t) const override { return names.Find(name.AsView()); }
+    PString PathOf(const PString& name) const override;
+
     std::deque<Folder> folders;
-    std::map<std::string, uint32_t, std::less<>> ids;  // of sources and parts, by name
+    SourceNames names;
     Work* work = nullptr;
 };
+
+// Prints what was reported at the document's nodes. False when there were errors among that.
+bool TellReports(const PFileNode& document);
 
 // The sources of one type of data objects: text documents, from each of which one object is filled. They end as the
 // type says.

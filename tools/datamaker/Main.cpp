@@ -1,7 +1,6 @@
 // Makes data files and looks into them.
 
 #include <cstdio>
-#include <cstdlib>
 
 #include "client/data/DataErrorReporter.h"
 #include "client/data/file/DatFileCheck.h"
@@ -12,7 +11,7 @@
 namespace {
 
 bool Make(const Arguments& arguments) {
-    return DataMaker().MakeAll(arguments[0], arguments[1]);
+    return DataMaker().MakeAll(arguments[0], arguments[1], std::span(arguments).subspan(2));
 }
 
 bool OpenForReading(DatFile& file, const std::string& path) {
@@ -27,10 +26,11 @@ bool OpenForReading(DatFile& file, const std::string& path) {
 bool List(const Arguments& arguments) {
     DatFile file;
     if (!OpenForReading(file, arguments[0])) return false;
+    const ObjectNames names(arguments[0]);
     for (const uint32_t id : file.GetFileIds()) {
         char time[32] = "";
         platform::FormatLocalTime(time, sizeof(time), "%Y-%m-%d %H:%M:%S", file.GetFileStamp(id));
-        std::printf("%08x %10d  %s\n", id, file.GetFileLength(id), time);
+        std::printf("%08x %10d  %s  %s\n", id, file.GetFileLength(id), time, GetDataIDName(id).Text());
     }
     if (DatFileCheck(file.Contents()).Faults().empty()) return true;
     std::fprintf(stderr, "%s is damaged, and there may be more in it\n", arguments[0].c_str());
@@ -41,8 +41,8 @@ bool Take(const Arguments& arguments) {
     DatFile file;
     if (!OpenForReading(file, arguments[0])) return false;
     DatFileBuffer buffer;
-    if (!file.ReadFile(static_cast<uint32_t>(std::strtoul(arguments[1].c_str(), nullptr, 16)), buffer)) {
-        std::fprintf(stderr, "%s has no file %s\n", arguments[0].c_str(), arguments[1].c_str());
+    if (!file.ReadFile(ObjectNames(arguments[0]).Find(arguments[1]), buffer)) {
+        std::fprintf(stderr, "%s has no object %s\n", arguments[0].c_str(), arguments[1].c_str());
         return false;
     }
     const std::string_view bytes(reinterpret_cast<const char*>(buffer.data.get()), buffer.length);
@@ -77,9 +77,9 @@ bool Check(const Arguments& arguments) {
 }
 
 const Command commands[] = {
-    {"make", "SOURCES FOLDER", "makes a data file in FOLDER from every folder in SOURCES", 2, Make},
-    {"list", "FILE", "tells id, length and time of all stored files", 1, List},
-    {"take", "FILE ID TARGET", "writes a stored file to TARGET", 3, Take},
+    {"make", "SOURCES FOLDER MORE_SOURCES...", "makes a data file in FOLDER from every folder in SOURCES", 2, Make},
+    {"list", "FILE", "tells id, length, time and name of all stored objects", 1, List},
+    {"take", "FILE OBJECT TARGET", "writes a stored object to TARGET", 3, Take},
     {"check", "FILE", "tells what is wrong with a data file", 1, Check},
 };
 
@@ -94,7 +94,8 @@ int main(int count, char** texts) {
         }
     }
     for (const Command* command : Command::All()) {
-        std::fprintf(stderr, "datamaker %-5s %-34s %s\n", command->name, command->arguments, command->purpose);
+        std::fprintf(stderr, "datamaker %-7s %-34s %s\n", command->name, command->arguments, command->purpose);
     }
+    std::fprintf(stderr, "An OBJECT or TABLE is told by its name, \"actions.emp\", or by its id, \"23000010\".\n");
     return 2;
 }

@@ -12,8 +12,8 @@ class DataMaker;
 
 struct Source {
     std::string path;
-    std::string name;  // without the id
-    uint32_t id;
+    std::string name;
+    uint32_t id;  // 0 where the ending tells no type of data objects, until the source's own object is stored
 };
 
 // One such object for each kind, in the file that makes it; it joins the maker before the program begins.

@@ -54,35 +54,86 @@ const SourceKind saying({".saying"}, [](DataMaker& maker, const Source& source) 
 class KindTest : public Sandbox {
 protected:
     bool Make() const { return DataMaker().MakeAll(In("sources"), root); }
+
+    // By name, as the maker keeps them.
+    std::map<std::string, uint32_t> Ids() const {
+        std::map<std::string, uint32_t> ids;
+        std::istringstream lines(Contents("sources/names.txt"));
+        for (std::string line; std::getline(lines, line);) {
+            if (!line.starts_with('#')) ids[line.substr(9)] = static_cast<uint32_t>(std::stoul(line, nullptr, 16));
+        }
+        return ids;
+    }
+    RefHandle<EnumMapper> Mapper(uint32_t id) const {
+        DatFile file;
+        DatFileOpenDesc desc;
+        desc.name = In("main.dat").c_str();
+        desc.flags = DatReadOnly;
+        DatFileBuffer bytes;
+        auto mapper = MakeRef<EnumMapper>();
+        EXPECT_TRUE(file.Open(desc) && file.ReadFile(id, bytes) && mapper->UnPack(bytes.Bytes()));
+        return mapper;
+    }
 };
 
 TEST_F(KindTest, OneSourceMayMakeManyObjectsThatOthersName) {
     WriteFile("sources/main/datafile.txt", "type [ 1 ]");
-    WriteFile("sources/main/23000050-birch.tree", "like [ oak.tree/2 ]");  // comes first, and needs the oak
+    WriteFile("sources/main/birch.tree", "like [ oak.tree/2 ]");  // comes first, and needs the oak
     WriteFile("sources/main/23000100-oak.tree", "grow [ 3 ]");
     ASSERT_TRUE(Make());
-    DatFile file;
-    DatFileOpenDesc desc;
-    desc.name = In("main.dat").c_str();
-    desc.flags = DatReadOnly;
-    ASSERT_TRUE(file.Open(desc));
-    EXPECT_THAT(file.GetFileIds(),
-                testing::ElementsAre(0x23000050, 0x23000100, 0x23000101, 0x23000102, 0x23000103, DatFile::HistoryId));
-    DatFileBuffer bytes;
-    EnumMapper birch;
-    ASSERT_TRUE(file.ReadFile(0x23000050, bytes) && birch.UnPack(bytes.Bytes()));
-    EXPECT_EQ(birch.FindValue("Leaves"), 102u);
+    const auto ids = Ids();
+    EXPECT_EQ(ids.size(), 5u);
+    EXPECT_EQ(ids.at("oak.tree"), 0x23000100u);
+    EXPECT_EQ(Mapper(ids.at("oak.tree/2"))->FindValue("Leaves"), 2u);
+    EXPECT_EQ(Mapper(ids.at("birch.tree"))->FindValue("Leaves"), 102u);
 
-    // Two that need each other, and parts that meet another source.
+    // Two that need each other.
     WriteFile("sources/main/23000100-oak.tree", "like [ birch.tree/1 ]");
     EXPECT_FALSE(Make());
-    WriteFile("sources/main/23000100-oak.tree", "grow [ 3 ]");
-    WriteFile("sources/main/23000102-elm.tree", "grow [ 0 ]");
+}
+
+// What somebody has been given leads to the same object for ever.
+TEST_F(KindTest, NamesKeepTheirIds) {
+    WriteFile("sources/main/datafile.txt", "type [ 1 ]");
+    WriteFile("sources/main/23000100-oak.tree", "grow [ 2 ]");
+    WriteFile("sources/main/elm.tree", "grow [ 2 ]");
+    ASSERT_TRUE(Make());
+    const auto ids = Ids();
+    std::filesystem::rename(In("sources/main/23000100-oak.tree"), In("sources/main/OAK.tree"));
+    std::filesystem::remove(In("sources/main/elm.tree"));
+    WriteFile("sources/main/ash.tree", "grow [ 2 ]");
+    ASSERT_TRUE(Make());
+    auto later = Ids();
+    EXPECT_EQ(later.size(), 9u);
+    later.insert(ids.begin(), ids.end());
+    EXPECT_EQ(later.size(), 9u);
+    for (const auto& [name, id] : ids)
+        EXPECT_EQ(later.at(name), id) << name;
+
+    // Another copy of the sources that has only some of the names gives them the same ids.
+    ASSERT_TRUE(platform::DeleteFile(In("sources/names.txt")));
+    ASSERT_TRUE(Make());
+    EXPECT_EQ(Ids().at("ash.tree/1"), later.at("ash.tree/1"));
+}
+
+TEST_F(KindTest, NoTwoNamesHaveOneId) {
+    const std::string source = "sources/main/a.tree";
+    WriteFile("sources/main/datafile.txt", "type [ 1 ]");
+    WriteFile(source, "grow [ 0 ]");
+    for (const char* names : {"23000001 a.tree\n23000001 b.tree\n", "23000001 a.tree\n23000002 a.tree\n",
+                              "<<<<<<< ours\n", "00000000 a.tree\n", "23000001\n"}) {
+        WriteFile("sources/names.txt", names);
+        EXPECT_FALSE(Make()) << names;
+        EXPECT_EQ(Contents("sources/names.txt"), names);
+    }
+    WriteFile("sources/names.txt", "23000001 b.tree\n\n# twice\n23000001 b.tree\n");
+    EXPECT_TRUE(Make());
+    WriteFile("sources/main/23000001-c.tree", "grow [ 0 ]");
     EXPECT_FALSE(Make());
 }
 
 TEST_F(KindTest, RecordsAreReadBack) {
-    WriteFile("sources/main/52000001-a.cdb", "");
+    WriteFile("sources/main/a.cdb", "");
     EXPECT_FALSE(Make());
 }
 

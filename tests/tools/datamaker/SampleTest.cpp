@@ -14,17 +14,18 @@ protected:
         Sandbox::SetUp();
         SetVariable("PROJECT_DAT", root);
         // Not all of the sample: a maker that was built in part does not know every kind of source.
-        for (const char* name : {"local_English/datafile.txt", "local_English/stringtable", "local_German/datafile.txt",
-                                 "local_German/stringtable", "vantor/emp/property", "vantor/emp/23000001-languages.emp",
-                                 "vantor/emp/28000020-tables.imp", "vantor/emp/28000040-string_tables.imp"}) {
+        for (const char* name :
+             {"names.txt", "local_English/datafile.txt", "local_English/stringtable", "local_German/datafile.txt",
+              "local_German/stringtable", "vantor/emp/property", "vantor/emp/languages.emp", "vantor/emp/tables.imp",
+              "vantor/emp/string_tables.imp", "vantor/weenie"}) {
             const std::filesystem::path copy = In("sources") + "/" + name;
             std::filesystem::create_directories(copy.parent_path());
             std::filesystem::copy(std::string("sample/data/") + name, copy, std::filesystem::copy_options::recursive);
         }
         WriteFile("sources/vantor/datafile.txt", "type [ 1 ] version [ 3 ] owner [ root.imp ]");
-        WriteFile("sources/vantor/28000001-root.imp",
+        WriteFile("sources/vantor/root.imp",
                   "ids [ 0x40000001 [ groups.imp ] 0x40000002 [ tables.imp ] 0x40000004 [ string_tables.imp ] ]");
-        WriteFile("sources/vantor/28000002-groups.imp", "ids [ 0x4000002A [ languages.emp ] ]");
+        WriteFile("sources/vantor/groups.imp", "ids [ 0x4000002A [ languages.emp ] ]");
         ASSERT_EQ(RunMaker({"make", In("sources"), root}), 0);
     }
 
@@ -66,7 +67,7 @@ TEST_F(SampleTest, HasTextsInSeveralLanguages) {
 }
 
 TEST_F(SampleTest, SaysTexts) {
-    const std::string file = In("local_German.dat"), table = "25000004";
+    const std::string file = In("local_German.dat"), table = "village.stt";
     EXPECT_EQ(RunMaker({"say", file, table, "Found", "WHO=Eva [F]", "THING=@Axe"}), 0);
     EXPECT_EQ(RunMaker({"say", file, table, "Found", "WHO=Eva [F]"}), 1);
     EXPECT_EQ(RunMaker({"say", file, table, "Found", "WHO"}), 1);
@@ -77,7 +78,7 @@ TEST_F(SampleTest, SaysTexts) {
 TEST_F(SampleTest, CanBeFetched) {
     const std::string main = In("vantor.dat"), local = In("local_German.dat");
     EXPECT_EQ(RunMaker({"fetch", "all", main, local}), 0);
-    EXPECT_EQ(RunMaker({"fetch", "28000040", main, local}), 0);
+    EXPECT_EQ(RunMaker({"fetch", "string_tables.imp", main, local}), 0);
     EXPECT_EQ(RunMaker({"fetch", "28000040", main}), 1) << "it needs tables of texts";
     EXPECT_EQ(RunMaker({"fetch", "28000099", main}), 1);
 }

@@ -2,7 +2,6 @@
 // is listed behind them, with a question mark where no file has it.
 
 #include <cstdio>
-#include <cstdlib>
 #include <mutex>
 
 #include "client/data/Database.h"
@@ -40,17 +39,18 @@ public:
         }
         const RefHandle<DataObject> object = Get(request_kind::Ordinary, id);
         const bool isWhole = object && object->IsReady() && status == RequestStatus::Loaded;
-        const std::string_view extensions = GetDataTypeInfo(id.type).extensions;
-        const std::string extension(extensions.substr(0, extensions.find(' ')));
-        std::printf("%08x %-14s %s", id.id, extension.c_str(),
+        std::printf("%08x %-24s %s", id.id, GetDataIDName(id.id).Text(),
                     isWhole                 ? "loaded"
                     : object                ? "incomplete"
                     : GetTypeCache(id.type) ? "missing or bad"
                                             : "of a type without a class");
         QualifiedDataIDSet needs;
         if (object) object->CollectDependencies(request_kind::Ordinary, needs);
-        for (const QualifiedDataID& each : needs)
-            std::printf(" %08x%s", each.id, Exists(each) ? "" : "?");
+        for (const QualifiedDataID& each : needs) {
+            const PString name = GetDataIDName(each.id);
+            std::printf(" %s%s", name.IsEmpty() ? platform::Format("%08x", each.id).c_str() : name.Text(),
+                        Exists(each) ? "" : "?");
+        }
         std::printf("\n");
         CancelHandle(handle);
         return isWhole;
@@ -89,7 +89,8 @@ bool Fetch(const Arguments& arguments) {
         std::fprintf(stderr, "%s: this is no data file, or another program is writing it\n", arguments[i].c_str());
         return false;
     }
-    std::vector<uint32_t> ids{static_cast<uint32_t>(std::strtoul(arguments[0].c_str(), nullptr, 16))};
+    const ObjectNames names(arguments[1]);
+    std::vector<uint32_t> ids{names.Find(arguments[0])};
     if (arguments[0] == "all") ids = database.Ids();
     bool isWhole = true;
     for (const uint32_t id : ids) {
@@ -98,7 +99,7 @@ bool Fetch(const Arguments& arguments) {
     return isWhole;
 }
 
-const Command fetch("fetch", "ID FILE...", "loads an object, or \"all\" of the first FILE, with what they need", 2,
+const Command fetch("fetch", "OBJECT FILE...", "loads an object, or \"all\" of the first FILE, with what they need", 2,
                     Fetch);
 
 }  // namespace

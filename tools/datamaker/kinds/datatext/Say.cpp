@@ -99,7 +99,7 @@ bool Say(const Arguments& arguments) {
     }
     if (!LoadStringTableInfo()) std::fprintf(stderr, "%s: no language, and so no numbers\n", arguments[0].c_str());
     StringInfo text;
-    text.SetRaw(StringHash(arguments[2].c_str()), static_cast<DataID>(std::strtoul(arguments[1].c_str(), nullptr, 16)));
+    text.SetRaw(StringHash(arguments[2].c_str()), ObjectNames(arguments[0]).Find(arguments[1]));
     for (size_t i = 3; i < arguments.size(); i++) {
         if (SetValue(text, arguments[i])) continue;
         std::fprintf(stderr, "%s: a value is written NAME=VALUE\n", arguments[i].c_str());
@@ -116,6 +116,6 @@ bool Say(const Arguments& arguments) {
     return result == TextResult::Rendered;
 }
 
-const Command say("say", "FILE TABLE TOKEN NAME=VALUE...", "shows a text of a language, TABLE by its id", 3, Say);
+const Command say("say", "FILE TABLE TOKEN NAME=VALUE...", "shows a text of a language", 3, Say);
 
 }  // namespace

@@ -1,0 +1,3 @@
+#include "client/data/names/DataIDNameDirectory.h"
+
+static const DataClass dataIdNameDirectory(DataIDNameDirectory::Type, NewDataObject<DataIDNameDirectory>);
