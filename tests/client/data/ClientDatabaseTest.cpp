@@ -129,9 +129,9 @@ TEST_F(ClientDatabaseTest, MissingAndDamagedFilesAreTold) {
 
     SetThreadReporter(nullptr);
     const std::string damaged = "The data file '" + In("dat/vantor.dat") + "' cannot be opened: it is damaged";
-    EXPECT_THAT(Contents("log"),
-                testing::MatchesRegex("The data file 'nothing.dat' cannot be opened: there is none.\n" + damaged +
-                                      "[^\n]*\n" + damaged + "[^\n]*\n"));
+    EXPECT_THAT(Contents("log"), testing::MatchesRegex("The data file 'nothing.dat' cannot be opened: there is none.\n"
+                                                       "DIDMapper 28000001 cannot be used: no data file has it\n" +
+                                                       damaged + "[^\n]*\n" + damaged + "[^\n]*\n"));
 }
 
 TEST_F(ClientDatabaseTest, CellFilesAreMadeAndExchanged) {
