@@ -7,7 +7,7 @@
 #include "client/physics/TransitionPool.h"
 #include "client/physics/TreeMaker.h"
 #include "core/Random.h"
-#include "core/math/LndData.h"
+#include "core/math/LandDefs.h"
 #include "core/math/VertexArray.h"
 
 // A step takes no memory: all that is taken is counted.
@@ -230,8 +230,8 @@ void Steps(Rock& rock, PeerRock& peer) {
 }  // namespace
 
 int main() {
-    LndData::SetCurrent(std::make_shared<LndData>());
-    LndData::SetGridDimensions(8, 8);
+    (void)LandDefs::SetMeasures({});
+    (void)LandDefs::SetWorldSize(8, 8);
     Rock rock;
     PeerRock peer(rock);
     Rays(rock, peer);

@@ -8,7 +8,6 @@
 
 #include "core/PString.h"
 
-struct LndData;
 struct RecordFormats;
 
 class Services {
@@ -24,8 +23,6 @@ public:
     virtual PString FindSourceFile(const PString& /*name*/) const { return {}; }
     // The formats in which packed documents are written, by the name of their data object.
     virtual std::shared_ptr<const RecordFormats> FindRecordFormats(const PString& /*name*/) const { return nullptr; }
-    // The landscape description with this id.
-    virtual std::shared_ptr<LndData> FindLandscape(uint32_t /*dataId*/) const { return nullptr; }
 
     static const Services& Get() {
         static const Services nothing;

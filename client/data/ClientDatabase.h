@@ -23,7 +23,7 @@ public:
     // Shows the user what is missing.
     [[nodiscard]] bool OpenLocalDat(uint32_t language);
     // Nothing happens when it is the one that is open.
-    [[nodiscard]] bool OpenCellDat(uint32_t number);
+    [[nodiscard]] bool OpenCellDat(uint32_t number) override;
 
     uint32_t GetLocalLanguage() const { return language; }
     uint32_t GetCellFileNumber() const { return cellNumber; }

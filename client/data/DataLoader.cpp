@@ -280,6 +280,29 @@ void DataLoader::CancelAll() {
     waitingLoads.clear();
 }
 
+void DataLoader::DropCellLoads() {
+    std::vector<RefHandle<DataRequest>> dropped;
+    for (const auto& node : pendingRequests) {
+        if (GetDataTypeInfo(node.key.type).file == DataFileKind::Cell) dropped.push_back(node.value);
+    }
+    for (const RefHandle<DataRequest>& request : dropped) {
+        if (!request->isFiled) continue;
+        request->isFiled = false;  // so that nothing comes of what the thread or the server has at hand
+        pendingRequests.Erase(request->id);
+        request->object.Release();
+        for (const auto& dependency : std::exchange(request->dependencies, {})) {
+            dependency->waiters.erase(std::remove(dependency->waiters.begin(), dependency->waiters.end(), request),
+                                      dependency->waiters.end());
+            dependency->holders--;
+            DropIfUnused(*dependency);
+        }
+        if (request->IsComplete()) continue;
+        request->pending = 0;
+        request->status = RequestStatus::Failed;
+        ReleaseWaiters(*request);
+    }
+}
+
 bool DataLoader::CallBackOne() {
     if (completedHandles.empty()) return false;
     const RefHandle<RequestHandle> handle = std::move(completedHandles.front());

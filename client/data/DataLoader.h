@@ -26,6 +26,8 @@ public:
                         uint32_t userValue);
     void CancelHandle(uint32_t id);
     void CancelAll();
+    // Loads of the cell file's types that have begun fail, whoever waits for them.
+    void DropCellLoads();
     void MarkMissing(const QualifiedDataID& id);
 
     // What a request has loaded and keeps for whoever fetches it; null when there is none.

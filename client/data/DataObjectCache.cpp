@@ -3,7 +3,7 @@
 #include "client/data/Database.h"
 #include "core/GameClock.h"
 
-DataObjectCache::~DataObjectCache() {
+void DataObjectCache::RemoveAll() {
     while (!objects.IsEmpty())  // an object that goes may take others with it
         Remove(*objects.Begin()->value);
 }

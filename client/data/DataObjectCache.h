@@ -16,7 +16,7 @@ public:
     DataObjectCache(const DataObjectCache&) = delete;
     DataObjectCache& operator=(const DataObjectCache&) = delete;
     // Objects that are still in use live on without a cache.
-    ~DataObjectCache();
+    ~DataObjectCache() { RemoveAll(); }
 
     const DataTypeInfo& Type() const { return type; }
     uint32_t Count() const { return objects.Count(); }
@@ -53,6 +53,7 @@ public:
     bool Add(DataObject& object);
     // Out of the cache; who uses it keeps it.
     void Remove(DataObject& object);
+    void RemoveAll();
     // An empty object to load into; its reference is the caller's.
     DataObject* CreateForLoad();
 

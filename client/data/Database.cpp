@@ -219,6 +219,13 @@ bool Database::FlushCellCaches() {
     return isEmpty;
 }
 
+void Database::ForgetCellData() {
+    loader->DropCellLoads();
+    for (const auto& cache : caches) {
+        if (cache && cache->Type().file == DataFileKind::Cell) cache->RemoveAll();
+    }
+}
+
 void Database::OnObjectCached(const DataObject& object) {
     if (dependencyObserver && IsReported(object.GetType())) object.ReportDependencies(*dependencyObserver);
 }

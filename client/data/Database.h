@@ -70,6 +70,11 @@ public:
     void SetCachingEnabled(bool on, uint32_t type = 0);
     // True when no cache of a type in the cell file holds anything any more.
     bool FlushCellCaches();
+    // The cell file of a region; false when it cannot be had. Whoever has none has its records elsewhere.
+    [[nodiscard]] virtual bool OpenCellDat(uint32_t /*number*/) { return true; }
+    // Before the cell file gives way to another: nothing of it answers any more, and no load that has begun. Users keep
+    // the objects that they hold.
+    void ForgetCellData();
 
     void SetDependencyObserver(DependencyObserver* observer) { dependencyObserver = observer; }
     void OnObjectCached(const DataObject& object);

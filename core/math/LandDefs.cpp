@@ -44,6 +44,18 @@ bool HasCellIndex(uint32_t cellId) {
 
 }  // namespace
 
+bool LandDefs::SetMeasures(const LandMeasures& measures) {
+    const Land before = land;
+    if (!SetGeometry(measures.cellLength, measures.blockCells, measures.cellSubdivisions, measures.rangeLow,
+                     measures.rangeHigh, measures.vertexMargin)) {
+        land = before;  // some of the refused measures were taken
+        return false;
+    }
+    (void)SetVertexLayout(measures.vertexFieldWidths);
+    (void)SetHeightTable(measures.heightTable);
+    return true;
+}
+
 bool LandDefs::SetGeometry(float cellLength, uint32_t cellsPerBlockSide, uint32_t cellVertexIntervals,
                            float heightLimitLow, float heightLimitHigh, float roadWidth) {
     if (!(0.1f <= cellLength && cellLength <= 1000)) return false;

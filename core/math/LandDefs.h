@@ -9,10 +9,11 @@
 //
 // Global coordinates count cells (or terrain vertices) through the whole world.
 //
-// The measures come from the landscape that is current (LndData) and do not change while positions are in use. Before
+// The measures come from the landscape description that is current and do not change while positions are in use. Before
 // the first one everything is 0, no cell is valid, and no place lies in the world.
 
 #include <algorithm>
+#include <array>
 #include <span>
 
 #include "core/math/Vector.h"
@@ -27,15 +28,16 @@ struct WordField {
     uint32_t offset;
     uint32_t width;
 
+    // Of a value, and of the word's bits.
+    uint64_t Mask() const { return (uint64_t{1} << width) - 1; }
+    uint32_t Bits() const { return static_cast<uint32_t>(Mask() << offset); }
+
     uint32_t Get(uint32_t word) const { return static_cast<uint32_t>(word >> offset & Mask()); }
     // A value that does not fit leaves the word as it is.
     void Set(uint32_t& word, uint32_t value) const {
         if (value > Mask()) return;
-        word = static_cast<uint32_t>((word & ~(Mask() << offset)) | static_cast<uint64_t>(value) << offset);
+        word = static_cast<uint32_t>((word & ~Bits()) | static_cast<uint64_t>(value) << offset);
     }
-
-private:
-    uint64_t Mask() const { return (uint64_t{1} << width) - 1; }
 };
 
 // What the word of a terrain vertex tells.
@@ -43,6 +45,18 @@ enum class TerrainField { Terrain, Scene, C, Layers, Road, F };
 
 // A corner of a square of the terrain.
 enum class SquareCorner { TopLeft = 5, BottomLeft = 6, TopRight = 7, BottomRight = 8 };
+
+// What a landscape description tells of the grid and the terrain.
+struct LandMeasures {
+    float cellLength = 24;
+    uint32_t blockCells = 8;        // a side
+    uint32_t cellSubdivisions = 2;  // terrain intervals a side
+    float rangeLow = 300;
+    float rangeHigh = 1000;
+    float vertexMargin = 5;  // the road's width
+    std::array<uint32_t, 6> vertexFieldWidths{6, 4, 4, 8, 2, 8};
+    std::array<float, 256> heightTable{};
+};
 
 struct TerrainVertex {
     int32_t globalX, globalY;
@@ -104,6 +118,9 @@ public:
     static std::span<const float, 256> LandHeightTable() { return land.heights; }
     static const WordField& Field(TerrainField field) { return land.fields[static_cast<int>(field)]; }
 
+    // All that a description tells; false, and nothing changes, when its measures do not go together. A layout or a height
+    // that is refused leaves what was there.
+    [[nodiscard]] static bool SetMeasures(const LandMeasures& measures);
     // Answers false at the first value that is out of range; those before it are taken.
     [[nodiscard]] static bool SetGeometry(float cellLength, uint32_t cellsPerBlockSide, uint32_t cellVertexIntervals,
                                           float heightLimitLow, float heightLimitHigh, float roadWidth);
@@ -130,6 +147,17 @@ public:
     static bool GetGlobalCellXY(uint32_t cellId, int32_t& x, int32_t& y);  // outdoor cells alone have a place
     static uint32_t CellIdFromGlobalXY(int32_t x, int32_t y);              // 0 outside of the world
     static bool BlockIdToXY(uint32_t blockId, int32_t& blockX, int32_t& blockY);
+    // Ids of blocks' lands: of the block that holds a cell, and of one that lies some blocks away from that of an id. 0
+    // outside of the world.
+    static uint32_t LandBlockIdOfGlobalCell(int32_t x, int32_t y) {
+        const uint32_t cellId = CellIdFromGlobalXY(x, y);
+        return cellId ? cellId | LandBlockIndex : 0;
+    }
+    static uint32_t LandBlockIdAtOffset(uint32_t cellId, int32_t blocksX, int32_t blocksY) {
+        int32_t x, y;
+        if (!GetBlockCellXY(cellId, x, y)) return 0;
+        return LandBlockIdOfGlobalCell(x + blocksX * land.cellsPerSide, y + blocksY * land.cellsPerSide);
+    }
 
     // From the corner of one id's block to that of the other's; nothing for an id of 0, which lies nowhere.
     static Vector BlockOffset(uint32_t from, uint32_t to) {
@@ -168,8 +196,6 @@ public:
     static bool MapCoordinatesToCellId(float eastWest, float northSouth, uint32_t& cellId);
 
 private:
-    friend struct LndData;
-
     struct Land {
         float cellLength = 0;
         float blockLength = 0;

@@ -124,6 +124,24 @@ uint32_t DataMaker::IdOf(std::string_view name) {
     return id;
 }
 
+uint32_t DataMaker::PlannedIdOf(std::string_view name) {
+    if (name.find('/') != name.npos) return IdOf(name);
+    if (const uint32_t id = names.Find(name)) return id;
+    const uint32_t type = TypeOfExtension(PString(name));
+    const uint32_t id = type ? names.Use(std::string(name), type) : 0;
+    if (!id) return Fail(platform::Format("there can be no \"%s\"", std::string(name))), 0;
+    planned.emplace(name);
+    return id;
+}
+
+bool DataMaker::ReadDocument(std::string_view name, PFileNode& out) {
+    for (const Folder& folder : folders) {
+        const auto source = std::ranges::find(folder.sources, name, &Source::name);
+        if (source != folder.sources.end()) return PFileParser().ParseFile(out, source->path.c_str());
+    }
+    return Fail(platform::Format("there is no \"%s\"", std::string(name)));
+}
+
 void DataMaker::ExpectInAllLanguages(std::string_view what) {
     work->folder.expected[work->source.name].emplace(what);
 }
@@ -147,6 +165,12 @@ bool DataMaker::MakeAll(const std::string& sources, const std::string& target, s
         isGood = isGood && !folder.hasFailed;
     if (!isGood || !names.Save()) return false;
     TellMissingTexts();
+    if (!planned.empty()) {
+        std::string missing;
+        for (const std::string& each : planned)
+            missing += " " + each;
+        Tell(sources, "still to be made:" + missing);
+    }
     for (Folder& folder : folders) {
         const bool isGameFile = KindOf(folder.desc) == DataFileKind::Main && folder.owner;
         if ((isGameFile && !StoreNames(folder, target)) || !WriteFile(folder, target)) return false;

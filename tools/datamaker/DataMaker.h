@@ -14,6 +14,7 @@
 // leans on it answer with the objects of these very sources, as in the running game. The files are written at the end,
 // and only when all sources were in order: a file is replaced as a whole.
 
+#include <any>
 #include <deque>
 #include <map>
 #include <set>
@@ -52,6 +53,13 @@ public:
 
     // The id of another source, of any data file, or of its part. 0, after telling it, when there is none.
     uint32_t IdOf(std::string_view name);
+    // The same for what may still have to be made: it has its id already, by its ending. All that is missing is told once,
+    // at the end, and spoils nothing.
+    uint32_t PlannedIdOf(std::string_view name);
+    // The document of another source, when several are made from one text.
+    [[nodiscard]] bool ReadDocument(std::string_view name, PFileNode& out);
+    // What kinds of sources keep for one another while the files are made, by a name of theirs.
+    std::any& Kept(const std::string& name) { return kept[name]; }
     // Something that the same source has to have in every language. What one lacks is told, and spoils nothing.
     void ExpectInAllLanguages(std::string_view what);
 
@@ -111,6 +119,8 @@ private:
 
     std::deque<Folder> folders;
     SourceNames names;
+    std::set<std::string, std::less<>> planned;
+    std::map<std::string, std::any> kept;
     Work* work = nullptr;
 };
 

@@ -6,7 +6,6 @@
 
 #include <cstdio>
 
-#include "core/math/LndData.h"
 #include "core/math/Position.h"
 
 namespace {
@@ -32,8 +31,8 @@ bool Show(const PString& text) {
 }  // namespace
 
 int main(int count, char** texts) {
-    LndData::SetCurrent(std::make_shared<LndData>());
-    LndData::SetGridDimensions(LandDefs::MaxBlocksPerSide, LandDefs::MaxBlocksPerSide);
+    (void)LandDefs::SetMeasures({});
+    (void)LandDefs::SetWorldSize(LandDefs::MaxBlocksPerSide, LandDefs::MaxBlocksPerSide);
     if (count < 2) {
         std::fprintf(stderr, "usage: place TEXT...\n");
         return 2;

@@ -5,7 +5,7 @@
 
 #include "client/physics/TreeMaker.h"
 #include "core/document/PFileParser.h"
-#include "core/math/LndData.h"
+#include "core/math/LandDefs.h"
 #include "tests/core/math/Near.h"
 #include "tools/show/physics/Walker.h"
 
@@ -18,8 +18,8 @@ constexpr float Frame = 0.05f;
 class MoveTest : public testing::Test {
 protected:
     MoveTest() {
-        LndData::SetCurrent(std::make_shared<LndData>());
-        LndData::SetGridDimensions(8, 8);
+        (void)LandDefs::SetMeasures({});
+        (void)LandDefs::SetWorldSize(8, 8);
     }
 
     void Build(const char* things, const char* otherRooms = "", const char* outside = "") {

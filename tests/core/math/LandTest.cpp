@@ -2,10 +2,8 @@
 #include <string>
 
 #include "core/DynArray.h"
-#include "core/Services.h"
 #include "core/math/BBox.h"
 #include "core/math/CellOrigin.h"
-#include "core/math/LndData.h"
 #include "core/math/Position.h"
 #include "tests/core/math/Near.h"
 
@@ -42,8 +40,8 @@ TEST(LandDefsTest, KnowsNoPlaceWithoutALandscape) {
 class LandTest : public testing::Test {
 protected:
     void SetUp() override {
-        ASSERT_TRUE(LndData::SetCurrent(std::make_shared<LndData>()));
-        LndData::SetGridDimensions(255, 255);
+        ASSERT_TRUE(LandDefs::SetMeasures({}));
+        ASSERT_TRUE(LandDefs::SetWorldSize(255, 255));
     }
 
     static Position At(uint32_t cell, const Vector& origin) { return {cell, Frame(origin, {})}; }
@@ -107,40 +105,17 @@ TEST_F(LandTest, LaysFieldsIntoTheTerrainWord) {
     EXPECT_EQ(LandDefs::Field(TerrainField::Road).offset, 28u);
 }
 
-TEST_F(LandTest, ChangesTheLandscapeWholeOrNotAtAll) {
-    struct Landscapes final : Services {
-        std::shared_ptr<LndData> FindLandscape(uint32_t dataId) const override {
-            const auto found = std::make_shared<LndData>();
-            found->cellLength = 10;
-            found->vertexMargin = dataId == 1 ? 2.0f : 11.0f;
-            return dataId <= 2 ? found : nullptr;
-        }
-    } const landscapes;
-    EXPECT_FALSE(LndData::LoadCurrent(1));  // nobody has one
-    Services::Install(&landscapes);
-    const auto first = LndData::CurrentLandscapeDescription();
-    for (const uint32_t bad : {0u, 2u, 3u}) {
-        EXPECT_FALSE(LndData::LoadCurrent(bad));
-        EXPECT_EQ(LndData::CurrentLandscapeDescription(), first);
-        EXPECT_EQ(LandDefs::CellLength(), 24);
-    }
-    EXPECT_TRUE(LndData::LoadCurrent(1));
-    Services::Install(nullptr);
+TEST_F(LandTest, ChangesTheMeasuresWholeOrNotAtAll) {
+    LandMeasures measures{.cellLength = 10, .vertexMargin = 11};
+    EXPECT_FALSE(LandDefs::SetMeasures(measures));
+    EXPECT_EQ(LandDefs::CellLength(), 24);
+    measures.vertexMargin = 2;
+    EXPECT_TRUE(LandDefs::SetMeasures(measures));
     EXPECT_EQ(LandDefs::BlockLength(), 80);
 
-    LndData::SetGridDimensions(3, 5);
-    EXPECT_EQ(LndData::CurrentLandscapeDescription()->BlockCount(), 15);
+    EXPECT_TRUE(LandDefs::SetWorldSize(3, 5));
+    EXPECT_FALSE(LandDefs::SetWorldSize(0, 5));
     EXPECT_EQ(std::pair(LandDefs::GridWidth(), LandDefs::GridHeight()), std::pair(40, 24));
-    LndData::SetGridDimensions(0, 5);
-    EXPECT_EQ(LndData::CurrentLandscapeDescription()->blocksY, 0);
-    EXPECT_EQ(LandDefs::BlocksY(), 3);
-    LndData::ClearCurrent();
-    LndData::SetGridDimensions(9, 9);
-    EXPECT_EQ(LandDefs::BlocksY(), 3);
-    const auto refused = std::make_shared<LndData>();
-    refused->vertexMargin = -1;
-    EXPECT_FALSE(LndData::SetCurrent(refused));
-    EXPECT_EQ(LandDefs::BlockLength(), 80);
 }
 
 TEST_F(LandTest, MeasuresAcrossBlocks) {

@@ -4,7 +4,7 @@
 #include <cstdio>
 
 #include "core/document/PFileParser.h"
-#include "core/math/LndData.h"
+#include "core/math/LandDefs.h"
 #include "tools/show/Verb.h"
 #include "tools/show/physics/Plan.h"
 #include "tools/show/physics/Walker.h"
@@ -27,8 +27,8 @@ std::vector<Vector> ReadPlaces(const PFileNode& document) {
 int Walk(Verb::Arguments arguments) {
     if (arguments.empty() || arguments.size() > 2) return Verb::Misused;
     // The default landscape, as large as worlds can be.
-    LndData::SetCurrent(std::make_shared<LndData>());
-    LndData::SetGridDimensions(LandDefs::MaxBlocksPerSide, LandDefs::MaxBlocksPerSide);
+    (void)LandDefs::SetMeasures({});
+    (void)LandDefs::SetWorldSize(LandDefs::MaxBlocksPerSide, LandDefs::MaxBlocksPerSide);
 
     PFileNode document;
     Rooms rooms;

@@ -1,0 +1,57 @@
+#include "client/scene/land/LandBlockInfo.h"
+
+#include "client/data/properties/ColorValue.h"
+#include "core/PackFields.h"
+
+static const DataClass landBlockInfo(LandBlockInfo::Type, NewDataObject<LandBlockInfo>);
+
+bool LandBlockInfo::ApplyProperties(const PropertyCollection& from) {
+    constexpr uint32_t LandBlockGroup = 0x40000013;
+    const PropertyGroup* const group = from.FindGroup(LandBlockGroup);
+    bool isWhole = true;
+    if (!group) return isWhole;
+    for (const BaseProperty& property : group->properties) {
+        const BasePropertyValue& value = property.Value();
+        switch (property.GetName()) {
+            case 0x40000051: isWhole &= value.Get(environmentKind); break;
+            case 0x40000056: isWhole &= value.Get(viewMode); break;
+            case 0x40000057: isWhole &= GetColor(value, lightColor); break;
+            case 0x40000058: isWhole &= value.Get(valueA); break;
+            case 0x40000059: isWhole &= value.Get(viewDistance); break;
+            case 0x4000005A: isWhole &= GetColor(value, ambientColor); break;
+            default: break;
+        }
+    }
+    return isWhole;
+}
+
+bool LandBlockInfo::Serialize(PackCursor& cursor) {
+    constexpr uint32_t HasExtraWord = 1;
+    uint32_t flags = extraWord ? HasExtraWord : 0;
+    if (!PackField(cursor, flags) || !DataObject::Serialize(cursor)) return false;
+    if (flags & HasExtraWord && !PackField(cursor, extraWord)) return false;
+    return PackFields(cursor, cellTableCount, lightInfoId, entities, properties, cellIds);
+}
+
+void LandBlockInfo::CollectDependencies(uint32_t requestKind, QualifiedDataIDSet& out) const {
+    entities.CollectDependencies(requestKind, out);
+    properties.CollectDataIDs(out);
+    out.Add(lightInfoId, data_type::LightInfo);
+}
+
+void LandBlockInfo::CollectCellDependencies(QualifiedDataIDSet& out) const {
+    for (const DataID id : cellIds)
+        out.Add(id, data_type::WorldCell);
+}
+
+void LandBlockInfo::Reset() {
+    extraWord = cellTableCount = lightInfoId = 0;
+    entities.Reset();
+    properties.Clear();
+    cellIds.clear();
+    environmentKind = EnumValue{0x80000005};
+    viewMode = EnumValue{NoViewDistance};
+    lightColor = {};
+    valueA = viewDistance = 0;
+    ambientColor = {0, 0, 0, 1};
+}

@@ -1,0 +1,107 @@
+// A small land, made by the maker from its text: four blocks each way, with a lake on a plateau.
+
+#include "client/data/ClientDatabase.h"
+#include "client/scene/land/LandBlock.h"
+#include "client/scene/land/LandBlockInfo.h"
+#include "client/scene/land/RgnData.h"
+#include "tests/platform/Sandbox.h"
+
+namespace {
+
+class LandSourceTest : public Sandbox {
+protected:
+    void SetUp() override {
+        Sandbox::SetUp();
+        SetVariable("PROJECT_DAT", root);
+        WriteFile("sources/vantor/datafile.txt", "type [ 1 ] version [ 3 ] owner [ root.imp ]");
+        WriteFile("sources/vantor/28000001-root.imp", "ids [ 0x40000002 [ tables.imp ] 0x40000007 [ regions.imp ] ]");
+        WriteFile("sources/vantor/28000002-regions.imp", "ids [ 5 [ isle.rgn ] ]");
+        WriteFile("sources/vantor/28000003-tables.imp", "ids [ 0x40000003 [ properties.mpr ] ]");
+        WriteFile("sources/vantor/34000001-properties.mpr",
+                  "BlockEntry [ id [ 0x80000004 ] type [ Enum ] group [ 0x40000013 ] ]");
+        WriteFile("sources/vantor/0F000001-isle.rgn",
+                  "number [ 5 ] name [ Isle ] rows [ 4 ] columns [ 4 ] landscape [ isle.lnd ] skies [ isle.skd ]"
+                  " terrains [ isle.ground/terrains ] surfaces [ isle.ground/surfaces ] scenes [ isle.ground/scenes ]"
+                  " waters [ isle.wtd ] properties [ isle.prd ]");
+        WriteFile("sources/vantor/36000001-isle.lnd", "lowest [ 0 ] steps [ 1 [ 20 ] 0.5 [ 100 ] ]");
+        WriteFile("sources/vantor/15000001-isle.skd", "calendar [ isle.gmt ] days [ day.dyd [ 1 ] ]");
+        WriteFile("sources/vantor/35000001-isle.gmt", "day_length [ 600 ] days_per_year [ 10 ]");
+        WriteFile("sources/vantor/1A000001-day.dyd",
+                  "things [ ] hours [ 0.5 [ sun [ 180 40 1 FFFFFF ] shade [ 1 FFFFFF ] fog [ 1 2 FFFFFF ] back [ "
+                  "FFFFFF ] ] ]");
+        WriteFile("sources/vantor/16000001-isle.wtd",
+                  "levels [ isle.land/water_level ] types [ isle.land/water_type ]"
+                  " waters [ 1 [ layers [ 0 [ ] ] ] 2 [ layers [ 0 [ ] ] ] ]");
+        WriteFile("sources/vantor/18000001-isle.prd",
+                  "regions [ BlockEntry [ map [ isle.land/entry ] by_block [ 1 ] values [ 0x80000002 0x80000001 ] ] ]");
+        WriteFile("sources/vantor/12000100-isle.ground",
+                  "masks [ a.texture b.texture c.texture d.texture ] ground ["
+                  " grass [ type [ 0 ] band [ paint [ grass.mat [ 6 1 ] ] colour [ 7D8A4A ] ] ]"
+                  " rock [ type [ 3 ] band [ paint [ rock.mat [ 6 1 ] ] colour [ 7F7A74 ] ] ] ]");
+        WriteFile("sources/cell_5/datafile.txt", "type [ 2 ] id [ 5 ] version [ 0 ] block_size [ 256 ]");
+        WriteFile("sources/cell_5/0000FFFF-isle.blocks", "land [ isle.land ] things [ isle.things ]");
+        WriteFile("sources/vantor/04000100-isle.things",
+                  "hut.set [ high [ 3 ] wide [ 4 ] looks [ \"low\" ] at [ 200 10 90 ] ]");
+    }
+    // The plateau is 30 m high and ends within the lake's own block; the lake would run over its edge.
+    int MakeLand(const std::string& step = "rain [ 500 ]", const std::string& more = "") {
+        WriteFile("sources/vantor/19000100-isle.land",
+                  "region [ isle.rgn ] origin [ 1 1 ] sea [ 10 ]"
+                  " lines [ lake [ closed [ 60 60 192 60 192 130 60 130 ] ] ]"
+                  " shape [ set [ height [ 20 ] hills [ 3 90 3 ] ] set [ along [ lake ] height [ 12 ] ] " +
+                      step +
+                      " ] waters [ sea [ type [ 1 ] level [ 0 ] ]"
+                      "            lake [ type [ 2 ] level [ 18 ] blocks [ 0 0 0 0 ] from [ 100 100 ] ] ]"
+                      " ground [ grass [ ] rock [ above [ 20 ] ] ] holes [ 24 24 ]"
+                      " maps [ entry [ 0 1 [ 0 0 1 1 ] ] ] " +
+                      more);
+        int exitCode = -1;
+        return platform::StartProgram("datamaker", {"make", In("sources"), root}, true, &exitCode) ? exitCode : -1;
+    }
+};
+
+TEST_F(LandSourceTest, BecomesGroundThatHoldsItsWater) {
+    ASSERT_EQ(MakeLand(), 0);
+    std::string first, second;
+    ASSERT_TRUE(platform::ReadWholeFile(In("cell_5.dat"), first));
+    {
+        ClientDatabase database;
+        ASSERT_TRUE(database.OpenDatFiles("vantor.dat", true) && RgnData::SetCurrentByNumber(5));
+        const auto lake = FetchData<LandBlock>(0x0101FFFF), east = FetchData<LandBlock>(0x0201FFFF);
+        ASSERT_TRUE(lake && east);
+        lake->PrepareScenes();
+        east->PrepareScenes();
+        EXPECT_TRUE(lake->hasWater);
+        EXPECT_FLOAT_EQ(lake->WaterLevel(), 28.95f);
+        EXPECT_FALSE(east->hasWater);
+        EXPECT_EQ(lake->GetTerrainType(2, 2), 30u);
+        EXPECT_EQ(std::pair(lake->regionFlag, FetchData<LandBlock>(0x0000FFFF)->regionFlag), std::pair(1, 1));
+        int32_t wet = 0;
+        for (int32_t i = 0; i <= 16; i++) {
+            for (const auto& [x, y] : {std::pair{0, i}, {16, i}, {i, 0}, {i, 16}})
+                EXPECT_GE(lake->HeightAt(x, y), 29) << x << " " << y;
+            wet += lake->HeightAt(i, 8) < 28;
+        }
+        EXPECT_GE(wet, 8);
+
+        const auto info = FetchData<LandBlockInfo>(east->blockInfoId);
+        ASSERT_TRUE(info && info->entities.entities.size() == 1);
+        const Frame& hut = info->entities.entities[0].frame;
+        EXPECT_EQ(std::pair(hut.origin.x, hut.origin.y), std::pair(8.0f, 10.0f));
+        EXPECT_GE(hut.origin.z, 20);
+        RgnData::ClearCurrent();
+    }
+    ASSERT_EQ(MakeLand(), 0);
+    ASSERT_TRUE(platform::ReadWholeFile(In("cell_5.dat"), second));
+    EXPECT_EQ(first.size(), second.size());
+}
+
+TEST_F(LandSourceTest, IsToldWhatMakesNoSense) {
+    for (const char* step : {"lift [ height [ 3 ] ]", "add [ along [ nowhere ] ]",
+                             "add [ along [ lake ] heights [ 1 2 ] ]", "rain [ much ]"}) {
+        EXPECT_NE(MakeLand(step), 0) << step;
+    }
+    EXPECT_NE(MakeLand("", "roads [ nowhere [ type [ 1 ] ] ]"), 0);
+}
+
+}  // namespace

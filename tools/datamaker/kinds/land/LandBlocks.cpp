@@ -1,0 +1,105 @@
+// The land blocks of a land, with all that stands on them. They belong into the region's cell file:
+//
+//     land [ lanthorp.land ]
+//     things [ lanthorp.things ]     # Things.h
+
+#include "client/scene/land/LandBlock.h"
+#include "client/scene/land/LandBlockInfo.h"
+#include "client/scene/land/LightInfo.h"
+#include "tools/datamaker/DataMaker.h"
+#include "tools/datamaker/kinds/land/LandPlan.h"
+#include "tools/datamaker/kinds/land/Things.h"
+
+namespace {
+
+// What stands on one block, as far as something does.
+struct Standing {
+    LandBlockInfo info;
+    LightInfo lights;
+};
+using StandingByBlock = std::map<DataID, Standing>;
+
+void FillBlock(const LandPlan& plan, int32_t blockX, int32_t blockY, LandBlock& block) {
+    const int32_t intervals = plan.blocks.intervals;
+    for (int32_t x = 0; x <= intervals; x++) {
+        for (int32_t y = 0; y <= intervals; y++) {
+            const size_t vertex = plan.grid.Index(blockX * intervals + x, blockY * intervals + y);
+            block.SetHeightIndex(x, y, plan.heights[vertex]);
+            block.SetField(TerrainField::Terrain, x, y, plan.cover.kinds[vertex]);
+            block.SetField(TerrainField::Scene, x, y, plan.cover.growths[vertex]);
+            block.SetField(TerrainField::Road, x, y, plan.cover.roads[vertex]);
+            block.SetField(TerrainField::Layers, x, y, plan.sunlight[vertex]);
+        }
+    }
+}
+
+// Places are told from the land's origin; a thing stands on the ground there, or as much higher as it says.
+bool PlaceThings(DataMaker& maker, const LandPlan& plan, const std::vector<Thing>& things, StandingByBlock& standing) {
+    LandField ground(plan.grid);
+    std::ranges::transform(plan.heights, ground.values.begin(),
+                           [](uint8_t index) { return LandDefs::LandHeightTable()[index]; });
+    const float length = LandDefs::BlockLength();
+    for (const Thing& thing : things) {
+        for (const Thing::Spot& spot : thing.spots) {
+            const auto blockX = static_cast<int32_t>(std::floor((spot.x - plan.grid.corner.x) / length));
+            const auto blockY = static_cast<int32_t>(std::floor((spot.y - plan.grid.corner.y) / length));
+            const uint32_t cellId = LandDefs::CellIdFromGlobalXY(blockX * LandDefs::CellsPerBlockSide(),
+                                                                 blockY * LandDefs::CellsPerBlockSide());
+            if (!cellId) return maker.Fail(platform::Format("%s stands outside of the land", thing.name));
+            Standing& there = standing[cellId & LandDefs::BlockMask];
+            EntityDesc& entity = there.info.entities.entities.emplace_back();
+            entity.kind = LandBlockInfo::Static;
+            entity.sourceId = maker.PlannedIdOf(thing.name);
+            entity.name = thing.name.c_str();
+            entity.frame.origin = {spot.x - plan.grid.corner.x - static_cast<float>(blockX) * length,
+                                   spot.y - plan.grid.corner.y - static_cast<float>(blockY) * length,
+                                   ground.Between(spot.x, spot.y) + spot.above};
+            entity.frame.SetHeading(Heading(spot.heading));
+
+            if (thing.lightRange <= 0) continue;
+            LightEntry& light = there.lights.lights.emplace_back();
+            light.id = static_cast<uint32_t>(there.lights.lights.size());
+            light.light->diffuse = light.light->specular = thing.lightColor;
+            light.light->range.base = thing.lightRange;
+            light.light->position = entity.frame.LocalToGlobal(thing.lightPlace);
+        }
+    }
+    return true;
+}
+
+bool MakeBlocks(DataMaker& maker, const Source&) {
+    PFileNode* const document = maker.Document();
+    PFileNode* const land = document ? document->FindChild("land") : nullptr;
+    if (!land) return maker.Fail("whose land blocks?");
+    const auto plan = LandPlan::Of(maker, land->GetChildString(0).Text());
+    if (!plan) return maker.Fail("the land makes no sense");
+
+    StandingByBlock standing;
+    if (PFileNode* const source = document->FindChild("things")) {
+        std::vector<Thing> things;
+        if (!ReadThings(maker, source->GetChildString(0).Text(), things) ||
+            !PlaceThings(maker, *plan, things, standing))
+            return false;
+    }
+    bool isStored = true;
+    for (int32_t x = 0; x < plan->blocks.rows; x++) {
+        for (int32_t y = 0; y < plan->blocks.columns; y++) {
+            const auto id = static_cast<DataID>(x << LandDefs::BlockXShift | y) << LandDefs::BlockShift;
+            LandBlock block;
+            FillBlock(*plan, x, y, block);
+            if (const auto there = standing.find(id); there != standing.end()) {
+                auto& [info, lights] = there->second;
+                block.blockInfoId = id | LandDefs::BlockInfoIndex;
+                if (!lights.lights.empty()) info.lightInfoId = id | LandDefs::LightInfoIndex;
+                isStored &= maker.Store(block.blockInfoId, info);
+                if (info.lightInfoId) isStored &= maker.Store(info.lightInfoId, lights);
+            }
+            isStored &= maker.Store(id | LandDefs::LandBlockIndex, block);
+        }
+    }
+    return isStored;
+}
+
+const SourceKind landBlocks({".blocks"}, MakeBlocks);
+
+}  // namespace

@@ -1,0 +1,52 @@
+#include "tools/datamaker/kinds/land/Things.h"
+
+#include "tools/datamaker/kinds/land/TextFields.h"
+
+namespace {
+
+bool ReadSpot(Thing& thing, PFileNode& node) {
+    std::vector<float> numbers;
+    if (!ReadField(node, numbers) || numbers.size() < 2 || numbers.size() > 4) return false;
+    numbers.resize(4);
+    thing.spots.push_back({numbers[0], numbers[1], numbers[2], numbers[3]});
+    return true;
+}
+
+bool ReadLight(Thing& thing, PFileNode& node) {
+    return node.ChildCount() == 5 && ReadValue(*node.GetChild(0), thing.lightColor) &&
+           ReadValue(*node.GetChild(1), thing.lightRange) && ReadValue(*node.GetChild(2), thing.lightPlace.x) &&
+           ReadValue(*node.GetChild(3), thing.lightPlace.y) && ReadValue(*node.GetChild(4), thing.lightPlace.z);
+}
+
+bool ReadAll(DataMaker& maker, PFileNode& document, std::vector<Thing>& things) {
+    constexpr KeywordRules needed{.isRequired = true};
+    Fields<Thing> fields(maker);
+    fields.Add("high", &Thing::high, needed)
+        .Add("wide", &Thing::wide, needed)
+        .Add("long", &Thing::length)
+        .Add("trunk", &Thing::trunk)
+        .Add("looks", &Thing::looks, needed)
+        .Add("far", &Thing::far)
+        .AddWith("at", ReadSpot, {.isRepeatable = true})
+        .AddWith("light", ReadLight);
+    for (const RefHandle<PFileNode>& node : document.Children()) {
+        Thing& thing = things.emplace_back();
+        thing.name = node->GetString().Text();
+        if (!fields.Read(*node, thing)) return false;
+    }
+    return true;
+}
+
+// The list itself makes nothing: it is read by those who place things, and by those who make them.
+const SourceKind thingList({".things"}, [](DataMaker& maker, const Source&) {
+    std::vector<Thing> things;
+    PFileNode* const document = maker.Document();
+    return document && ReadAll(maker, *document, things);
+});
+
+}  // namespace
+
+bool ReadThings(DataMaker& maker, const std::string& source, std::vector<Thing>& things) {
+    PFileNode document;
+    return maker.ReadDocument(source, document) && ReadAll(maker, document, things);
+}

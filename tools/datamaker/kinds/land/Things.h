@@ -1,0 +1,44 @@
+#pragma once
+
+// Everything that stands on a land, in one list: what its scenes grow, and what was put somewhere. A thing is named after
+// the setup that it will be made from.
+//
+//     birch_tall.set [ high [ 13 ] wide [ 6 ] trunk [ 0.3 ] looks [ "a white stem, light leaves" ] ]
+//     smithy.set     [ high [ 6 ] long [ 14 ] wide [ 7 ] looks [ "..." ] at [ 1630 1310 200 ] at [ ... ] ]
+//
+//     high, wide, long    metres; what is round has no length
+//     trunk               the radius that others keep clear of
+//     looks               for whoever makes its shape
+//     far                 a rough shape of it is seen from afar: its name
+//     at                  where it stands in metres, its heading in degrees, and how far above the ground
+//     light               the colour and the reach of its lamp, and where it hangs: light [ FFC98A 12 0 0 2.1 ]
+
+#include <string>
+#include <vector>
+
+#include "client/scene/sky/PackedColor.h"
+#include "core/math/Vector.h"
+
+class DataMaker;
+
+struct Thing {
+    struct Spot {
+        float x = 0, y = 0;
+        float heading = 0;
+        float above = 0;
+    };
+
+    std::string name;
+    float high = 0;
+    float wide = 0;
+    float length = 0;
+    float trunk = 0.1f;
+    PString looks;
+    PString far;
+    std::vector<Spot> spots;
+    PackedColor lightColor;
+    float lightRange = 0;
+    Vector lightPlace;
+};
+
+[[nodiscard]] bool ReadThings(DataMaker& maker, const std::string& source, std::vector<Thing>& things);

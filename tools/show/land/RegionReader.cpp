@@ -1,0 +1,57 @@
+#include "tools/show/land/RegionReader.h"
+
+#include <cstdio>
+
+#include "client/data/DataErrorReporter.h"
+#include "platform/Process.h"
+
+bool RegionReader::Open(const std::string& dataFolder, uint32_t region) {
+    SetThreadReporter(std::make_unique<DataErrorReporter>(ReportMode::Print));
+    platform::WriteEnvironment("PROJECT_DAT", dataFolder.c_str());
+    if (!database.OpenDatFiles("vantor.dat", true) || !RgnData::SetCurrentByNumber(region)) {
+        std::fprintf(stderr, "%s has no region %u\n", dataFolder.c_str(), region);
+        return false;
+    }
+    rows = LandDefs::BlocksX() * LandDefs::BlockVertexIntervals() + 1;
+    columns = LandDefs::BlocksY() * LandDefs::BlockVertexIntervals() + 1;
+    vertices.resize(static_cast<size_t>(rows) * static_cast<size_t>(columns));
+    blocks.resize(static_cast<size_t>(LandDefs::BlockCount()));
+    for (int32_t x = 0; x < LandDefs::BlocksX(); x++) {
+        for (int32_t y = 0; y < LandDefs::BlocksY(); y++) {
+            if (!ReadBlock(x, y)) return std::fprintf(stderr, "there is no land in block %d, %d\n", x, y), false;
+        }
+    }
+    return true;
+}
+
+bool RegionReader::ReadBlock(int32_t blockX, int32_t blockY) {
+    const int32_t intervals = LandDefs::BlockVertexIntervals();
+    const auto id = LandDefs::LandBlockIdOfGlobalCell(blockX * LandDefs::CellsPerBlockSide(),
+                                                      blockY * LandDefs::CellsPerBlockSide());
+    const auto block = FetchData<LandBlock>(id);
+    if (!block) return false;
+    block->PrepareScenes();
+    blocks[static_cast<size_t>(blockX * LandDefs::BlocksY() + blockY)] = {
+        block->hasWater, block->WaterLevel(), block->waterType, block->waterColor, block->regionFlag != 0};
+    for (int32_t x = 0; x <= intervals; x++) {
+        for (int32_t y = 0; y <= intervals; y++) {
+            const uint32_t index = block->VertexIndex(x, y);
+            const RGBAColor& half = block->terrainSurfaces[index].secondColor;
+            vertices[static_cast<size_t>((blockX * intervals + x) * columns + blockY * intervals + y)] = {
+                LandDefs::LandHeightTable()[block->HeightIndex(x, y)],
+                block->normals[index],
+                {half.r * 2, half.g * 2, half.b * 2, 1},
+                static_cast<uint8_t>(block->GetTerrainType(x, y)),
+                static_cast<uint8_t>(block->GetRoad(x, y)),
+                static_cast<uint8_t>(block->GetLayerBits(x, y)),
+                block->scenes[index]};
+        }
+    }
+    return true;
+}
+
+const RegionReader::Block& RegionReader::BlockOf(int32_t x, int32_t y) const {
+    const int32_t intervals = LandDefs::BlockVertexIntervals();
+    return blocks[static_cast<size_t>(std::min(x / intervals, LandDefs::BlocksX() - 1) * LandDefs::BlocksY() +
+                                      std::min(y / intervals, LandDefs::BlocksY() - 1))];
+}
