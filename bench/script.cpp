@@ -1,11 +1,12 @@
-// Scripts beside the same programs in Lua 5.4. Both are compiled before the clock starts, and have to agree.
+// Scripts beside the same programs in Lua 5.4, and compiled ones beside the same written for the assembler. All are made
+// ready before the clock starts, and have to agree.
 
 #include <cstdio>
 #include <cstdlib>
 #include <lua5.4/lua.hpp>
 
 #include "bench/Bench.h"
-#include "tools/scriptmaker/ScriptAssembler.h"
+#include "tools/scriptmaker/ScriptCompiler.h"
 #include "tools/scriptmaker/ScriptRunner.h"
 
 namespace {
@@ -292,6 +293,156 @@ done:
     ret
 )";
 
+// The same programs in the script language, and some with containers.
+constexpr const char* Sources = R"(
+class Math
+{
+    int Fibonacci(int n)
+    {
+        if (n < 2) return n;
+        return Fibonacci(n - 1) + Fibonacci(n - 2);
+    }
+    int Sum(int n)
+    {
+        int sum = 0;
+        for (int i = 1; i <= n; i++)
+            sum += i;
+        return sum;
+    }
+}
+
+class Point
+{
+    int x;
+    int y;
+
+    int Walk(int n)
+    {
+        for (int i = 1; i <= n; i++) {
+            x += 1;
+            y += x;
+        }
+        return y;
+    }
+    void Step() { x += 1; }
+    int Run(int n)
+    {
+        for (int i = 1; i <= n; i++)
+            Step();
+        return x;
+    }
+}
+
+class Text
+{
+    int Build(int n)
+    {
+        wpstring text = new wpstring;
+        for (int i = 1; i <= n; i++) {
+            text.Append("item ");
+            text.AppendInt(i);
+        }
+        return text.GetLength() - 1;
+    }
+}
+
+class Pair
+{
+    int first;
+    int second;
+}
+
+class Maker
+{
+    int Pairs(int n)
+    {
+        int sum = 0;
+        for (int i = 1; i <= n; i++) {
+            Pair pair = new Pair;
+            pair.first = i;
+            pair.second = sum;
+            sum += pair.first;
+        }
+        return sum;
+    }
+    int Points(int n)
+    {
+        int sum = 0;
+        for (int i = 1; i <= n; i++)
+            sum += new Point.x;
+        return sum;
+    }
+}
+
+class Containers
+{
+    // Fills a table with keys that lie far apart, and finds them all again.
+    int Table(int n)
+    {
+        AAHash table = new AAHash;
+        table.Resize(n);
+        int key = 1;
+        for (int i = 0; i < n; i++) {
+            key = key * 1664525 + 1013904223;
+            table.Insert(key, i);
+        }
+        int sum = 0;
+        int value = 0;
+        key = 1;
+        for (int i = 0; i < n; i++) {
+            key = key * 1664525 + 1013904223;
+            table.Get(key, ref value);
+            sum += value;
+        }
+        return sum;
+    }
+
+    AAHash table = new AAHash;
+    AList list = new AList;
+    AArray array = new AArray;
+    new()
+    {
+        table.Resize(100000);
+        int key = 1;
+        for (int i = 0; i < 100000; i++) {
+            key = key * 1664525 + 1013904223;
+            table.Insert(key, i);
+            list.PushBack(i);
+            array.Add(i);
+        }
+    }
+    int WalkTable(int rounds)
+    {
+        int sum = 0;
+        for (; rounds > 0; rounds--) {
+            for (AAHashIter each = table.Begin(); each.IsValid(); each.Next())
+                sum += each.Value() as int;
+        }
+        return sum;
+    }
+    int WalkList(int rounds)
+    {
+        int sum = 0;
+        for (; rounds > 0; rounds--) {
+            for (AListIter each = list.Begin(); each.IsValid(); each.Next())
+                sum += each.Value() as int;
+        }
+        return sum;
+    }
+    int WalkArray(int rounds)
+    {
+        int sum = 0;
+        AArray all = array;
+        for (; rounds > 0; rounds--) {
+            int count = all.Count();
+            for (int i = 0; i < count; i++)
+                sum += all.At(i) as int;
+        }
+        return sum;
+    }
+}
+)";
+
 struct Program {
     const char* name;
     const char* method;  // of a number, answers one
@@ -366,6 +517,61 @@ constexpr Program Programs[] = {
         end)"},
 };
 
+constexpr Program ContainerPrograms[] = {
+    {"filling and finding in a small table", "Table", 1'000, R"(
+        return function(n)
+            local table, key = {}, 1
+            for i = 0, n - 1 do
+                key = (key * 1664525 + 1013904223) & 0xFFFFFFFF
+                table[key] = i
+            end
+            local sum = 0
+            key = 1
+            for i = 0, n - 1 do
+                key = (key * 1664525 + 1013904223) & 0xFFFFFFFF
+                sum = sum + table[key]
+            end
+            return sum
+        end)"},
+    {"walking a table", "WalkTable", 20, R"(
+        local table, key = {}, 1
+        for i = 0, 99999 do
+            key = (key * 1664525 + 1013904223) & 0xFFFFFFFF
+            table[key] = i
+        end
+        return function(rounds)
+            local sum = 0
+            for _ = 1, rounds do
+                for _, value in pairs(table) do sum = sum + value end
+            end
+            return sum
+        end)"},
+    {"walking a list", "WalkList", 20, R"(
+        local list
+        for i = 99999, 0, -1 do list = {value = i, next = list} end
+        return function(rounds)
+            local sum = 0
+            for _ = 1, rounds do
+                local node = list
+                while node do
+                    sum = sum + node.value
+                    node = node.next
+                end
+            end
+            return sum
+        end)"},
+    {"walking an array", "WalkArray", 20, R"(
+        local array = {}
+        for i = 0, 99999 do array[i + 1] = i end
+        return function(rounds)
+            local sum = 0
+            for _ = 1, rounds do
+                for i = 1, #array do sum = sum + array[i] end
+            end
+            return sum
+        end)"},
+};
+
 constexpr const char* TreeOfLua = R"(
     local function grow(depth)
         local tree = {left = false, right = false}
@@ -380,29 +586,37 @@ constexpr int32_t TreeDepth = 19;  // a million objects
     std::exit(1);
 }
 
-std::shared_ptr<const OrnLibraryLoader> Assemble() {
-    ScriptAssembler assembler;
-    assembler.AddText(Scripts, "scripts");
-    const auto library = assembler.Finish();
-    if (!library) Fail(assembler.Errors().front().c_str());
+template <class Maker>
+std::shared_ptr<const OrnLibraryLoader> Make(const char* text) {
+    Maker maker;
+    maker.AddText(text, "scripts");
+    const auto library = maker.Finish();
+    if (!library) Fail(maker.Errors().front().c_str());
     return library;
 }
 
-ScriptRunner& Runner() {
-    static const std::unique_ptr<ScriptRunner> runner = [] {
-        auto fresh = std::make_unique<ScriptRunner>();
-        if (!fresh->Load(Assemble())) Fail("the library does not load");
-        return fresh;
-    }();
-    return *runner;
-}
-
-uint32_t RunScript(const char* method, int32_t number) {
-    if (Runner().Call(method, {{static_cast<uint32_t>(number), OrnTag::Int}}) != OrnResult::Finished) {
-        Fail(Runner().log.back().c_str());
+// A machine with the programs of one text.
+class Machine {
+public:
+    explicit Machine(std::shared_ptr<const OrnLibraryLoader> library) {
+        if (!runner.Load(std::move(library))) Fail("the library does not load");
     }
-    return Runner().result.Word();
-}
+    uint32_t Call(const std::string& method, int32_t number) {
+        if (runner.Call(method, {{static_cast<uint32_t>(number), OrnTag::Int}}) != OrnResult::Finished) Complain();
+        return runner.result.Word();
+    }
+    uint32_t Call(OrnProcess& process, const char* method, int32_t number) {
+        if (runner.Call(process, method, {{static_cast<uint32_t>(number), OrnTag::Int}}) != OrnResult::Finished)
+            Complain();
+        return runner.result.Word();
+    }
+    OrnInterpreter& Interpreter() { return runner.Machine(); }
+
+private:
+    [[noreturn]] void Complain() const { Fail(runner.log.back().c_str()); }
+
+    ScriptRunner runner;
+};
 
 class Lua {
 public:
@@ -427,18 +641,19 @@ private:
     lua_State* const state = luaL_newstate();
 };
 
-void ComparePrograms() {
+void ComparePrograms(Machine& assembled) {
     for (const Program& program : Programs) {
         Lua lua(program.lua);
-        if (RunScript(program.method, program.argument) != lua.Call(program.argument)) Fail(program.name);
+        if (assembled.Call(program.method, program.argument) != lua.Call(program.argument)) Fail(program.name);
         bench::Compare(
-            program.name, [&] { RunScript(program.method, program.argument); }, [&] { lua.Call(program.argument); });
+            program.name, [&] { assembled.Call(program.method, program.argument); },
+            [&] { lua.Call(program.argument); });
     }
 }
 
-void CompareCollections() {
-    OrnInterpreter& machine = Runner().Machine();
-    const OrnProcess tree(machine, static_cast<OrnHandle>(RunScript("Tree.Grow", TreeDepth)));
+void CompareCollections(Machine& assembled) {
+    OrnInterpreter& machine = assembled.Interpreter();
+    const OrnProcess tree(machine, static_cast<OrnHandle>(assembled.Call("Tree.Grow", TreeDepth)));
     Lua lua(TreeOfLua);
     lua.Call(TreeDepth);  // its result stays on the stack
     bench::Compare(
@@ -446,9 +661,49 @@ void CompareCollections() {
     if (machine.Objects().LiveCount() < 1'000'000) Fail("the tree was not kept");
 }
 
+void CompareContainers(Machine& compiled) {
+    OrnInterpreter& machine = compiled.Interpreter();
+    const auto containers =
+        OrnProcess::Create(machine, machine.Program().ClassIndexByName("Containers"), nullptr, true);
+    for (const Program& program : ContainerPrograms) {
+        Lua lua(program.lua);
+        for (const int32_t factor : {1, 1'000}) {
+            // Tables are filled in two sizes.
+            const bool isFilled = &program == std::begin(ContainerPrograms);
+            if (factor != 1 && !isFilled) continue;
+            const int32_t argument = program.argument * factor;
+            const int repeated = isFilled && factor == 1 ? 1'000 : 1;
+            if (compiled.Call(*containers, program.method, argument) != lua.Call(argument)) Fail(program.name);
+            const auto repeat = [repeated](auto&& work) {
+                for (int i = 0; i < repeated; i++)
+                    work();
+            };
+            bench::Compare(
+                factor == 1 ? program.name : "filling and finding in a large table",
+                [&] { repeat([&] { compiled.Call(*containers, program.method, argument); }); },
+                [&] { repeat([&] { lua.Call(argument); }); });
+        }
+    }
+}
+
+void CompareCompiler(Machine& compiled, Machine& assembled) {
+    for (const Program& program : Programs) {
+        const std::string name = std::string("compiled, not assembled: ") + program.name;
+        if (compiled.Call(program.method, program.argument) != assembled.Call(program.method, program.argument)) {
+            Fail(name.c_str());
+        }
+        bench::Compare(
+            name.c_str(), [&] { compiled.Call(program.method, program.argument); },
+            [&] { assembled.Call(program.method, program.argument); });
+    }
+}
+
 }  // namespace
 
 int main() {
-    ComparePrograms();
-    CompareCollections();
+    Machine assembled(Make<ScriptAssembler>(Scripts)), compiled(Make<ScriptCompiler>(Sources));
+    ComparePrograms(assembled);
+    CompareContainers(compiled);
+    CompareCompiler(compiled, assembled);
+    CompareCollections(assembled);
 }

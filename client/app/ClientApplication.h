@@ -67,6 +67,7 @@ protected:
     void Print(const char* text) override;
     const PString& GetLoginTicket() const { return loginTicket; }
     bool HasPreferencesFile() const { return !preferencesFile.IsEmpty(); }
+    StartScreen& FirstScreen() { return startScreen; }
     void OnParseFailed() override;
     int32_t GetConsoleWidth() override { return -1; }
     void RegisterOptions(CommandLineArgTable& table) override;

@@ -59,7 +59,9 @@ bool GameClientApplication::StartUp(const PString& title, int32_t width, int32_t
     }
     if (!ClientApplication::StartUp(title, width, height)) return false;
     GameEventRegistry::Get()->Register(game_event::PlayerNamed.id, *this);
-    (void)GameScriptHost::Restart();  // without scripts it is a client, too; the log says why
+    // Without scripts it is a client, too; the log says why.
+    constexpr uint16_t Greeting = 1;
+    if (GameScriptHost::Restart()) FirstScreen().SetLine("script", GameScriptHost::AskForText("Lanthorp", Greeting));
     LoadKeyMaps();
     MessageDump::SetPath(launchSettings.characterGenerationFile);
     (void)Connect();  // until there is a screen that asks for it; the first one tells how it went

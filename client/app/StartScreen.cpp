@@ -37,7 +37,7 @@ RefHandle<Font> FindFont(uint32_t key, std::vector<Line>& lines) {
     return standIn;
 }
 
-std::vector<Line> WriteLines(const PString& account, const wpstring& host) {
+std::vector<Line> WriteLines(const PString& account, const wpstring& host, const std::map<PString, wpstring>& others) {
     std::vector<Line> lines;
     const RefHandle<Font> titleFont = FindFont(TitleFont, lines), textFont = FindFont(TextFont, lines);
 
@@ -58,6 +58,8 @@ std::vector<Line> WriteLines(const PString& account, const wpstring& host) {
     for (const char* token :
          {"ID_Start_Account", "ID_Start_Host", "ID_Start_Language", "ID_Start_Toggle", "ID_Start_Leave"})
         lines.push_back({write(token), textFont, Silver});
+    for (const auto& [name, line] : others)
+        lines.push_back({line, textFont, Gold});
     return lines;
 }
 
@@ -83,7 +85,7 @@ void Print(const std::vector<Line>& lines, SurfaceRect& paper) {
 }  // namespace
 
 RefHandle<Surface> StartScreen::Paint(RenderDevice& device, const Look& look) {
-    const std::vector<Line> lines = WriteLines(look.account, look.host);
+    const std::vector<Line> lines = WriteLines(look.account, look.host, look.lines);
     const Size wanted = SizeOf(lines);
     const auto width = static_cast<uint32_t>(std::min(wanted.width, look.room.width));
     const auto height = static_cast<uint32_t>(std::min(wanted.height, look.room.height));
@@ -94,10 +96,18 @@ RefHandle<Surface> StartScreen::Paint(RenderDevice& device, const Look& look) {
     return paper;
 }
 
+void StartScreen::SetLine(const PString& name, const wpstring& text) {
+    if (text.IsEmpty()) {
+        lines.erase(name);
+    } else {
+        lines[name] = text;
+    }
+}
+
 void StartScreen::Draw(RenderDevice& device) {
     const Size room{static_cast<int32_t>(device.GetBackBufferWidth()),
                     static_cast<int32_t>(device.GetBackBufferHeight())};
-    const Look look{account, host, room, device.Formats().backBuffer};
+    const Look look{account, host, lines, room, device.Formats().backBuffer};
     if (!picture || look != painted) picture = Paint(device, look);
     painted = look;
     if (!picture) return;

@@ -1,9 +1,12 @@
 #pragma once
 
-// What the window shows while the game has no screens of its own: which game this is, and who plays it where.
+// What the window shows while the game has no screens of its own: which game this is, who plays it where, and what other
+// parts of the program have to say, each in a line of its own.
 //
 // The picture is painted when something about it has changed. Where the data files lack a font, it says so in letters
 // that the program carries itself.
+
+#include <map>
 
 #include "client/render/Surface.h"
 #include "core/PString.h"
@@ -15,13 +18,18 @@ public:
     // Both are looked at in every frame.
     StartScreen(const PString& accountName, const wpstring& hostName) : account(accountName), host(hostName) {}
 
+    // Lines stand in the order of their names. An empty text takes the line away.
+    void SetLine(const PString& name, const wpstring& text);
+
     // In the middle of the back buffer.
     void Draw(RenderDevice& device);
 
 private:
+    using Lines = std::map<PString, wpstring>;
     struct Look {
         PString account;
         wpstring host;
+        Lines lines;
         platform::Size room;
         platform::PixelCode code;
 
@@ -32,6 +40,7 @@ private:
 
     const PString& account;
     const wpstring& host;
+    Lines lines;
     Look painted{};
     RefHandle<Surface> picture;
 };

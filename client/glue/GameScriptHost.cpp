@@ -2,6 +2,7 @@
 
 #include "client/data/FetchData.h"
 #include "client/data/text/CommandLine.h"
+#include "client/glue/EngineGlue.h"
 #include "client/glue/ScriptLibraryData.h"
 #include "client/script/NativeCall.h"
 #include "client/services/CrashReporter.h"
@@ -49,7 +50,7 @@ std::unique_ptr<NativeResolver> GameScriptHost::CreateNativeResolver() {
 }
 
 std::unique_ptr<GlueModule> GameScriptHost::CreateGlueModule() {
-    return std::make_unique<GlueTable>();
+    return std::make_unique<EngineGlue>();
 }
 
 bool GameScriptHost::Restart() {
@@ -59,6 +60,22 @@ bool GameScriptHost::Restart() {
     if (!ScriptHost::Install(std::move(made)) || !host.Start()) return false;
     host.MakeWantedObject();
     return true;
+}
+
+wpstring GameScriptHost::AskForText(const PString& className, uint16_t function) {
+    OrnInterpreter* const machine = Global() ? Global()->Interpreter() : nullptr;
+    const std::unique_ptr<OrnProcess> process = machine ? OrnProcess::ForClassName(*machine, className) : nullptr;
+    if (!process) return {};
+    const int32_t classIndex = process->ObjectClass();
+    OrnContext* context = process->AcquireContext();
+    context->PushHandle(NullHandle);
+    context->PushHandle(process->Object());
+    const OrnResult result = context->CallFunction(classIndex, static_cast<uint32_t>(classIndex) << 16 | function);
+    const OrnObjectRecord* const record = machine->Objects().EntryObject(context->StackStart()->Handle());
+    const wpstring* const text = record ? NativeClass<wpstring>::From(*record) : nullptr;
+    wpstring answer = result == OrnResult::Finished && text ? *text : wpstring();
+    OrnContext::Release(context);
+    return answer;
 }
 
 void GameScriptHost::MakeWantedObject() {

@@ -2,8 +2,8 @@
 
 // The game's script host. Its library is the one of the data files, or whichever the command line names.
 //
-// For whoever writes native functions: started with SCRIPT_CLASS=Village in its environment, the client makes an object
-// of that class, whose first method runs and can call them. What scripts print stands in the log.
+// For whoever writes native functions: started with SCRIPT_CLASS=Lanthorp in its environment, the client makes an object
+// of that class, whose "new" runs and can call them. What scripts print stands in the log.
 
 #include "client/script/ScriptHost.h"
 
@@ -11,6 +11,9 @@ class GameScriptHost final : public ScriptHost {
 public:
     // Becomes the program's host, in place of an earlier one, and loads the library. False without one.
     static bool Restart();
+    // What a function without arguments answers, of the one object of a class; the function is known by its number.
+    // Empty when it has nothing to say.
+    static wpstring AskForText(const PString& className, uint16_t function);
 
     // Game objects and their records have no scripts yet.
     std::unique_ptr<ScriptedGameObject> CreateScriptObject(const GameObjectDescription&) override { return nullptr; }

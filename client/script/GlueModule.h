@@ -15,6 +15,12 @@ class OrnObjectTable;
 using HandleList = DynArray<OrnHandle>;
 using HandleMap = HashTable<uint32_t, OrnHandle>;  // from a packed object's number to its new handle
 
+// Null for an object that was not packed with the others.
+inline OrnHandle NewHandle(const HandleMap& map, OrnHandle packed) {
+    const OrnHandle* const handle = map.Find(static_cast<uint32_t>(packed));
+    return handle ? *handle : NullHandle;
+}
+
 class GlueModule {
 public:
     virtual ~GlueModule() = default;

@@ -3,92 +3,97 @@
 #include "client/script/CaseInsensitiveWPString.h"
 #include "client/script/PackBuffer.h"
 #include "client/script/VMData.h"
+#include "platform/Require.h"
 
 namespace {
 
-constexpr GlueType StringType() {
-    GlueType type = GlueType::Of<wpstring>(GlueTypeId::String, "wpstring");
-    type.serialize = [](void* text, PackCursor& cursor) {
+constexpr GlueAbilities StringAbilities() {
+    GlueAbilities can = GlueAbilities::Of<wpstring>();
+    can.serialize = [](void* text, PackCursor& cursor) {
         return PackWideString(cursor, *static_cast<wpstring*>(text));
     };
-    type.hash = [](const void* text) { return static_cast<const wpstring*>(text)->Hash(); };
-    type.equal = [](const void* a, const void* b) {
+    can.hash = [](const void* text, uint32_t bucketCount) {
+        return static_cast<const wpstring*>(text)->Hash() % bucketCount;
+    };
+    can.equal = [](const void* a, const void* b) {
         return *static_cast<const wpstring*>(a) == *static_cast<const wpstring*>(b);
     };
-    return type;
+    return can;
 }
+
+const GlueType<PackBuffer> packBuffers(80, "PackBuffer");
+const GlueType<VMData> vmData(115, "VMData");
+const GlueType<wpstring> strings(GlueTypeId::String, "wpstring", StringAbilities());
+const GlueType<CaseInsensitiveWPString> caseInsensitiveStrings(GlueTypeId::CaseInsensitiveString,
+                                                               "CaseInsensitiveWPString");
 
 }  // namespace
 
-std::span<const GlueType> MachineGlueTypes() {
-    static constexpr GlueType types[] = {
-        GlueType::Of<PackBuffer>(GlueTypeId::PackBuffer, "PackBuffer"),
-        GlueType::Of<VMData>(GlueTypeId::VMData, "VMData"),
-        StringType(),
-        GlueType::Of<CaseInsensitiveWPString>(GlueTypeId::CaseInsensitiveString, "CaseInsensitiveWPString"),
-    };
-    return types;
-}
-
-void GlueTable::Add(std::span<const GlueType> types) {
-    for (const GlueType& type : types) {
-        if (type.id >= rows.size()) rows.resize(type.id + 1);
-        rows[type.id] = &type;
+GlueTable::GlueTable() {
+    HashTable<PString, uint32_t> names;
+    for (const GlueTypeRow* type = GlueTypeRow::Newest(); type; type = type->next) {
+        if (type->id >= rows.size()) rows.resize(type->id + 1);
+        const bool isNew = !std::exchange(rows[type->id], type) && names.Insert(type->name, type->id);
+        names.GrowIfCrowded();
+        if (isNew) continue;
+        PString fault;
+        fault.Format("the number %u of the script type %s is taken, or its name", type->id, type->name);
+        platform::FailRequirement(fault.Text(), std::source_location::current());
     }
 }
 
 void* GlueTable::Create(uint32_t type) {
-    const GlueType* const row = Find(type);
-    return row ? row->create(*objects) : nullptr;
+    const GlueAbilities& can = Of(type);
+    return can.create ? can.create(*objects) : nullptr;
 }
 
 void* GlueTable::CopyConstruct(uint32_t type, const void* source) {
-    const GlueType* const row = Find(type);
-    return row && source ? row->copy(source) : nullptr;
+    const GlueAbilities& can = Of(type);
+    return can.copy && source ? can.copy(source) : nullptr;
 }
 
 bool GlueTable::Destroy(uint32_t type, void* object) {
-    const GlueType* const row = Find(type);
-    if (row && object) row->destroy(object);
-    return row != nullptr;
+    const GlueAbilities& can = Of(type);
+    if (can.destroy && object) can.destroy(object);
+    return can.destroy != nullptr;
 }
 
 bool GlueTable::TypeName(uint32_t type, PString& name) const {
-    const GlueType* const row = Find(type);
-    if (row) name = row->name;
-    return row != nullptr;
+    const bool isKnown = type < rows.size() && rows[type];
+    if (isKnown) name = rows[type]->name;
+    return isKnown;
 }
 
 uint32_t GlueTable::Hash(const OrnObjectRecord& record, uint32_t bucketCount) {
-    const GlueType* const row = Find(record.glueType);
-    return row && row->hash && record.native ? row->hash(record.native) % bucketCount : 0;
+    const GlueAbilities& can = Of(record.glueType);
+    return can.hash && record.native ? can.hash(record.native, bucketCount) : 0;
 }
 
 bool GlueTable::Equal(const OrnObjectRecord& a, const OrnObjectRecord& b) {
-    const GlueType* const row = Find(a.glueType);
-    return a.glueType == b.glueType && row && row->equal && a.native && b.native && row->equal(a.native, b.native);
+    const GlueAbilities& can = Of(a.glueType);
+    return a.glueType == b.glueType && can.equal && a.native && b.native && can.equal(a.native, b.native);
 }
 
 void GlueTable::EnumerateHandles(const OrnObjectRecord& record, HandleList& handles) {
-    const GlueType* const row = Find(record.glueType);
-    if (row && row->enumerateHandles && record.native) row->enumerateHandles(record.native, handles);
+    const GlueAbilities& can = Of(record.glueType);
+    if (can.enumerateHandles && record.native) can.enumerateHandles(record.native, handles);
 }
 
 void GlueTable::RemapHandles(OrnObjectRecord& record, const HandleMap& map) {
-    const GlueType* const row = Find(record.glueType);
-    if (row && row->remapHandles && record.native) row->remapHandles(record.native, map);
+    const GlueAbilities& can = Of(record.glueType);
+    if (can.remapHandles && record.native) can.remapHandles(record.native, map, *objects);
 }
 
 bool GlueTable::Pack(uint32_t type, void* object, PackCursor& cursor) {
-    const GlueType* const row = Find(type);
-    return row && row->serialize && object && row->serialize(object, cursor);
+    const GlueAbilities& can = Of(type);
+    return can.serialize && object && can.serialize(object, cursor);
 }
 
 void* GlueTable::CreateFromBuffer(uint32_t type, PackCursor& cursor) {
-    const GlueType* const row = Find(type);
-    if (!row || !row->serialize) return nullptr;
-    void* const object = row->create(*objects);
-    if (row->serialize(object, cursor)) return object;
-    row->destroy(object);
+    const GlueAbilities& can = Of(type);
+    if (!can.serialize) return nullptr;
+    void* const object = can.create(*objects);
+    if (object && can.serialize(object, cursor)) return object;
+    can.destroy(object);
     return nullptr;
 }

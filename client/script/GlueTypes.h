@@ -1,81 +1,120 @@
 #pragma once
 
-// The glue module as a table: one row for each type, most of whose functions the compiler makes from the C++ class.
+// The types of native objects that scripts know. Each joins by one line beside its native functions:
 //
-// A class takes part by what it has. Serialize(PackCursor&) makes it storable; KeyHash() and operator== make it a key
-// of containers; EnumerateHandles(HandleList&) and RemapHandles(const HandleMap&) are for classes that hold handles. A
-// class that needs the table of its objects has a constructor that takes it.
+//     const GlueType<Vector> vectors(112, "Vector");
+//
+// From then on scripts can make a Vector, and native functions take one and answer one; see NativeCall.h. What the
+// machine does to an object the compiler makes from the class, which takes part by what it has:
+//
+//     Serialize(PackCursor&)           it can be stored
+//     KeyHash() and operator==         it can be a key of containers
+//     EnumerateHandles(HandleList&)    it holds handles, which
+//     RemapHandles(const HandleMap&, OrnObjectTable&)    renumbers when all objects that came with it are there
+//     AddReference(), Release()        it counts its owners
+//
+// A class that needs the table of its objects has a constructor that takes it. Whatever a class does in another way is
+// told behind the name, as GlueAbilities.
 
 #include <concepts>
-#include <span>
 #include <vector>
 
 #include "client/script/GlueModule.h"
 
 namespace GlueTypeId {
-inline constexpr uint32_t PackBuffer = 80;
-inline constexpr uint32_t VMData = 115;
 inline constexpr uint32_t String = 118;
 inline constexpr uint32_t CaseInsensitiveString = 6863;
 }  // namespace GlueTypeId
 
-struct GlueType {
-    uint32_t id;
-    const char* name;
-    void* (*create)(OrnObjectTable& objects);
-    void* (*copy)(const void* source);
-    void (*destroy)(void* object);
-    // Null where a type lacks the ability.
-    bool (*serialize)(void* object, PackCursor& cursor);
-    uint32_t (*hash)(const void* object);
-    bool (*equal)(const void* a, const void* b);
-    void (*enumerateHandles)(const void* object, HandleList& handles);
-    void (*remapHandles)(void* object, const HandleMap& map);
+// Null where a type lacks the ability.
+struct GlueAbilities {
+    void* (*create)(OrnObjectTable& objects) = nullptr;
+    void* (*copy)(const void* source) = nullptr;
+    void (*destroy)(void* object) = nullptr;
+    bool (*serialize)(void* object, PackCursor& cursor) = nullptr;
+    uint32_t (*hash)(const void* object, uint32_t bucketCount) = nullptr;
+    bool (*equal)(const void* a, const void* b) = nullptr;
+    void (*enumerateHandles)(const void* object, HandleList& handles) = nullptr;
+    void (*remapHandles)(void* object, const HandleMap& map, OrnObjectTable& objects) = nullptr;
 
     template <class T>
-    static constexpr GlueType Of(uint32_t id, const char* name) {
-        GlueType type{};
-        type.id = id;
-        type.name = name;
-        type.create = [](OrnObjectTable& objects) -> void* {
-            if constexpr (std::constructible_from<T, OrnObjectTable&>) {
-                return new T(objects);
-            } else {
-                (void)objects;
-                return new T();
-            }
-        };
-        type.copy = [](const void* source) -> void* { return new T(*static_cast<const T*>(source)); };
-        type.destroy = [](void* object) { delete static_cast<T*>(object); };
+    static constexpr GlueAbilities Of() {
+        GlueAbilities can;
+        if constexpr (std::constructible_from<T, OrnObjectTable&>) {
+            can.create = [](OrnObjectTable& objects) -> void* { return new T(objects); };
+        } else {
+            can.create = [](OrnObjectTable&) -> void* { return new T(); };
+        }
+        if constexpr (std::copy_constructible<T>) {
+            can.copy = [](const void* source) -> void* { return new T(*static_cast<const T*>(source)); };
+        }
+        if constexpr (requires(T & object) { object.Release(); }) {
+            can.destroy = [](void* object) { static_cast<T*>(object)->Release(); };
+        } else {
+            can.destroy = [](void* object) { delete static_cast<T*>(object); };
+        }
         if constexpr (requires(T & object, PackCursor & cursor) { object.Serialize(cursor); }) {
-            type.serialize = [](void* object, PackCursor& cursor) {
-                return static_cast<T*>(object)->Serialize(cursor);
-            };
+            can.serialize = [](void* object, PackCursor& cursor) { return static_cast<T*>(object)->Serialize(cursor); };
         }
         if constexpr (requires(const T& object) { object.KeyHash(); }) {
-            type.hash = [](const void* object) { return static_cast<const T*>(object)->KeyHash(); };
-            type.equal = [](const void* a, const void* b) {
+            can.hash = [](const void* object, uint32_t bucketCount) {
+                return static_cast<const T*>(object)->KeyHash() % bucketCount;
+            };
+            can.equal = [](const void* a, const void* b) {
                 return *static_cast<const T*>(a) == *static_cast<const T*>(b);
             };
         }
         if constexpr (requires(const T& object, HandleList& handles) { object.EnumerateHandles(handles); }) {
-            type.enumerateHandles = [](const void* object, HandleList& handles) {
+            can.enumerateHandles = [](const void* object, HandleList& handles) {
                 static_cast<const T*>(object)->EnumerateHandles(handles);
             };
-            type.remapHandles = [](void* object, const HandleMap& map) { static_cast<T*>(object)->RemapHandles(map); };
+            can.remapHandles = [](void* object, const HandleMap& map, OrnObjectTable& objects) {
+                static_cast<T*>(object)->RemapHandles(map, objects);
+            };
         }
-        return type;
+        return can;
     }
 };
 
-// The types of the machine's own: strings, pack buffers, VMData.
-std::span<const GlueType> MachineGlueTypes();
+// A type, whatever its class. It stays in the list of all as long as the program runs.
+class GlueTypeRow {
+public:
+    GlueTypeRow(uint32_t typeId, const char* typeName, const GlueAbilities& abilities)
+        : id(typeId), name(typeName), can(abilities), next(newest) {
+        newest = this;
+    }
+    GlueTypeRow(const GlueTypeRow&) = delete;
+    GlueTypeRow& operator=(const GlueTypeRow&) = delete;
 
+    const uint32_t id;
+    const char* const name;
+    const GlueAbilities can;
+    const GlueTypeRow* const next;
+
+    static const GlueTypeRow* Newest() { return newest; }
+
+private:
+    static constinit inline const GlueTypeRow* newest = nullptr;
+};
+
+// By which native functions find the type of a class.
+inline constexpr uint32_t NoGlueType = UINT32_MAX;
+template <class T>
+constinit inline uint32_t GlueIdOf = NoGlueType;
+
+template <class T>
+class GlueType : public GlueTypeRow {
+public:
+    GlueType(uint32_t typeId, const char* typeName, const GlueAbilities& abilities = GlueAbilities::Of<T>())
+        : GlueTypeRow(typeId, typeName, abilities) {
+        GlueIdOf<T> = typeId;
+    }
+};
+
+// The module that does what the types can. A number or a name that two types have ends the program.
 class GlueTable : public GlueModule {
 public:
-    explicit GlueTable(std::span<const GlueType> types = MachineGlueTypes()) { Add(types); }
-    // The rows stay where they are.
-    void Add(std::span<const GlueType> types);
+    GlueTable();
 
     void* Create(uint32_t type) override;
     void* CopyConstruct(uint32_t type, const void* source) override;
@@ -89,7 +128,10 @@ public:
     void* CreateFromBuffer(uint32_t type, PackCursor& cursor) override;
 
 private:
-    const GlueType* Find(uint32_t type) const { return type < rows.size() ? rows[type] : nullptr; }
+    const GlueAbilities& Of(uint32_t type) const {
+        static constexpr GlueAbilities none;
+        return type < rows.size() && rows[type] ? rows[type]->can : none;
+    }
 
-    std::vector<const GlueType*> rows;  // by id
+    std::vector<const GlueTypeRow*> rows;  // by id
 };

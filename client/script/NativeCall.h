@@ -4,10 +4,13 @@
 // it and writes its result, all by the convention of scripts. The first parameter is the receiver, the others are the
 // arguments in their order:
 //
-//   T&, const T&             the native object behind a handle, for every T that has a NativeClass
+//   T&, const T&             the native object behind a handle, for every class that has a GlueType
+//   OrnHeld<T>               the same with its handle
 //   numbers, bool, enums     one slot or two
+//   OrnWord, OrnWord64       a number whose type only the script knows
 //   OrnObject                any handle, also the null one
-//   OrnReference, ...64      a variable of the caller that the function may change
+//   OrnVariable<T>           a variable of the caller that the function may change; T is a number or OrnObject
+//   OrnReferred<T>           the native object in a variable of the caller
 //   StaticReceiver           the receiver's slot, unread
 //   OrnContext&              the running context; takes no slot
 //
@@ -18,6 +21,7 @@
 // See NativeTable.h for how scripts come to know the function.
 
 #include <array>
+#include <initializer_list>
 #include <span>
 #include <tuple>
 #include <type_traits>
@@ -29,13 +33,19 @@
 // How a C++ class is found behind a handle: `From` answers null for a record that holds another. `Id` is the glue type
 // of new objects.
 template <class T>
-struct NativeClass;
+struct NativeClass {
+    static constexpr const uint32_t* Id = &GlueIdOf<T>;
+    static T* From(const OrnObjectRecord& record) {
+        return record.glueType == *Id ? static_cast<T*>(record.native) : nullptr;
+    }
+};
 
 template <>
 struct NativeClass<wpstring> {
-    static constexpr uint32_t Id = GlueTypeId::String;
+    static constexpr const uint32_t* Id = &GlueIdOf<wpstring>;
     static wpstring* From(const OrnObjectRecord& record) {
-        const bool isText = record.glueType == Id || record.glueType == GlueTypeId::CaseInsensitiveString;
+        const bool isText =
+            record.glueType == GlueTypeId::String || record.glueType == GlueTypeId::CaseInsensitiveString;
         return isText ? static_cast<wpstring*>(record.native) : nullptr;
     }
 };
@@ -43,30 +53,78 @@ struct NativeClass<wpstring> {
 struct StaticReceiver {};
 
 struct OrnObject {
-    OrnHandle handle;
+    OrnHandle handle = NullHandle;
+
+    bool operator==(const OrnObject&) const = default;
+    bool Serialize(PackCursor& cursor) { return PackUInt32(cursor, handle); }
 };
 
-// A variable of one slot, or of two for 64 bits.
-template <int slots>
+template <class T>
+struct OrnHeld : OrnObject {
+    T* object;
+    T* operator->() const { return object; }
+    T& operator*() const { return *object; }
+};
+
+// The bits of a number.
+template <class Bits>
+struct OrnBits {
+    Bits bits = 0;
+
+    constexpr OrnBits() = default;
+    template <class T>
+    requires(sizeof(T) == sizeof(Bits) && (std::is_arithmetic_v<T> || std::is_enum_v<T>)) constexpr OrnBits(T value)
+        : bits(std::bit_cast<Bits>(value)) {}
+    constexpr operator Bits() const { return bits; }
+    bool Serialize(PackCursor& cursor) { return PackRaw(cursor, bits); }
+};
+using OrnWord = OrnBits<uint32_t>;
+using OrnWord64 = OrnBits<uint64_t>;
+
+template <class T>
+struct OrnReferred {
+    T* object;
+    T* operator->() const { return object; }
+    T& operator*() const { return *object; }
+};
+
+template <class T>
 class OrnVariable {
 public:
+    static constexpr int Slots = sizeof(T) == 8 ? 2 : 1;
+
     explicit OrnVariable(OrnSlot* slot) : variable(slot) {}
 
-    template <class T>
-    requires(SlotsOf<T> == slots) void Set(T value) {
-        WriteSlots(variable, value, slots == 2 ? OrnTag::Scalar64 : OrnTag::Scalar);
+    T Get() const {
+        if constexpr (std::is_same_v<T, OrnObject>) {
+            return {variable->Handle()};
+        } else if constexpr (std::is_same_v<T, bool>) {
+            return variable->Word() != 0;
+        } else {
+            return ReadSlots<T>(variable);
+        }
     }
-    void Set(OrnObject object) requires(slots == 1) { *variable = OrnSlot::OfHandle(object.handle); }
-    template <class T>
-    requires(SlotsOf<T> == slots) T Get()
-    const { return ReadSlots<T>(variable); }
-    OrnHandle Handle() const { return variable->Handle(); }
+    void Set(T value) const {
+        if constexpr (std::is_same_v<T, OrnObject>) {
+            *variable = OrnSlot::OfHandle(value.handle);
+        } else if constexpr (std::is_same_v<T, bool>) {
+            *variable = {value, OrnTag::Scalar};
+        } else {
+            WriteSlots(variable, value, Tag);
+        }
+    }
+    // The value stays, and counts as one of this type from now on.
+    void Claim() const {
+        for (int i = 0; i < Slots; i++)
+            variable[i] = {variable[i].Word(), Tag};
+    }
 
 private:
+    static constexpr uint8_t Tag = std::is_same_v<T, OrnObject> ? OrnTag::Handle
+                                   : Slots == 2                 ? OrnTag::Scalar64
+                                                                : OrnTag::Scalar;
     OrnSlot* variable;
 };
-using OrnReference = OrnVariable<1>;
-using OrnReference64 = OrnVariable<2>;
 
 // Where the result goes of a function that answers an OrnResult.
 template <class T>
@@ -75,32 +133,43 @@ class OrnAnswer;
 namespace NativeCall {
 
 template <class T>
+inline constexpr bool IsBits = std::is_same_v<T, OrnWord> || std::is_same_v<T, OrnWord64>;
+template <class T>
+inline constexpr bool IsNumber = std::is_arithmetic_v<T> || std::is_enum_v<T> || IsBits<T>;
+
+template <class T>
 constexpr NativeValue ValueOf() {
     using enum NativeValue::Kind;
     if constexpr (std::is_void_v<T> || std::is_same_v<T, OrnResult>) {
         return {Nothing};
     } else if constexpr (std::is_same_v<T, OrnObject>) {
         return {Object};
+    } else if constexpr (IsBits<T>) {
+        return {sizeof(T) == 8 ? Word64 : Word};
+    } else if constexpr (std::is_same_v<T, bool>) {
+        return {Bool};
     } else if constexpr (std::is_floating_point_v<T>) {
-        return {sizeof(T) == 8 ? Double : Real};
-    } else if constexpr (std::is_arithmetic_v<T> || std::is_enum_v<T>) {
+        return {sizeof(T) == 8 ? Double : Float};
+    } else if constexpr (std::is_unsigned_v<T>) {
+        return {sizeof(T) == 8 ? UInt64 : UInt};
+    } else if constexpr (IsNumber<T>) {
         return {sizeof(T) == 8 ? Int64 : Int};
     } else {
-        return {Object, NativeClass<std::remove_const_t<T>>::Id};
+        return {Object, Nothing, false, NativeClass<T>::Id};
     }
 }
 
 // One argument: what scripts push for it, how it is read from the slot below `next`, and whether it may be used.
-template <class T, class = void>
+template <class T>
 struct Argument {  // a number
-    static_assert(std::is_arithmetic_v<T> || std::is_enum_v<T>);
+    static_assert(IsNumber<T>);
     static constexpr NativeValue Value = ValueOf<T>();
     Argument(OrnContext&, OrnSlot*& next) {
         if constexpr (sizeof(T) == 8) {
             next -= 2;
             value = ReadSlots<T>(next);
-        } else if constexpr (std::is_same_v<T, float>) {
-            value = ReadSlots<float>(--next);
+        } else if constexpr (std::is_same_v<T, float> || IsBits<T>) {
+            value = ReadSlots<T>(--next);
         } else {
             value = static_cast<T>((--next)->Word());
         }
@@ -111,15 +180,24 @@ struct Argument {  // a number
 };
 
 template <class T>
-struct Argument<T&, std::void_t<decltype(NativeClass<std::remove_const_t<T>>::Id)>> {
-    static constexpr NativeValue Value = ValueOf<T>();
+struct Argument<T&> {
+    using Class = std::remove_const_t<T>;
+    static constexpr NativeValue Value = {NativeValue::Object, NativeValue::Nothing, !std::is_const_v<T>,
+                                          NativeClass<Class>::Id};
     Argument(OrnContext& context, OrnSlot*& next) {
         const OrnObjectRecord* const record = context.Machine().Objects().EntryObject((--next)->Handle());
-        object = record ? NativeClass<std::remove_const_t<T>>::From(*record) : nullptr;
+        object = record ? NativeClass<Class>::From(*record) : nullptr;
     }
     bool IsGood() const { return object != nullptr; }
     T& Get() const { return *object; }
     T* object;
+};
+
+template <class T>
+struct Argument<OrnHeld<T>> : Argument<T&> {
+    Argument(OrnContext& context, OrnSlot*& next) : Argument<T&>(context, next), handle(next->Handle()) {}
+    OrnHeld<T> Get() const { return {{handle}, this->object}; }
+    OrnHandle handle;
 };
 
 template <>
@@ -131,14 +209,33 @@ struct Argument<OrnObject> {
     OrnObject object;
 };
 
-template <int slots>
-struct Argument<OrnVariable<slots>> {
-    static constexpr NativeValue Value = {NativeValue::Reference};
-    Argument(OrnContext& context, OrnSlot*& next)
-        : slot(context.Machine().Objects().ValueAddress(context, (--next)->Handle(), 0, slots)) {}
+template <class T>
+struct Argument<OrnVariable<T>> {
+    static constexpr NativeValue Value = {NativeValue::Reference, ValueOf<T>().kind};
+    Argument(OrnContext& context, OrnSlot*& next) {
+        const OrnHandle handle = (--next)->Handle();
+        constexpr int Slots = OrnVariable<T>::Slots;
+        slot = OrnObjectTable::IsStackReference(handle)
+                   ? context.StackSlot(OrnObjectTable::StackIndexOf(handle), Slots)
+                   : context.Machine().Objects().ValueAddress(context, handle, 0, Slots);
+    }
     bool IsGood() const { return slot != nullptr; }
-    OrnVariable<slots> Get() const { return OrnVariable<slots>(slot); }
+    OrnVariable<T> Get() const { return OrnVariable<T>(slot); }
     OrnSlot* slot;
+};
+
+template <class T>
+struct Argument<OrnReferred<T>> {
+    static constexpr NativeValue Value = {NativeValue::Reference, NativeValue::Object, true, NativeClass<T>::Id};
+    Argument(OrnContext& context, OrnSlot*& next) {
+        const Argument<OrnVariable<OrnObject>> variable(context, next);
+        if (!variable.slot) return;
+        const OrnObjectRecord* const record = context.Machine().Objects().EntryObject(variable.slot->Handle());
+        object = record ? NativeClass<T>::From(*record) : nullptr;
+    }
+    bool IsGood() const { return object != nullptr; }
+    OrnReferred<T> Get() const { return {object}; }
+    T* object = nullptr;
 };
 
 template <>
@@ -167,16 +264,16 @@ OrnResult Answer(OrnContext& context, OrnSlot* below, T result) {
         below[-1] = OrnSlot::OfHandle(result.handle);
     } else if constexpr (std::is_same_v<T, bool>) {
         below[-1] = {result, OrnTag::Scalar};
-    } else if constexpr (std::is_arithmetic_v<T> && sizeof(T) == 8) {
+    } else if constexpr (IsNumber<T> && sizeof(T) == 8) {
         // The upper half keeps its tag: the caller pushed it as a half of 64 bits.
         const auto bits = std::bit_cast<uint64_t>(result);
         below[-2] = {static_cast<uint32_t>(bits), OrnTag::Scalar64};
         below[-1] = {static_cast<uint32_t>(bits >> 32), below[-1].Tag()};
-    } else if constexpr (std::is_arithmetic_v<T> || std::is_enum_v<T>) {
+    } else if constexpr (IsNumber<T>) {
         WriteSlots(below - 1, result, OrnTag::Scalar);
     } else {
-        constexpr uint32_t type = NativeClass<T>::Id;
         OrnInterpreter& machine = context.Machine();
+        const uint32_t type = *NativeClass<T>::Id;
         void* const object = machine.Glue().CopyConstruct(type, &result);
         below[-1] = OrnSlot::OfHandle(object ? machine.Objects().AddObject(type, object) : NullHandle);
     }
@@ -192,6 +289,15 @@ struct Argument<OrnAnswer<T>> {
     OrnAnswer<T> answer;
 };
 
+// Remembers the first argument that is no good, for the message.
+[[gnu::cold]] inline OrnResult Refuse(OrnContext& context, std::initializer_list<std::pair<NativeValue, bool>> each) {
+    for (const auto& [value, isGood] : each) {
+        if (value.kind != NativeValue::Nothing) context.refusedArgument++;
+        if (!isGood) break;
+    }
+    return OrnResult::Stop;
+}
+
 template <auto function, class Result, class... Parameters>
 OrnResult Call(OrnContext& context, Result (*)(Parameters...)) {
     OrnSlot* next = context.fp;
@@ -199,7 +305,8 @@ OrnResult Call(OrnContext& context, Result (*)(Parameters...)) {
     const std::tuple<Argument<Parameters>...> arguments{Argument<Parameters>(context, next)...};
     return std::apply(
         [&](const auto&... each) {
-            if (!(each.IsGood() && ...)) return OrnResult::Stop;
+            if (!(each.IsGood() && ...)) [[unlikely]]
+                return Refuse(context, {std::pair(Argument<Parameters>::Value, each.IsGood())...});
             if constexpr (std::is_void_v<Result>) {
                 function(each.Get()...);
                 return OrnResult::Continue;

@@ -6,6 +6,7 @@
 #include <cstdint>
 
 #include "client/script/OrnValue.h"
+#include "core/PString.h"
 
 class OrnContext;
 
@@ -17,4 +18,10 @@ public:
     virtual ~NativeResolver() = default;
     // Null when nobody knows the id. A script that calls it is stopped.
     virtual OrnNative FindNative(uint32_t id) = 0;
+    // For messages.
+    virtual PString NameOf(uint32_t id) const {
+        PString name;
+        name.Format("the native function 0x%08x", id);
+        return name;
+    }
 };

@@ -1,7 +1,9 @@
 #include "client/script/NativeTable.h"
 
+#include <algorithm>
 #include <map>
 
+#include "client/script/GlueTypes.h"
 #include "platform/Require.h"
 
 namespace {
@@ -12,11 +14,16 @@ PString FullName(const NativeType& type, const NativeMethod& method) {
     return name;
 }
 
-const char* NameOf(const NativeValue& value) {
+PString TextOf(const NativeValue& value) {
     const NativeType* type = value.glueType ? NativeType::Newest() : nullptr;
-    while (type && type->id != value.glueType)
+    while (type && type->id != *value.glueType)
         type = type->next;
-    return type ? type->name : NativeValue::Names[value.kind];
+    const auto nameOf = [type](NativeValue::Kind kind) {
+        return type && kind == NativeValue::Object ? type->name : NativeValue::Names[kind];
+    };
+    PString name = nameOf(value.kind);
+    if (value.referred) name.AppendFormat(" %s", nameOf(value.referred));
+    return name;
 }
 
 template <class... Values>
@@ -50,7 +57,20 @@ NativeTable::NativeTable() {
         if (known && *known != method.function.call) Refuse("two native functions are called %s", name);
         names.Set(name, method.function.call);
         names.GrowIfCrowded();
+
+        const auto isLost = [](const NativeValue& value) { return value.glueType && *value.glueType == NoGlueType; };
+        if (isLost(method.function.result) || std::ranges::any_of(method.function.arguments, isLost)) {
+            Refuse("%s takes or answers an object of a class that is no GlueType", name);
+        }
     });
+}
+
+PString NativeTable::NameOf(uint32_t id) const {
+    PString name = NativeResolver::NameOf(id);
+    ForEachNative([&](const NativeType& type, const NativeMethod& method) {
+        if (type.IdOf(method) == id) name = FullName(type, method);
+    });
+    return name;
 }
 
 PString NativeTable::ImportText() {
@@ -59,13 +79,13 @@ PString NativeTable::ImportText() {
         PString arguments;
         for (const NativeValue& value : method.function.arguments) {
             if (value.kind != NativeValue::Nothing) {
-                arguments.AppendFormat("%s%s", arguments.IsEmpty() ? "" : ", ", NameOf(value));
+                arguments.AppendFormat("%s%s", arguments.IsEmpty() ? "" : ", ", TextOf(value));
             }
         }
         const uint32_t id = type.IdOf(method);
         const NativeValue& result = method.function.result;
         lines[id].Format("native %s(%s)%s%s = 0x%08x\n", FullName(type, method), arguments,
-                         result.kind == NativeValue::Nothing ? "" : " ", NameOf(result), id);
+                         result.kind == NativeValue::Nothing ? "" : " ", TextOf(result), id);
     });
     PString text;
     for (const auto& [id, line] : lines)

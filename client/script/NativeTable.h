@@ -1,15 +1,15 @@
 #pragma once
 
 // The native functions that scripts know. Each is one line of a table in the file that it is written in, and nothing
-// else has to learn of it, as long as the file's library REGISTERS:
+// else has to learn of it:
 //
 //     constexpr NativeMethod Methods[] = {
 //         {1, "Sin", Native<[](StaticReceiver, double x) { return std::sin(x); }>},
 //     };
 //     const NativeType ScriptMath(68, "ScriptMath", Methods);
 //
-// Compiled libraries name a function by its type's id and its number; texts for the assembler by its name,
-// ScriptMath.Sin, and what they push for it is held against the C++ function's type.
+// Compiled libraries name a function by its type's id and its number; texts by its name, ScriptMath.Sin, and what they
+// give it is held against the C++ function's type.
 
 #include <cstdint>
 #include <span>
@@ -20,12 +20,32 @@
 
 // What a script pushes for an argument, or gets as a result.
 struct NativeValue {
-    enum Kind : uint8_t { Nothing, Unread, Object, Reference, Int, Real, Int64, Double };
+    // A word is any number of 32 bits, and whoever reads it knows which; a word64 one of 64.
+    enum Kind : uint8_t {
+        Nothing,
+        Unread,
+        Object,
+        Reference,
+        Int,
+        UInt,
+        Bool,
+        Float,
+        Word,
+        Int64,
+        UInt64,
+        Double,
+        Word64
+    };
     // How texts call each. Objects of a type that has natives are called by its name.
-    static constexpr const char* Names[] = {"", "null", "object", "reference", "int", "real", "int64", "double"};
+    static constexpr const char* Names[] = {"",      "null", "object", "ref",    "int",    "uint",  "bool",
+                                            "float", "word", "int64",  "uint64", "double", "word64"};
+
+    constexpr bool IsWide() const { return kind >= Int64; }
 
     Kind kind = Nothing;
-    uint32_t glueType = 0;  // of an object; 0 for any
+    Kind referred = Nothing;             // what the variable behind a reference holds
+    bool isChanged = false;              // an object that the function may change
+    const uint32_t* glueType = nullptr;  // of an object; null for any
 };
 
 struct NativeFunction {
@@ -63,7 +83,8 @@ private:
     static constinit inline const NativeType* newest = nullptr;
 };
 
-// The functions of all types. A number that two functions have, or a name, ends the program.
+// The functions of all types. A number that two functions have, or a name, ends the program, as does a function that
+// takes or answers an object of a class without a GlueType.
 class NativeTable : public NativeResolver {
 public:
     NativeTable();
@@ -71,6 +92,7 @@ public:
         const OrnNative* const found = functions.Find(id);
         return found ? *found : nullptr;
     }
+    PString NameOf(uint32_t id) const override;
 
     // One line for each function, as the assembler reads it:
     //

@@ -20,6 +20,7 @@ void OrnContext::Init(uint32_t newId, OrnProcess* ofProcess) {
     frame = frames;
     frame->ip = ip = machine.Program().Code().End();
     waitNative = 0;
+    refusedArgument = 0;
     isAbandoned = false;
     initialises = NullHandle;
     startTime = GameClock::GameTime();

@@ -59,9 +59,17 @@ OrnSlot* Put(OrnSlot* sp, T value) {
     }
 }
 
-PString UnknownNative(uint32_t id) {
+// Why a native function did not run to its end.
+PString NativeFault(OrnContext& context, const OrnLinkedCode::Native& native) {
     PString reason;
-    reason.Format("nobody knows the native function 0x%08x", id);
+    const PString name = context.Machine().Resolver().NameOf(native.id);
+    if (!native.function) {
+        reason.Format("nobody knows %s", name);
+    } else if (const uint32_t argument = std::exchange(context.refusedArgument, 0); argument > 1) {
+        reason.Format("%s refused argument %u, which is null or of another type", name, argument - 1);
+    } else {
+        reason.Format(argument ? "%s refused its object, which is null or of another type" : "%s failed", name);
+    }
     return reason;
 }
 
@@ -327,14 +335,18 @@ StoreReference64: {
 }
 ReferLocal:
     ROOM(1);
-    SAVE();
-    handle = objects.AddReference(NullHandle, context.SlotIndex(fp + SMALL(word)));
-    goto pushNew;
+    *sp++ = OrnSlot::OfHandle(OrnObjectTable::StackReference(context.SlotIndex(fp + SMALL(word))));
+    NEXT();
 ReferField:
     NEED(1);
-    if (!objects.IsValid(sp[-1].Handle())) FAIL("it refers to a field of no object");
+    handle = sp[-1].Handle();
+    if (OrnObjectTable::IsStackReference(handle)) {
+        sp[-1] = OrnSlot::OfHandle(handle + static_cast<int32_t>(word >> 16));
+        NEXT();
+    }
+    if (!objects.IsValid(handle)) FAIL("it refers to a field of no object");
     SAVE();
-    handle = objects.AddReference(sp[-1].Handle(), word >> 16);
+    handle = objects.AddReference(handle, word >> 16);
     sp--;
     goto pushNew;
 NewScript:
@@ -451,23 +463,21 @@ CallNativeReference: {
 }
 CallNative: {
     const OrnLinkedCode::Native& native = code.NativeAt(*ip++);
-    if (!native.function) {
-        SAVE();
-        machine.ReportStop(UnknownNative(native.id));
-        return OrnResult::Stop;
+    OrnResult result = OrnResult::Stop;
+    if (native.function) [[likely]] {
+        if (frame == lastFrame) FAIL("too many functions call each other");
+        frame->ip = ip;
+        frame[1] = {nullptr, sp};
+        context.frame = frame + 1;
+        context.fp = context.sp = sp;
+        context.ip = nullptr;
+        result = native.function(context);
+        if (machine.MustStop(context)) goto interrupted;
+        if (result == OrnResult::Continue) [[likely]] NEXT();
+        if (result == OrnResult::Suspend) return result;
     }
-    if (frame == lastFrame) FAIL("too many functions call each other");
-    frame->ip = ip;
-    frame[1] = {nullptr, sp};
-    context.frame = frame + 1;
-    context.fp = context.sp = sp;
-    context.ip = nullptr;
-    const OrnResult result = native.function(context);
-    if (machine.MustStop(context)) goto interrupted;
-    if (result == OrnResult::Continue) [[likely]] NEXT();
-    if (result == OrnResult::Suspend) return result;
-    if (result == OrnResult::Stop) FAIL("a native function refused its arguments");
     SAVE();
+    if (result == OrnResult::Stop) machine.ReportStop(NativeFault(context, native));
     return result;
 }
 
@@ -535,6 +545,47 @@ SetField: {
     *slot = *--sp;
     ip += 2;
     NEXT();
+}
+AddToL:
+    NEED(2);
+    sp -= 2;
+    fp[SMALL(ip[0])] = {sp[0].Word() + sp[1].Word(), OrnTag::Int};
+    ip += 2;
+    NEXT();
+PushLSL:
+    ROOM(3);
+    sp[0] = fp[SMALL(word)];
+    sp[1] = {static_cast<uint32_t>(SMALL(ip[0])), OrnInstruction::Tag(ip[0])};
+    sp[2] = fp[SMALL(ip[1])];
+    sp += 3;
+    ip += 2;
+    NEXT();
+DropJumpIfZero:
+    if (sp - bottom <= static_cast<ptrdiff_t>(word >> 16)) goto stackEmpty;
+    sp -= (word >> 16) + 1;
+    word = *ip++;
+    if (sp->Word() == 0) ip += SMALL(word);
+    NEXT();
+DropJumpBack:
+    if (sp - bottom < static_cast<ptrdiff_t>(word >> 16)) goto stackEmpty;
+    sp -= word >> 16;
+    word = *ip++;
+    goto JumpBack;
+PushLAskNativeL:
+    ROOM(1);
+    *sp++ = fp[SMALL(word)];
+    word = *ip++;
+AskNativeL:
+    ROOM(1);
+    *sp++ = {static_cast<uint32_t>(SMALL(word)), OrnInstruction::Tag(word)};
+    word = *ip++;
+    goto CallNativeLocal;
+CallNativeF: {
+    ROOM(1);
+    ADDRESS(slot, fp[-1].Handle(), SMALL(word), 1);
+    *sp++ = *slot;
+    ip++;
+    goto CallNative;
 }
     ORN_COMPARISONS(BRANCHES)
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include <optional>
 
 #include "client/script/OrnContext.h"
 #include "client/script/OrnInstruction.h"
@@ -25,7 +26,7 @@ constexpr uint32_t Word(OrnOperation operation, uint32_t rest = 0) {
     return static_cast<uint32_t>(operation) | rest << 8;
 }
 
-// A run of one-word instructions for which one operation stands.
+// A run of instructions for which one operation stands.
 struct Run {
     static constexpr size_t MostInstructions = 5;
 
@@ -85,6 +86,7 @@ public:
         for (size_t at = 0; at < codeSize; at++) {
             if (kinds[at] != Kind::Operand) LinkInstruction(at);
         }
+        FindFreshObjects();
         Fuse();
     }
 
@@ -254,6 +256,77 @@ private:
         OrnLinkedCode::Function& reach = linked.functions[function];
         reach.below = std::max(reach.below, static_cast<uint32_t>(std::max(-first, 0)));
         reach.above = std::max(reach.above, static_cast<uint32_t>(std::max(end, 0)));
+    }
+
+    void FindFreshObjects() {
+        linked.freshObjects.resize(linked.classes.size());
+        for (size_t i = 0; i < linked.classes.size(); i++) {
+            OrnLinkedCode::Class& type = linked.classes[i];
+            const auto index = static_cast<int32_t>(i);
+            const int32_t initialiser =
+                type.isKnown ? linked.FindFunction(index, static_cast<uint32_t>(i) << 16) : OrnLinkedCode::NoFunction;
+            std::vector<OrnSlot> object(std::min(type.instanceSlots, MostFreshSlots), OrnSlot::Unset());
+            int steps = type.instanceSlots <= MostFreshSlots ? MostInitialSteps : 0;
+            if (initialiser == OrnLinkedCode::NoFunction || !Initialise(initialiser, object, steps)) continue;
+            linked.freshObjects[i] = std::move(object);
+            type.fresh = linked.freshObjects[i].data();
+        }
+    }
+
+    static constexpr uint32_t MostFreshSlots = 256;
+    static constexpr int MostInitialSteps = 4096;  // a damaged one may call itself
+
+    // Follows an initialiser that only stores literals into its object, or calls others that do. False for any other.
+    bool Initialise(int32_t place, std::vector<OrnSlot>& object, int& steps) const {
+        constexpr size_t MostValues = 8;
+        std::vector<std::optional<OrnSlot>> stack;  // none: the object
+        if (static_cast<size_t>(place) >= codeSize) return false;
+        for (const uint32_t* ip = &linked.words[static_cast<size_t>(place)] + 1;
+             stack.size() <= MostValues && steps > 0; steps--) {
+            const uint32_t word = *ip++;
+            const size_t slot = word >> 16;
+            switch (static_cast<OrnOperation>(word & 0xFF)) {
+                case OrnOperation::PushThis: stack.emplace_back(); break;
+                case OrnOperation::PushSmall:
+                    stack.emplace_back(
+                        OrnSlot(static_cast<uint32_t>(OrnInstruction::Small(word)), OrnInstruction::Tag(word)));
+                    break;
+                case OrnOperation::PushLiteral: stack.emplace_back(OrnSlot(*ip++, OrnInstruction::Tag(word))); break;
+                case OrnOperation::PushSmall64: {
+                    OrnSlot both[2];
+                    WriteSlots(both, int64_t{OrnInstruction::Small(word)}, OrnInstruction::Tag(word) | OrnTag::Wide);
+                    stack.insert(stack.end(), both, both + 2);
+                    break;
+                }
+                case OrnOperation::StoreReference64:
+                case OrnOperation::StoreReference: {
+                    const bool isWide = static_cast<OrnOperation>(word & 0xFF) == OrnOperation::StoreReference64;
+                    const size_t count = isWide ? 2 : 1;
+                    if (stack.size() <= count || stack.back() || slot + count > object.size()) return false;
+                    stack.pop_back();
+                    for (size_t i = 0; i < count; i++) {
+                        const std::optional<OrnSlot>& value = stack[stack.size() - count + i];
+                        if (!value) return false;
+                        object[slot + i] = *value;
+                    }
+                    break;
+                }
+                case OrnOperation::Drop:
+                case OrnOperation::DropMany: {
+                    const size_t count = static_cast<OrnOperation>(word & 0xFF) == OrnOperation::Drop ? 1 : slot;
+                    if (stack.size() < count) return false;
+                    stack.resize(stack.size() - count);
+                    break;
+                }
+                case OrnOperation::CallDirect:
+                    if (stack.empty() || stack.back()) return false;
+                    if (!Initialise(static_cast<int32_t>(*ip++), object, --steps)) return false;
+                    break;
+                case OrnOperation::Return: return true;
+                default: return false;
+            }
+        }
+        return false;
     }
 
     void Fuse() {

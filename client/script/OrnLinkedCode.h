@@ -41,6 +41,8 @@ public:
         uint32_t functionCount = 0;
         uint32_t instanceSlots = 0;
         bool isKnown = false;
+        // What new objects hold, where that stands in the code: then the initialiser need not run. Null otherwise.
+        const OrnSlot* fresh = nullptr;
     };
 
     // No code at all: a context can still run, to its end.
@@ -77,5 +79,6 @@ private:
     std::vector<Native> natives;
     std::vector<Class> classes;                      // by class index
     std::vector<int32_t> classFunctions;             // of all classes
+    std::vector<std::vector<OrnSlot>> freshObjects;  // of classes
     std::vector<std::vector<uint32_t>> methodSlots;  // by declaring class and method number
 };

@@ -236,11 +236,7 @@ private:
         }
     }
 
-    // Null for an entry that was not packed.
-    OrnHandle Renumbered(uint32_t number) const {
-        const OrnHandle* const handle = handles.Find(number);
-        return handle ? *handle : NullHandle;
-    }
+    OrnHandle Renumbered(uint32_t number) const { return NewHandle(handles, static_cast<OrnHandle>(number)); }
 
     static constexpr OrnHandle Nowhere = Table::MostEntries;  // not null, which would mean the value stack
 

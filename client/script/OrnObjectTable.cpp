@@ -13,6 +13,11 @@ constexpr double SmallestCollectionGap = 10;
 constexpr double SmallestGrowGap = 10;
 constexpr double CollectInterval = 60;
 
+// Bytes by which native objects may grow between collections: at the least, and for each live object, since a collection
+// takes as long as there are many.
+constexpr size_t SmallestGrowth = 4 << 20;
+constexpr size_t GrowthPerObject = 64;
+
 }  // namespace
 
 OrnObjectTable::OrnObjectTable(OrnInterpreter& owner, uint32_t firstCapacity) : machine(owner) {
@@ -57,8 +62,10 @@ OrnHandle OrnObjectTable::CreateScriptObject(int32_t classIndex, void* extra, bo
     OrnObjectRecord* const record = records.Make(slotCount);
     record->classIndex = classIndex;
     record->native = extra;
+    const OrnSlot* const fresh = initialise ? machine.Program().Code().FindClass(classIndex)->fresh : nullptr;
+    if (fresh) std::copy_n(fresh, slotCount, record->Slots());
     const OrnHandle handle = StoreRecord(record, ObjectKind | Resident | (held ? Held : 0));
-    if (initialise && handle != NullHandle) machine.RunInitialiser(handle);
+    if (initialise && !fresh && handle != NullHandle) machine.RunInitialiser(handle);
     return handle;
 }
 
@@ -128,7 +135,13 @@ OrnHandle OrnObjectTable::SetEntry(Entry entry) {
 
     freeIndex = NextFree();
     const bool isDue = autoCollect && freeUnreachable && GameClock::GameTime() - lastCollection > CollectInterval;
-    if (freeIndex == NullHandle || isDue || collectAlways) Collect(handle);
+    if (freeIndex == NullHandle || isDue || collectAlways) {
+        Collect(handle);
+    } else if (growth > SmallestGrowth + liveCount * GrowthPerObject) {
+        lastCollection = -SmallestCollectionGap;  // the table itself is not crowded
+        Collect(handle);
+        FreeUnreachable();
+    }
     return handle;
 }
 
@@ -167,6 +180,7 @@ OrnObjectRecord* OrnObjectTable::Load(OrnHandle handle) {
 }
 
 OrnSlot* OrnObjectTable::ValueAddress(OrnContext& context, OrnHandle handle, int32_t offset, uint32_t slots) {
+    if (IsStackReference(handle)) return context.StackSlot(int64_t{StackIndexOf(handle)} + offset, slots);
     int64_t index = offset;
     // References that were loaded may form a ring, which no longer chain than the table can tell from.
     for (uint32_t steps = 0; IsValid(handle) && steps < capacity; steps++) {
@@ -205,6 +219,7 @@ void OrnObjectTable::Collect(OrnHandle newHandle) {
     collecting = true;
     generation = generation == GenerationMask ? 1 : generation + 1;
     liveCount = 0;
+    growth = 0;
     reached.push_back(newHandle);
     ReachRoots();
     Mark();

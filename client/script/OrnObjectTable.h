@@ -1,7 +1,9 @@
 #pragma once
 
 // Every object that scripts can reach. A handle is the index of an entry; an entry is an object, or a reference to one
-// slot: so many slots into another entry, or into the value stack of the context that asks.
+// slot: so many slots into another entry, or into the value stack of the context that asks. Functions that change their
+// callers' variables need references to the stack all the time, so there are handles for those that name the slot
+// themselves and take no entry.
 //
 // Entries are reclaimed by marking. Each carries the number of the last collection that reached it, or that was current
 // when it was stored: its generation. An entry of an older generation is dead. Nobody clears it; the next store that
@@ -90,6 +92,12 @@ public:
     // none.
     OrnSlot* ValueAddress(OrnContext& context, OrnHandle handle, int32_t offset, uint32_t slots = 1);
 
+    static OrnHandle StackReference(uint32_t slot) { return static_cast<OrnHandle>(StackBit | slot); }
+    static bool IsStackReference(OrnHandle handle) {
+        return (static_cast<uint32_t>(handle) & ~StackIndexMask) == StackBit;
+    }
+    static uint32_t StackIndexOf(OrnHandle reference) { return static_cast<uint32_t>(reference) & StackIndexMask; }
+
     // Keeps what is stored while it lives. For natives that make several objects before one of them can be reached from
     // a script.
     class Pass {
@@ -108,6 +116,10 @@ public:
     // Counted: values outside of the table that keep an object alive.
     void Pin(OrnHandle handle);
     void Unpin(OrnHandle handle);
+
+    // Objects that can hold much tell by how much they grew. So dead ones are destroyed before the table is full, when
+    // they are large.
+    void CountGrowth(size_t bytes) { growth += bytes; }
 
     void Collect(OrnHandle newHandle = NullHandle);
     // Destroys all dead objects at once; answers how many entries that were.
@@ -147,6 +159,9 @@ private:
     };
 
     bool IsCurrent(const Entry& entry) const { return (entry.flags & GenerationMask) == generation; }
+    static constexpr uint32_t StackBit = 0x80000000;
+    static constexpr uint32_t StackIndexMask = 0xFFFF;
+
     OrnHandle SetEntry(Entry entry);
     OrnHandle StoreRecord(OrnObjectRecord* record, uint32_t flags);
     void ClearEntry(Entry& entry);
@@ -182,6 +197,8 @@ private:
     std::vector<OrnHandle> reached;  // by these, and next to be marked
     HandleList enumerated;
     uint32_t liveCount = 0;
+
+    size_t growth = 0;  // since the last collection
 
     bool collecting = false;
     bool autoCollect = true;

@@ -100,7 +100,7 @@ struct OrnWide {
     X(CallNative) X(CallNativeThis) X(CallVirtualLocal) X(CallNativeLocal)               \
     X(CallVirtualReference) X(CallNativeReference)
 
-// Name, and the run that it stands for. L is a local, S a small literal, ToL a result that goes into a local.
+// Name, and the run that it stands for. Only the last instruction of a run may have more than one word. L is a local, S a small literal, ToL a result that goes into a local.
 #define ORN_FUSED_OPERATIONS(X)                                                          \
     X(MoveL,              PushLocal, PushSmall, StoreDrop)                               \
     X(SetL,               PushSmall, PushSmall, StoreDrop)                               \
@@ -114,7 +114,14 @@ struct OrnWide {
     X(SubtractS,          PushSmall, Subtract)                                           \
     X(SubtractLS,         PushLocal, PushSmall, Subtract)                                \
     X(SubtractLL,         PushLocal, PushLocal, Subtract)                                \
-    X(SetField,           PushThis, StoreReference, Drop)
+    X(SetField,           PushThis, StoreReference, Drop)                               \
+    X(AddToL,             Add, PushSmall, StoreDrop)                                     \
+    X(PushLSL,            PushLocal, PushSmall, PushLocal)                               \
+    X(DropJumpIfZero,     DropMany, JumpIfZero)                                          \
+    X(DropJumpBack,       DropMany, JumpBack)                                            \
+    X(AskNativeL,         PushSmall, CallNativeLocal)                                    \
+    X(PushLAskNativeL,    PushLocal, PushSmall, CallNativeLocal)                         \
+    X(CallNativeF,        PushField, CallNative)
 // clang-format on
 
 // Each comparison comes with three more: with the branch behind it, and with two locals, or a local and a small

@@ -10,12 +10,33 @@ namespace {
 using Kind = NativeValue::Kind;
 
 size_t WidthOf(Kind kind) {
-    return kind == Kind::Nothing ? 0 : kind == Kind::Int64 || kind == Kind::Double ? 2 : 1;
+    return kind == Kind::Nothing ? 0 : NativeValue{kind}.IsWide() ? 2 : 1;
+}
+
+// What is known of a slot that holds this. Tags do not tell all kinds of number apart.
+Kind KnownAs(Kind kind) {
+    switch (kind) {
+        case Kind::UInt:
+        case Kind::Bool: return Kind::Int;
+        case Kind::UInt64: return Kind::Int64;
+        case Kind::Word:
+        case Kind::Word64: return Kind::Nothing;
+        default: return kind;
+    }
+}
+
+bool Fits(Kind found, Kind wanted) {
+    switch (wanted) {
+        case Kind::Unread: return true;
+        case Kind::Word: return found == Kind::Int || found == Kind::Float;
+        case Kind::Word64: return found == Kind::Int64 || found == Kind::Double;
+        default: return found == KnownAs(wanted);
+    }
 }
 
 template <class T>
 constexpr Kind KindOf() {
-    if (std::is_floating_point_v<T>) return sizeof(T) == 8 ? Kind::Double : Kind::Real;
+    if (std::is_floating_point_v<T>) return sizeof(T) == 8 ? Kind::Double : Kind::Float;
     return sizeof(T) == 8 ? Kind::Int64 : Kind::Int;
 }
 
@@ -23,7 +44,7 @@ Kind KindOfTag(uint8_t tag) {
     switch (tag) {
         case OrnTag::Handle: return Kind::Object;
         case OrnTag::Int: return Kind::Int;
-        case OrnTag::Real: return Kind::Real;
+        case OrnTag::Real: return Kind::Float;
         case OrnTag::Int64: return Kind::Int64;
         case OrnTag::Double: return Kind::Double;
         default: return Kind::Nothing;
@@ -183,14 +204,14 @@ std::string CallChecker::Call(const NativeImport& native) {
         for (size_t slot = 0; slot < WidthOf(wanted); slot++) {
             if (at == 0) return isKnown ? fault("too few values are pushed") : std::string();
             const Kind found = stack[--at].kind;
-            if (found == Kind::Nothing || found == wanted || wanted == Kind::Unread) continue;
+            if (found == Kind::Nothing || Fits(found, wanted)) continue;
             return fault(platform::Format("value %u has the type %s", i + 1, NativeValue::Names[found]));
         }
     }
     for (size_t slot = 0; slot < WidthOf(native.result); slot++) {
         if (at == 0 ? isKnown : !stack[at - 1].isFree) return fault("a literal must be pushed first, for the result");
         if (at == 0) return {};
-        stack[--at] = {native.result, false};
+        stack[--at] = {KnownAs(native.result), false};
     }
     return {};
 }

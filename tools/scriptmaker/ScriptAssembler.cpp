@@ -71,10 +71,11 @@ void ScriptAssembler::AddText(std::string_view text, const std::string& fileName
 
 void ScriptAssembler::ReadLines(std::string_view text, const std::string& fileName) {
     const Place outer = std::exchange(place, {fileName, 0});
+    const bool wasPlaced = std::exchange(isPlaced, false);
     std::vector<ScriptToken> tokens;
     while (!text.empty()) {
         const size_t end = std::min(text.find('\n'), text.size());
-        place.line++;
+        if (!isPlaced) place.line++;
         if (ReadTokens(text.substr(0, end), tokens)) {
             ReadLine(tokens);
         } else {
@@ -83,6 +84,7 @@ void ScriptAssembler::ReadLines(std::string_view text, const std::string& fileNa
         text.remove_prefix(std::min(end + 1, text.size()));
     }
     place = outer;
+    isPlaced = wasPlaced;
 }
 
 void ScriptAssembler::ReadLine(Tokens tokens) {
@@ -116,7 +118,9 @@ bool ScriptAssembler::ReadDirective(const std::string& name, Tokens tokens) {
     } else if (name == "source" && count == 2) {
         library->sources.emplace_back(Narrow(tokens[0].text), Narrow(tokens[1].text));
     } else if (name == "line" && count == 2) {
-        AddLine(tokens[0].text, Number(tokens[1]));
+        place = {tokens[0].text, Number(tokens[1])};
+        isPlaced = true;
+        AddLine(place.file, place.line);
     } else if (name == "word" && count == 1) {
         code.push_back(Number(tokens[0]));
     } else if (name == "record" && count > 0) {
@@ -236,12 +240,15 @@ void ScriptAssembler::ReadNative(Tokens tokens) {
     NativeImport native;
     native.id = Number(tokens.back());
     if (tokens.size() > 3) native.declaration = name;
+    bool isReference = false;
     for (const ScriptToken& token : tokens.subspan(1, tokens.size() - 3)) {
         const bool isWord = token.kind == ScriptToken::Kind::Word;
         const bool isResult = native.declaration.back() == ')';
         if (isWord && native.declaration.back() != '(') native.declaration += ' ';
         native.declaration += token.text;
-        if (isWord) (isResult ? native.result : native.arguments.emplace_back()) = KindOf(token.text);
+        if (!isWord || std::exchange(isReference, false)) continue;
+        (isResult ? native.result : native.arguments.emplace_back()) = KindOf(token.text);
+        isReference = token.Is(NativeValue::Names[NativeValue::Reference]);  // what the variable holds comes next
     }
     // What the text declares itself goes before the engine's tables.
     if (!natives.emplace(name, std::move(native)).second && !knowsTables) Fail("this name is taken: " + name);
@@ -496,8 +503,8 @@ uint32_t ScriptAssembler::WordOperand(const Instruction& instruction, Tokens& op
         }
         case OrnOperands::GlueType: {
             if (isNumber) return Number(token);
-            for (const GlueType& type : MachineGlueTypes()) {
-                if (token.Is(type.name)) return type.id;
+            for (const GlueTypeRow* type = GlueTypeRow::Newest(); type; type = type->next) {
+                if (token.Is(type->name)) return type->id;
             }
             return Fail("no such type: " + token.text);
         }

@@ -23,7 +23,7 @@
 // NativeTable::ImportText. `native Name = id` names another one, whose calls are not checked, as none by number is.
 //
 // Other lines: `include "file"`, which reads a file once; `property "key" "value"`; `string "text"`, for strings that no
-// instruction names; `line "file" N` and `source "file" "text"`, for messages. What has no name is said in numbers: `word
+// instruction names; `line "file" N` and `source "file" "text"`, for messages: what follows was made from there. What has no name is said in numbers: `word
 // N` in the code, `record N hex` for the bytes of a whole record, `records N...` for the order of the records.
 
 #include <cstdint>
@@ -138,7 +138,8 @@ private:
     const bool withDebugInfo;
     std::shared_ptr<OrnLibraryLoader> library = std::make_shared<OrnLibraryLoader>();
     std::vector<std::string> errors;
-    Place place;  // of the line at hand
+    Place place;            // of the line at hand
+    bool isPlaced = false;  // by the text itself, which was made from another
     std::set<std::string> files;
 
     std::vector<std::unique_ptr<Class>> classes;

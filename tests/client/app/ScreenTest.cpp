@@ -56,6 +56,9 @@ TEST_F(ScreenTest, SaysWhatIsRunningOnEveryDevice) {
     host = u"elsewhere";
     EXPECT_TRUE(first != Frame());
     host = u"localhost";
+    screen.SetLine("script", u"It burns.");
+    EXPECT_TRUE(first != Frame());
+    screen.SetLine("script", {});
 
     RenderDevice::Get()->AsD3DDevice()->Graphics()->SimulateLoss(platform::GraphicsResult::NotReset);
     screen.Draw(*RenderDevice::Get());

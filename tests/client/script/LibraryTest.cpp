@@ -163,7 +163,7 @@ bool HasLoop(const OrnLibraryLoader& library) {
 
 TEST(Library, DamageNeverCrashes) {
     ScriptAssembler assembler;
-    assembler.AddFile("sample/scripts/things.orn");
+    assembler.AddFile("tests/client/script/village/things.orna");
     assembler.AddText(R"(
         Tool.Try():
             enter saw

@@ -120,7 +120,7 @@ TEST(Machine, AFreshContextIsFinished) {
 constexpr uint32_t AskId = 0xFFFF0001;
 
 // Waits until somebody completes it, and then changes the variable.
-OrnResult Ask(OrnContext& context, StaticReceiver, OrnReference /*variable*/, OrnAnswer<int32_t> answer) {
+OrnResult Ask(OrnContext& context, StaticReceiver, OrnVariable<int32_t> /*variable*/, OrnAnswer<int32_t> answer) {
     context.waitNative = AskId;
     answer.Set(100);
     return OrnResult::Suspend;
@@ -180,7 +180,7 @@ TEST(Machine, AScriptWaitsForItsAnswer) {
     EXPECT_FALSE(context->CompleteNative(AskId + 1)) << "an answer to another question";
     EXPECT_EQ(context->sp, sp);
     runner.Machine().Objects().Collect();
-    OrnReference(runner.Machine().Objects().ValueAddress(*context, context->fp[-2].Handle(), 0)).Set(37);
+    OrnVariable<int32_t>(runner.Machine().Objects().ValueAddress(*context, context->fp[-2].Handle(), 0)).Set(37);
     EXPECT_TRUE(context->CompleteNative(AskId));
     EXPECT_FALSE(context->CompleteNative(AskId)) << "answered already";
     EXPECT_EQ(context->Run(), OrnResult::Finished);

@@ -18,12 +18,11 @@ struct Token {
     Token(const Token&) { alive++; }
     ~Token() { alive--; }
 };
-constexpr GlueType TokenType[] = {GlueType::Of<Token>(1, "Token")};
+const GlueType<Token> tokens(900, "Token");
 
 class Objects : public testing::Test {
 protected:
     void SetUp() override {
-        static_cast<GlueTable&>(machine.Glue()).Add(TokenType);
         ASSERT_TRUE(runner.Load(Assemble(R"(
             class Node
                 field next
@@ -57,7 +56,7 @@ protected:
                 field one)")));
     }
 
-    OrnHandle AddToken() { return objects.AddObject(1, machine.Glue().Create(1)); }
+    OrnHandle AddToken() { return objects.AddObject(tokens.id, machine.Glue().Create(tokens.id)); }
     OrnHandle AddNode(OrnHandle next = NullHandle) {
         const OrnObjectTable::Pass pass(objects);
         const OrnHandle node = objects.CreateScriptObject(0, nullptr, true, false);
@@ -341,8 +340,8 @@ TEST_F(Objects, TravelInPackBuffers) {
 
 TEST_F(Objects, AVMDataTakesItsObjectsAlong) {
     const OrnObjectTable::Pass pass(objects);
-    auto* const data = static_cast<VMData*>(machine.Glue().Create(GlueTypeId::VMData));
-    const OrnHandle holder = AddNode(objects.AddObject(GlueTypeId::VMData, data));
+    auto* const data = static_cast<VMData*>(machine.Glue().Create(GlueIdOf<VMData>));
+    const OrnHandle holder = AddNode(objects.AddObject(GlueIdOf<VMData>, data));
     data->Set(5, AddNode());
     data->Set(6, holder);  // a ring: what is inside finds the VMData empty
 
@@ -359,9 +358,9 @@ TEST_F(Objects, NestOnlySoDeep) {
     const OrnObjectTable::Pass pass(objects);
     OrnHandle outermost = AddNode();
     for (int graphs = 2; graphs <= 65; graphs++) {
-        auto* const data = static_cast<VMData*>(machine.Glue().Create(GlueTypeId::VMData));
+        auto* const data = static_cast<VMData*>(machine.Glue().Create(GlueIdOf<VMData>));
         data->Set(1, outermost);
-        outermost = objects.AddObject(GlueTypeId::VMData, data);
+        outermost = objects.AddObject(GlueIdOf<VMData>, data);
         EXPECT_EQ(CopyGraph(objects, outermost) != NullHandle, graphs <= 64) << graphs;
     }
     PackBuffer buffer;

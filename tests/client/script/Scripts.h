@@ -20,7 +20,7 @@ inline std::shared_ptr<OrnLibraryLoader> Assemble(const std::string& text) {
 
 inline std::shared_ptr<OrnLibraryLoader> AssembleSample() {
     ScriptAssembler assembler;
-    assembler.AddFile("sample/scripts/client.orn");
+    assembler.AddFile("tests/client/script/village/client.orna");
     return assembler.Finish();
 }
 

@@ -4,6 +4,7 @@
 
 #include "client/script/CaseInsensitiveWPString.h"
 #include "client/script/NativeTable.h"
+#include "client/script/PackBuffer.h"
 #include "client/script/ValueText.h"
 #include "tests/client/script/Scripts.h"
 
@@ -158,7 +159,7 @@ TEST_F(StringNativesTest, ScrambleAndBack) {
 TEST_F(StringNativesTest, RefuseWhatIsNoText) {
     const OrnHandle text = AddText(GlueTypeId::String, u"abc");
     const OrnHandle buffer =
-        machine.Objects().AddObject(GlueTypeId::PackBuffer, machine.Glue().Create(GlueTypeId::PackBuffer));
+        machine.Objects().AddObject(GlueIdOf<PackBuffer>, machine.Glue().Create(GlueIdOf<PackBuffer>));
     for (const OrnHandle wrong : {NullHandle, buffer, OrnHandle{100'000'000}}) {
         EXPECT_EQ(Call(0x00760003, wrong, {}), OrnResult::Stop);
         EXPECT_EQ(Call(0x00760005, text, {wrong}), OrnResult::Stop);

@@ -4,20 +4,26 @@
 #include <string>
 #include <vector>
 
+#include "client/glue/EngineGlue.h"
 #include "client/script/OrnObjectGraph.h"
 #include "platform/File.h"
 #include "platform/Number.h"
-#include "tools/scriptmaker/ScriptAssembler.h"
+#include "tools/scriptmaker/ScriptCompiler.h"
 #include "tools/scriptmaker/ScriptDisassembler.h"
 #include "tools/scriptmaker/ScriptRunner.h"
+#include "tools/scriptmaker/program/TypeCheck.h"
 
 namespace {
 
 constexpr const char* Usage =
+    "scriptmaker compile SOURCE LIBRARY\n"
+    "    makes a library of a program and all that it imports\n"
     "scriptmaker assemble TEXT LIBRARY\n"
     "    makes a library, with what messages need to name lines\n"
     "scriptmaker natives\n"
     "    prints the native functions that scripts can call\n"
+    "scriptmaker types\n"
+    "    lists the types of native objects, and tries what each can do\n"
     "scriptmaker show LIBRARY\n"
     "    prints the text of a library\n"
     "scriptmaker run LIBRARY CLASS.METHOD [NUMBER...]\n"
@@ -32,11 +38,12 @@ bool Read(OrnLibraryLoader& library, const std::string& path) {
     return isRead;
 }
 
-bool AssembleFile(const std::string& text, const std::string& library) {
-    ScriptAssembler assembler(true);
-    assembler.AddFile(text);
-    const auto made = assembler.Finish();
-    for (const std::string& error : assembler.Errors())
+// `maker` is a compiler or an assembler.
+template <class Maker>
+bool MakeLibrary(Maker&& maker, const std::string& text, const std::string& library) {
+    maker.AddFile(text);
+    const auto made = maker.Finish();
+    for (const std::string& error : maker.Errors())
         std::fprintf(stderr, "%s\n", error.c_str());
     if (!made) return false;
     const std::vector<uint8_t> bytes = made->WriteBytestream();
@@ -96,7 +103,14 @@ int main(int count, char** arguments) {
         std::fputs(NativeTable::ImportText().Text(), stdout);
         return 0;
     }
-    if (verb == "assemble" && words.size() == 3) return AssembleFile(words[1], words[2]) ? 0 : 1;
+    if (verb == "types" && words.size() == 1) return CheckTypes() ? 0 : 1;
+    if (verb == "assemble" && words.size() == 3) return MakeLibrary(ScriptAssembler(true), words[1], words[2]) ? 0 : 1;
+    if (verb == "compile" && words.size() == 3) {
+        ScriptCompiler compiler;
+        compiler.AddProperty("$pyx", "13");
+        compiler.AddProperty(EngineGlue::ModuleName, EngineGlue::BuildStamp);
+        return MakeLibrary(compiler, words[1], words[2]) ? 0 : 1;
+    }
     if (verb == "run" && words.size() >= 3) return RunMethod({words.begin() + 1, words.end()}, "") ? 0 : 1;
     if (verb == "keep" && words.size() >= 4) return RunMethod({words.begin() + 2, words.end()}, words[1]) ? 0 : 1;
     if (verb == "show" && words.size() == 2) {

@@ -1,0 +1,110 @@
+// Arrays, with what scripts can do with them.
+
+#include "client/glue/ContainerNatives.h"
+
+namespace {
+
+template <class ValueType>
+class ScriptArray {
+public:
+    using Value = ValueType;
+
+    explicit ScriptArray(OrnObjectTable& objectTable) : objects(&objectTable) {}
+
+    DynArray<Value> elements;
+
+    bool Add(Value value) {
+        objects->CountGrowth(sizeof(Value));
+        return elements.Add(value);
+    }
+
+    // False when that is fewer than there are, or more than could be packed.
+    bool SetSize(uint32_t count) {
+        constexpr uint32_t MostBytes = 0x0FFFFFFF;
+        if (count < elements.Count() || count > MostBytes / sizeof(Value)) return false;
+        objects->CountGrowth((count - elements.Count()) * sizeof(Value));
+        return elements.SetCount(count);
+    }
+    // Null when there is none.
+    Value* At(uint32_t index) { return index < elements.Count() ? &elements[index] : nullptr; }
+
+    void EnumerateHandles(HandleList& handles) const requires std::is_same_v<Value, OrnObject> {
+        for (const OrnObject& each : elements)
+            handles.Add(each.handle);
+    }
+    void RemapHandles(const HandleMap& map, OrnObjectTable&) {
+        for (OrnObject& each : elements)
+            each.handle = NewHandle(map, each.handle);
+    }
+    bool Serialize(PackCursor& cursor) { return PackField(cursor, elements); }
+
+private:
+    OrnObjectTable* objects;
+};
+
+template <class Array>
+bool Peek(Array& array, uint32_t index, OrnVariable<typename Array::Value> out) {
+    const auto* const element = array.At(index);
+    element ? out.Set(*element) : out.Claim();
+    return element != nullptr;
+}
+
+template <class Array>
+constexpr auto Functions = [] {
+    using Value = typename Array::Value;
+    using Out = OrnVariable<Value>;
+    return std::array{
+        NamedFunction{"SetSize", Native<[](Array& array, uint32_t count) { return array.SetSize(count); }>},
+        NamedFunction{"Add", Native<[](Array& array, Value value) { return array.Add(value); }>},
+        NamedFunction{"AddUnique", Native<[](Array& array, Value value) { return array.elements.AddUnique(value); }>},
+        NamedFunction{"At", Native<[](Array& array, uint32_t index) {
+                          const Value* const element = array.At(index);
+                          return element ? *element : Value();
+                      }>},
+        NamedFunction{"GetAt", Native<[](Array& array, uint32_t index, Out out) { return Peek(array, index, out); }>},
+        NamedFunction{"SetAt", Native<[](Array& array, uint32_t index, Value value) {
+                          Value* const element = array.At(index);
+                          if (element) *element = value;
+                          return element != nullptr;
+                      }>},
+        NamedFunction{"Pop", Native<[](Array& array, Out out) {
+                          const uint32_t last = array.elements.Count() - 1;
+                          if (!Peek(array, last, out)) return false;
+                          array.elements.RemoveAtUnordered(last);
+                          return true;
+                      }>},
+        NamedFunction{"RemoveAt", Native<[](Array& array, uint32_t index) {
+                          if (!array.At(index)) return false;
+                          array.elements.RemoveAtUnordered(index);
+                          return true;
+                      }>},
+        NamedFunction{"Contains", Native<[](Array& array, Value value) {
+                          return std::ranges::find(array.elements, value) != array.elements.end();
+                      }>},
+        NamedFunction{"Clear", Native<[](Array& array) { array.elements.Clear(); }>},
+        NamedFunction{"IsEmpty", Native<[](Array& array) { return array.elements.IsEmpty(); }>},
+        NamedFunction{"Count", Native<[](Array& array) { return array.elements.Count(); }>},
+    };
+}();
+
+constexpr const char* Numbers[] = {"SetSize", "Add",      "AddUnique", "At",    "GetAt",   "SetAt",
+                                   "Pop",     "RemoveAt", "Contains",  "Clear", "IsEmpty", "Count"};
+constexpr const char* RNumbers[] = {"SetSize", "Add",      "At",    "GetAt",   "SetAt",
+                                    "Pop",     "RemoveAt", "Clear", "IsEmpty", "Count"};
+
+template <class Value, const auto& numbers = Numbers>
+class Type {
+public:
+    Type(uint16_t id, const char* name) : type(id, name), natives(id, name, Methods) {}
+
+private:
+    static constexpr auto Methods = NumberedMethods<Functions<ScriptArray<Value>>, numbers>();
+    const GlueType<ScriptArray<Value>> type;
+    const NativeType natives;
+};
+
+const Type<OrnWord> aArray(5, "AArray");
+const Type<OrnWord64> lArray(55, "LArray");
+const Type<OrnObject, RNumbers> rArray(97, "RArray");
+
+}  // namespace

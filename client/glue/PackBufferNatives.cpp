@@ -1,0 +1,40 @@
+// Scripts fill pack buffers and read them item by item. A read that finds something else leaves the buffer as it was.
+
+#include "client/script/NativeCall.h"
+#include "client/script/PackBuffer.h"
+
+namespace {
+
+template <class T>
+constexpr NativeFunction Write =
+    Native<[](PackBuffer& buffer, T value) { return buffer.Append(value) ? OrnResult::Continue : OrnResult::Stop; }>;
+
+template <class T>
+constexpr NativeFunction Read = Native<[](PackBuffer& buffer, OrnVariable<bool> isRead) {
+    T value{};
+    isRead.Set(buffer.Take(value));
+    return value;
+}>;
+
+constexpr NativeMethod Methods[] = {
+    {1, "WriteObject", Native<[](OrnContext& context, PackBuffer& buffer, OrnObject object) {
+         return buffer.AppendObject(context.Machine().Objects(), object.handle) ? OrnResult::Continue : OrnResult::Stop;
+     }>},
+    {2, "WriteInt", Write<int32_t>},
+    {3, "WriteInt64", Write<int64_t>},
+    {4, "WriteFloat", Write<float>},
+    {5, "WriteDouble", Write<double>},
+    {6, "ReadObject", Native<[](OrnContext& context, PackBuffer& buffer, OrnVariable<bool> isRead) {
+         OrnObject object;
+         isRead.Set(buffer.TakeObject(context.Machine().Objects(), object.handle));
+         return object;
+     }>},
+    {7, "ReadInt", Read<int32_t>},
+    {8, "ReadInt64", Read<int64_t>},
+    {9, "ReadFloat", Read<float>},
+    {10, "ReadDouble", Read<double>},
+};
+
+const NativeType PackBuffers(80, "PackBuffer", Methods);
+
+}  // namespace
