@@ -56,7 +56,7 @@ public:
         SetBucketCount(other.bucketCount);
         Assign(other);
     }
-    HashTable& operator=(const HashTable&) = delete;
+    HashTable& operator=(const HashTable& other) { return Assign(other), *this; }
     ~HashTable() { Clear(); }
 
     uint32_t Count() const { return entryCount; }
@@ -129,6 +129,7 @@ public:
     void Assign(const HashTable& other) {
         if (this == &other) return;
         Clear();
+        if (other.IsEmpty()) return;
         Node* stack = nullptr;
         for (const Node& node : other) {
             Node* const copy = MakeNode(node.key, Value(node.value));

@@ -110,15 +110,20 @@ bool PackElements(PackCursor& cursor, List& list, uint32_t count) {
         list.resize(count);
         return cursor.Copy(list.data(), count * sizeof(Value));
     }
+    if constexpr (requires { list.reserve(1); }) list.reserve(std::min(count, 16u));  // most lists are short
     for (uint32_t i = 0; i < count; i++) {
-        Value value{};
-        if (!PackField(cursor, value)) return false;
         if constexpr (pack_fields::Vector<List>) {
-            list.push_back(std::move(value));
-        } else if constexpr (pack_fields::DynArray<List>) {
-            if (!list.Add(std::move(value))) return false;
+            if (PackField(cursor, list.emplace_back())) continue;
+            list.pop_back();
+            return false;
         } else {
-            list.Append(std::move(value));
+            Value value{};
+            if (!PackField(cursor, value)) return false;
+            if constexpr (pack_fields::DynArray<List>) {
+                if (!list.Add(std::move(value))) return false;
+            } else {
+                list.Append(std::move(value));
+            }
         }
     }
     return true;

@@ -1,6 +1,7 @@
 #include "core/math/Cone.h"
 
 #include "core/math/Position.h"
+#include "core/math/RayPieces.h"
 
 bool Cone::ContainsDirection(const Vector& v) const {
     const Vector direction = v.LengthSquared() - 1 > Tolerance ? v.Normalized() : v;
@@ -76,6 +77,14 @@ bool Cone::IntersectsBox(const BBox& box) const {
         }
     }
     return false;
+}
+
+bool Cone::IntersectsRay(const Ray& ray) const {
+    RayPieces pieces(ray, apex);
+    pieces.CutByBall(length);
+    pieces.CutByCone(axis, cosine);
+    return pieces.AnyWithin(
+        [&](const Vector& way) { return way.Length() <= length && ContainsDirection(way.Normalized()); });
 }
 
 void Cone::GetBoundingBox(const Position& to, BBox& box, const Position& from) const {

@@ -16,6 +16,7 @@ public:
     bool IntersectsSphere(const Sphere& sphere) const;
     bool IntersectsCylinder(const Cylinder& cylinder) const;
     bool IntersectsBox(const BBox& box) const;
+    bool IntersectsRay(const Ray& ray) const;
     // The bounds of the ball, as they are seen from the block of `to`, for a cone in the axes of `from`.
     void GetBoundingBox(const Position& to, BBox& box, const Position& from) const;
 

@@ -3,6 +3,7 @@
 // A colour of four channels, usually between 0 and 1. Packed, it takes four floats or one word, 0xAARRGGBB.
 
 #include "core/PackCursor.h"
+#include "core/math/Scalar.h"
 
 struct RGBAColor {
     float r = 1;
@@ -11,6 +12,10 @@ struct RGBAColor {
     float a = 1;
 
     friend constexpr bool operator==(const RGBAColor&, const RGBAColor&) = default;
+    // Within the tolerance of all geometry.
+    bool IsEqual(const RGBAColor& other) const {
+        return NearlyEqual(r, other.r) && NearlyEqual(g, other.g) && NearlyEqual(b, other.b) && NearlyEqual(a, other.a);
+    }
 
     // A channel outside of 0 to 1 spills into its neighbours' bits: whoever may have one clamps first.
     uint32_t ToARGB() const;

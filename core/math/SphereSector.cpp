@@ -1,6 +1,7 @@
 #include "core/math/SphereSector.h"
 
 #include "core/math/Position.h"
+#include "core/math/RayPieces.h"
 
 bool SphereSector::ContainsHeading(float heading) const {
     if (headingMin == headingMax) return true;
@@ -39,6 +40,20 @@ bool SphereSector::IntersectsCylinder(const Cylinder& cylinder) const {
     return Sphere{center, outer}.IntersectsCylinder(cylinder) &&
            cylinder.AnySphereAt(center.z + outer * sineMin, center.z + outer * sineMax,
                                 [&](const Sphere& sphere) { return IntersectsSphere(sphere); });
+}
+
+bool SphereSector::IntersectsRay(const Ray& ray) const {
+    RayPieces pieces(ray, center);
+    for (const float radius : {inner, outer})
+        pieces.CutByBall(radius);
+    for (const float sine : {sineMin, sineMax})
+        pieces.CutByCone({0, 0, 1}, sine);
+    for (const float heading : {headingMin, headingMax})
+        pieces.CutByPlane({Cosine(heading * RadiansPerDegree), -Sine(heading * RadiansPerDegree), 0});
+    return pieces.AnyWithin([&](const Vector& way) {
+        const float distance = way.Length();
+        return inner <= distance && distance <= outer && ContainsDirection(way.Normalized());
+    });
 }
 
 void SphereSector::GetBoundingBox(const Position& to, BBox& box, const Position& from) const {

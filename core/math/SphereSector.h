@@ -28,6 +28,7 @@ public:
     bool IntersectsCylinder(const Cylinder& cylinder) const;
     // Asks the outer ball alone.
     bool IntersectsBox(const BBox& box) const { return Sphere{center, outer}.IntersectsBox(box); }
+    bool IntersectsRay(const Ray& ray) const;
     // The bounds of the outer ball, as they are seen from the block of `to`, for a sector in the axes of `from`.
     void GetBoundingBox(const Position& to, BBox& box, const Position& from) const;
 

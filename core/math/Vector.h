@@ -54,6 +54,7 @@ struct Vector {
     }
     bool IsNearZero() const { return ::IsNearZero(x) && ::IsNearZero(y) && ::IsNearZero(z); }
     bool HasNaN() const { return std::isnan(x) || std::isnan(y) || std::isnan(z); }
+    bool IsFinite() const { return std::isfinite(x) && std::isfinite(y) && std::isfinite(z); }
 
     // Three bytes of a word: x in bits 16 to 23, then y, then z, each from -1 to 1. Reading answers the fourth byte.
     uint8_t FromPackedNormal(uint32_t word);

@@ -4,7 +4,7 @@
 
 #include <array>
 
-#include "client/scene/land/EntityDesc.h"
+#include "client/data/properties/EntityDesc.h"
 
 struct EntityLinkDesc {
     struct End {

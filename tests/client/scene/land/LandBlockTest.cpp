@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "client/scene/land/BmdData.h"
-#include "client/scene/land/EntityDesc.h"
+#include "client/data/properties/EntityDesc.h"
 #include "client/scene/land/LandBlock.h"
 #include "client/scene/land/LandBlockInfo.h"
 #include "client/scene/land/LndData.h"

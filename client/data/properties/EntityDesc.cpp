@@ -1,4 +1,4 @@
-#include "client/scene/land/EntityDesc.h"
+#include "client/data/properties/EntityDesc.h"
 
 #include <algorithm>
 
@@ -101,11 +101,10 @@ DataID EntityDesc::FindByName(const PString& name) {
 
 uint32_t EntityDesc::ComputePackFlags() const {
     const auto when = [](bool isThere, PackFlag flag) { return isThere ? flag : 0u; };
-    return when(GetID() != 0, HasHeader) | when(kind != 0, HasKind) |
-           when(instanceId != InstanceID::Null, HasInstance) | when(sourceId != 0, HasSource) |
-           when(!frame.IsEqual(Frame()), HasFrame) | when(!scale.IsEqual({1, 1, 1}), HasScale) |
-           when(word != 0, HasWord) | when(!properties.Groups().empty(), HasProperties) |
-           when(!name.IsEmpty(), HasName);
+    return when(GetID() != 0, HasHeader) | when(kind != 0, HasKind) | when(instanceId != InstanceID::Null, HasInstance) |
+           when(sourceId != 0, HasSource) | when(!frame.IsEqual(Frame()), HasFrame) |
+           when(!scale.IsEqual({1, 1, 1}), HasScale) | when(word != 0, HasWord) |
+           when(!properties.Groups().empty(), HasProperties) | when(!name.IsEmpty(), HasName);
 }
 
 bool EntityDesc::Serialize(PackCursor& cursor) {
@@ -114,8 +113,7 @@ bool EntityDesc::Serialize(PackCursor& cursor) {
            (!(flags & HasKind) || PackField(cursor, kind)) &&
            (!(flags & HasInstance) || PackField(cursor, instanceId)) &&
            (!(flags & HasSource) || PackField(cursor, sourceId)) &&
-           (!(flags & HasFrame) || PackWholeFrame(cursor, frame)) &&
-           (!(flags & HasScale) || PackField(cursor, scale)) &&
+           (!(flags & HasFrame) || PackWholeFrame(cursor, frame)) && (!(flags & HasScale) || PackField(cursor, scale)) &&
            (!(flags & HasProperties) || properties.Serialize(cursor)) &&
            (!(flags & HasWord) || PackField(cursor, word)) && (!(flags & HasName) || PackField(cursor, name));
 }

@@ -1,0 +1,3 @@
+#include "client/data/WeenieFilterTable.h"
+
+static const DataClass weenieFilterTable(WeenieFilterTable::Type, NewDataObject<WeenieFilterTable>);

@@ -1,0 +1,28 @@
+#include "client/qualities/appearance/FxDesc.h"
+
+#include "core/Random.h"
+
+static const FxDesc absent;
+
+uint64_t FxDesc::PresenceMask() const {
+    return PresentBits(*this, absent);
+}
+
+DataID FxDesc::PickFrom(const IdList& list) {
+    if (list.size() < 2) return list.empty() ? 0 : list[0];
+    return list[static_cast<size_t>(RandomInt(0, static_cast<int32_t>(list.size()) - 1))];
+}
+
+void FxDesc::CollectDataIds(QualifiedDataIDSet& out) const {
+    for (const IdList* list : {&listA, &listB, &listC}) {
+        for (const DataID id : *list)
+            out.Add(id);
+    }
+    for (const DataID id : {idK, idL, idM, idZ, wordG ? colors.id : 0, wordH ? waves.id : 0})
+        out.Add(id);
+}
+
+bool FxDesc::Serialize(PackCursor& cursor) {
+    if (cursor.IsUnPacking()) Reset();
+    return PackPresent<uint64_t>(cursor, *this, absent);
+}

@@ -1,0 +1,99 @@
+#pragma once
+
+// What came of a collision: whom an object met or left, which of the properties that it watches changed, and where.
+
+#include <array>
+
+#include "client/data/properties/BaseProperty.h"
+#include "core/InstanceID.h"
+#include "core/PackFields.h"
+
+// A watched property of something, and how that of another compares.
+class CollideProperty : public PackObj {
+public:
+    enum class State : uint32_t { Ended = 0, Begun = 1, Accepted = 2, Equal = 3 };
+
+    uint32_t number = 0;
+    State state = State::Equal;
+    BaseProperty property;
+
+    void Init(const BaseProperty& watched, uint32_t newNumber) { *this = CollideProperty(newNumber, watched); }
+    uint32_t GetName() const { return property.GetName(); }
+    // The game's data describe such a property.
+    bool HasDescriptor() const;
+    void Update(const BaseProperty& other);
+
+    CollideProperty() = default;
+    CollideProperty(uint32_t newNumber, const BaseProperty& watched)
+        : number(newNumber), state(State::Ended), property(watched) {}
+
+    bool Serialize(PackCursor& cursor) override { return PackFields(cursor, number, state, property); }
+};
+
+struct CollisionReport {
+    InstanceID object = InstanceID::Null;
+    uint32_t state = 1;
+    uint32_t extra = 0;
+
+    bool Serialize(PackCursor& cursor) { return PackFields(cursor, object, state, extra); }
+};
+
+class CollisionProfile : public PackObj {
+public:
+    // 0 and 2 tell that there is a value.
+    enum class Part : uint32_t { Value = 0, WithoutValue = 1, OtherValue = 2, Unset = 3 };
+
+    std::vector<CollisionReport> reports;
+    std::array<std::vector<CollideProperty>, 4> properties;
+    Part pointState = Part::Unset;
+    Part bodyState = Part::Unset;
+    Vector point;
+    uint32_t pointWord = 0;
+    std::array<float, 4> body{};
+
+    bool HasContent() const;
+    void AddReport(CollisionReport report, bool begins);
+    // Null when there is none.
+    const CollisionReport* FindReport(InstanceID object) const;
+    bool GetPoint(Vector& where, uint32_t& word) const;
+    bool GetBody(std::array<float, 4>& values) const;
+
+    bool Serialize(PackCursor& cursor) override {
+        return PackFields(cursor, reports, properties, pointState, bodyState, point, pointWord, body);
+    }
+};
+
+// What an object remembers of another that it touches.
+struct ContactRecord {
+    double lastSeen = 0;
+    uint32_t isActive = 0;
+    uint32_t isForced = 0;
+    CollisionReport report;
+    uint32_t value = 0;
+    uint32_t isChanged = 0;
+
+    InstanceID Object() const { return report.object; }
+    bool Serialize(PackCursor& cursor) {
+        return PackFields(cursor, lastSeen, isActive, isForced, report, value, isChanged);
+    }
+};
+
+class WatchedPropertySet : public PackObj {
+public:
+    uint32_t number = 0;  // of the object
+    InstanceID object = InstanceID::Null;
+    double lastSeen = 0;
+    uint32_t isActive = 0;
+    uint32_t isForced = 0;
+    std::vector<CollideProperty> properties;
+
+    // Null past the end.
+    const CollideProperty* Get(size_t index) const { return index < properties.size() ? &properties[index] : nullptr; }
+    void Add(const CollideProperty& property) { properties.push_back(property); }
+    // Those that have a descriptor, as begun or ended.
+    void ReportAll(CollisionProfile& profile, bool begins);
+
+    bool Serialize(PackCursor& cursor) override {
+        return PackFields(cursor, number, object, lastSeen, isActive, isForced, properties);
+    }
+};

@@ -1,0 +1,83 @@
+#pragma once
+
+// A sequence that is played on an object: a motion, and hooks that fire in their order.
+
+#include <set>
+
+#include "client/qualities/motion/BehaviorParams.h"
+
+struct StoryHookData : PackObj {
+    uint32_t kind = 0;                          // 0 to 15
+    InstanceID firstObject = InstanceID::Null;  // never set by scripts
+    InstanceID secondObject = InstanceID::Null;
+    uint32_t valueA = 0;
+    uint32_t order = 0;
+    uint32_t valueB = 0;
+    uint32_t valueC = 0;
+    uint32_t valueD = 0;
+    uint32_t valueE = 0;
+    uint32_t valueF = 0;
+
+    // Reading begins with a reset.
+    bool Serialize(PackCursor& cursor) override;
+
+    template <class Each>
+    static void Members(Each each);
+};
+
+class PhysicsStory : public PackObj {
+public:
+    struct ByOrder {
+        bool operator()(const StoryHookData& a, const StoryHookData& b) const { return a.order < b.order; }
+    };
+    // Hooks of the same order stay as they came.
+    using Hooks = std::multiset<StoryHookData, ByOrder>;
+
+    InstanceID subject = InstanceID::Null;
+    BehaviorParams motion;
+    uint32_t wordA = 0;
+    uint32_t wordB = 0;
+    bool flag = false;
+    Hooks hooks;
+
+    bool IsEmpty() const { return hooks.empty() && !motion.IsSet(); }
+    // Of the first hook that has one; 0 when none has.
+    uint32_t FirstValueA() const;
+    // Reading begins with a reset.
+    bool Serialize(PackCursor& cursor) override;
+
+    template <class Each>
+    static void Members(Each each);
+};
+
+struct FXAndBehaviorInfo : PackObj {
+    uint32_t wordA = 0;
+    uint32_t wordB = 0;
+    uint32_t wordC = 0;
+    BehaviorParams first;
+    BehaviorParams second;
+
+    bool Serialize(PackCursor& cursor) override { return PackFields(cursor, wordA, wordB, wordC, first, second); }
+};
+
+template <class Each>
+void StoryHookData::Members(Each each) {
+    each("first_object", 0x100, &StoryHookData::firstObject);
+    each("second_object", 0x20, &StoryHookData::secondObject);
+    each("value_a", 0x80, &StoryHookData::valueA);
+    each("order", 0x200, &StoryHookData::order);
+    each("value_b", 0x400, &StoryHookData::valueB);
+    each("value_c", 0x800, &StoryHookData::valueC);
+    each("value_d", 0x1000, &StoryHookData::valueD);
+    each("value_e", 0x2000, &StoryHookData::valueE);
+    each("value_f", 0x4000, &StoryHookData::valueF);
+}
+
+template <class Each>
+void PhysicsStory::Members(Each each) {
+    const auto hasMotion = [](const BehaviorParams& value, const BehaviorParams&) { return value.IsSet(); };
+    each("subject", 0x2, &PhysicsStory::subject);
+    each("motion", 0x4, &PhysicsStory::motion, hasMotion);
+    each("word_a", 0x8, &PhysicsStory::wordA);
+    each("word_b", 0x10, &PhysicsStory::wordB);
+}

@@ -1,0 +1,31 @@
+// How things look. Members go by the names that their records give them, as tools/datamaker/RecordText.h tells.
+//
+// A visual description:
+//
+//     parent [ villager.vd ]
+//     scale [ 1 1 1.05 ]
+//     whole [ applies [ villager.apr [ Beard [ 0.7 ] ] ] ]
+//     parts [ 0x41000001 [ applies [ clothes.apr [ Helmet [ 1 ] ] ] ] ]
+//
+// An appearance table, whose levels stand in the order of their thresholds:
+//
+//     levels [ Beard [ short [ threshold [ 0 ] scalars [ scalar [ weight [ 1 ] ] ] ] ] ]
+//
+// A table of effects:
+//
+//     effects [ 1 [ sparks [ plays [ list_a [ 0x39000001 ] float_p [ 0.5 ] ] ] ] ]
+
+#include "client/qualities/appearance/AppearanceTable.h"
+#include "client/qualities/appearance/VisualDesc.h"
+#include "tools/datamaker/DataMaker.h"
+#include "tools/datamaker/RecordText.h"
+
+template <class Record>
+static bool Fill(DataMaker& maker, PFileNode& document, Record& record) {
+    RecordText([&maker](std::string_view name) { return maker.IdOf(name); }).Read(document, record);
+    return true;
+}
+
+static const RecordKind<VisualDesc> visualDesc(Fill<VisualDesc>);
+static const RecordKind<AppearanceTable> appearanceTable(Fill<AppearanceTable>);
+static const RecordKind<FxTable> fxTable(Fill<FxTable>);

@@ -1,0 +1,95 @@
+#pragma once
+
+// Writes records in the form that tools/datamaker/RecordText.h reads: what differs from a fresh record, by its name.
+
+#include <cstdio>
+
+#include "core/document/PFileParser.h"
+#include "tools/datamaker/RecordText.h"
+
+class RecordPrinter {
+public:
+    template <class Record>
+    static void Print(const Record& record) {
+        PFileNode document;
+        Write(document, record);
+        PString text;
+        PFileParser().WriteToString(document, text);
+        std::printf("%s\n", text.Text());
+    }
+
+private:
+    template <class Record>
+    static void Write(PFileNode& block, const Record& record) {
+        static const Record fresh;
+        Record::Members([&](const char* name, uint64_t, auto member, auto...) {
+            WriteBelow(block, PString(name), record.*member, fresh.*member);
+        });
+    }
+
+    // Nothing when there is nothing to tell.
+    template <class T>
+    static void WriteBelow(PFileNode& block, PString name, const T& value, const T& fresh = {}) {
+        const auto node = MakeRef<PFileNode>();
+        node->SetString(std::move(name));
+        if constexpr (requires { T::Members([](const char*, uint64_t, auto...) {}); }) {
+            Write(*node, value);
+        } else if constexpr (requires { value.BucketCount(); }) {
+            for (const auto& each : value)
+                WriteEntry(*node, each.key, each.value);
+        } else if constexpr (pack_fields::Map<const T> || requires { value.begin()->second; }) {
+            for (const auto& [key, each] : value)
+                WriteEntry(*node, key, each);
+        } else if constexpr (requires { std::begin(value); }) {
+            if constexpr (std::equality_comparable<typename pack_fields::Element<const T>::Type>) {
+                if (std::equal(std::begin(value), std::end(value), std::begin(fresh), std::end(fresh))) return;
+            }
+            uint32_t number = 0;
+            for (const auto& each : value) {
+                PString own;
+                own.Format("%u", ++number);
+                if (!WriteValue(*node, each)) WriteBelow(*node, own, each);
+            }
+        } else if constexpr (requires { value.IsEqual(fresh); } || std::equality_comparable<T>) {
+            if (Differs()(value, fresh)) WriteValue(*node, value);
+        }
+        if (node->ChildCount()) block.AddChild(node);
+    }
+    template <class T>
+    static void WriteEntry(PFileNode& block, uint32_t key, const T& value) {
+        PString name;
+        name.Format(key < 0x10000 ? "%u" : "0x%08X", key);
+        const uint32_t before = block.ChildCount();
+        WriteBelow(block, name, value);
+        if (block.ChildCount() == before) block.AddStringChild(name);
+    }
+    template <class T>
+    static void WriteEntry(PFileNode& block, const std::vector<uint32_t>& keys, const T& value) {
+        WriteEntry(block, keys.empty() ? 0 : keys[0], value);
+    }
+
+    // False for what is no single value.
+    template <class T>
+    static bool WriteValue(PFileNode& node, const T& value) {
+        if constexpr (std::same_as<T, uint32_t>) {
+            value < 0x10000 ? node.NewChild()->SetUInt(value) : node.NewChild()->SetHex32(value);
+        } else if constexpr (std::integral<T>) {
+            node.NewChild()->SetInt64(static_cast<int64_t>(value));
+        } else if constexpr (std::same_as<T, float>) {
+            node.NewChild()->SetFloat(value);
+        } else if constexpr (std::same_as<T, InstanceID>) {
+            node.NewChild()->SetHex64(static_cast<uint64_t>(value));
+        } else if constexpr (std::same_as<T, ColorWord>) {
+            node.NewChild()->SetHex32(value.ToARGB());
+        } else if constexpr (std::same_as<T, Vector>) {
+            (void)value.WriteToNode(node);
+        } else if constexpr (std::same_as<T, Position>) {
+            node.NewChild()->SetWideString(value.ToString());
+        } else if constexpr (std::same_as<T, PString>) {
+            node.NewChild()->SetString(value);
+        } else {
+            return false;
+        }
+        return true;
+    }
+};
