@@ -1,12 +1,17 @@
-// One scene through the graphics device, and the same scene written straight in OpenGL: textured boxes with a matrix
-// and a colour each, whose blending and texture change from one to the next.
+// One scene through the graphics device, and the same scene written straight in OpenGL: textured balls with a matrix
+// and a colour each, whose blending and texture change from one to the next. Then balls that are lit, through materials
+// and the shaders that are linked for them; and what the first draw with a new material costs.
 
 #include <EGL/egl.h>
 #include <cmath>
+#include <cstdlib>
 #include <cstring>
 #include <vector>
 
 #include "bench/Bench.h"
+#include "client/render/D3DRenderDevice.h"
+#include "client/render/RenderDriver.h"
+#include "client/render/geometry/VertexBuffer.h"
 #include "platform/graphics/Gl.h"
 #include "platform/graphics/GlContext.h"
 #include "platform/graphics/GraphicsDevice.h"
@@ -157,7 +162,8 @@ private:
 
 class PeerScene {
 public:
-    explicit PeerScene(const Mesh& mesh) : triangles(static_cast<GLsizei>(mesh.indices.size())) {
+    explicit PeerScene(const Mesh& mesh, const char* vertexText = PlainText)
+        : triangles(static_cast<GLsizei>(mesh.indices.size())) {
         if (!context.Create(nullptr)) std::exit(1);
         own = eglGetCurrentContext();
         Find(setMatrix, "glUniformMatrix4fv");
@@ -174,8 +180,8 @@ public:
             GLint channels;
             GLenum type;
             GLuint offset;
-        } fields[] = {{3, GL_FLOAT, 0}, {GL_BGRA, GL_UNSIGNED_BYTE, 24}, {2, GL_FLOAT, 64}};
-        for (GLuint i = 0; i < 3; i++) {
+        } fields[] = {{3, GL_FLOAT, 0}, {GL_BGRA, GL_UNSIGNED_BYTE, 24}, {2, GL_FLOAT, 64}, {3, GL_FLOAT, 12}};
+        for (GLuint i = 0; i < std::size(fields); i++) {
             gl.EnableVertexArrayAttrib(input, i);
             gl.VertexArrayAttribFormat(input, i, fields[i].channels, fields[i].type, fields[i].type != GL_FLOAT,
                                        fields[i].offset);
@@ -210,8 +216,14 @@ public:
         gl.DepthFunc(GL_LEQUAL);
         gl.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
 
+        Build(vertexText);
+    }
+
+    // A program that the driver has not seen.
+    void Build(const char* vertexText) {
+        eglMakeCurrent(eglGetCurrentDisplay(), EGL_NO_SURFACE, EGL_NO_SURFACE, own);
         const GLuint program = gl.CreateProgram();
-        for (const auto& [kind, text] : {std::pair{GL_VERTEX_SHADER, VertexText}, {GL_FRAGMENT_SHADER, PixelText}}) {
+        for (const auto& [kind, text] : {std::pair{GL_VERTEX_SHADER, vertexText}, {GL_FRAGMENT_SHADER, PixelText}}) {
             const GLuint shader = gl.CreateShader(static_cast<GLenum>(kind));
             gl.ShaderSource(shader, 1, &text, nullptr);
             gl.CompileShader(shader);
@@ -240,8 +252,7 @@ public:
     }
     std::vector<std::byte> picture = std::vector<std::byte>(Width * Height * 4);
 
-private:
-    static constexpr const char* VertexText = R"(#version 450 core
+    static constexpr const char* PlainText = R"(#version 450 core
 layout(location = 0) in vec3 position;
 layout(location = 1) in vec4 shade;
 layout(location = 2) in vec2 set;
@@ -256,6 +267,25 @@ void main() {
     place = set;
 }
 )";
+    static constexpr const char* LitText = R"(#version 450 core
+layout(location = 0) in vec3 position;
+layout(location = 2) in vec2 set;
+layout(location = 3) in vec3 normal;
+layout(location = 0) uniform mat4 matrix;
+layout(location = 1) uniform vec4 color;
+out vec4 tint;
+out vec2 place;
+void main() {
+    gl_Position = matrix * vec4(position, 1);
+    gl_Position.xy += vec2(1.0 / 800.0, -1.0 / 600.0) * gl_Position.w;
+    vec3 upright = normalize(mat3(matrix) * normal);
+    vec3 light = max(dot(upright, normalize(vec3(0.5, 0.7, -0.5))), 0.0) * vec3(0.9, 0.8, 0.7);
+    tint = vec4(min(light * color.rgb + vec3(0.2, 0.25, 0.3), 1.0), color.a);
+    place = set;
+}
+)";
+
+private:
     static constexpr const char* PixelText = R"(#version 450 core
 layout(binding = 0) uniform sampler2D picture;
 in vec4 tint;
@@ -278,6 +308,162 @@ void main() { result = vec4(texture(picture, place).rgb * tint.rgb, tint.a); }
     PFNGLDRAWELEMENTSPROC drawElements;
 };
 
+// The same through materials.
+class MaterialScene {
+public:
+    explicit MaterialScene(const Mesh& mesh) {
+        const WindowSettings window{.width = Width, .height = Height};
+        if (!RenderDriver::Create({}) || !RenderDevice::Create(window, {})) std::exit(1);
+        context = eglGetCurrentContext();
+        constexpr uint32_t format = VertexPosition | VertexNormal | VertexDiffuse | 0x100;
+        const auto count = static_cast<uint32_t>(mesh.vertices.size());
+        if (!vertices.Init(count, format)) std::exit(1);
+        uint8_t* to = vertices.LockVertices(0, count);
+        for (const Vertex& from : mesh.vertices) {
+            const struct {
+                float position[3], normal[3];
+                uint32_t color;
+                float set[2];
+            } own{{from.position[0], from.position[2], from.position[1]},
+                  {from.normal[0], from.normal[2], from.normal[1]},
+                  from.color,
+                  {from.set[0], from.set[1]}};
+            std::memcpy(to, &own, sizeof own);
+            to += sizeof own;
+        }
+        vertices.UnlockVertices(true);
+        indices.Init(static_cast<uint32_t>(mesh.indices.size()));
+        std::memcpy(indices.LockIndices<uint16_t>(), mesh.indices.data(), mesh.indices.size() * 2);
+        indices.UnlockIndices();
+        for (uint32_t i = 0; i < std::size(materials); i++)
+            Fill(materials[i], i % 2, i / 2 != 0);
+    }
+    ~MaterialScene() {
+        for (Material& each : materials)
+            each.Reset();
+        vertices.Clear();
+        indices.Clear();
+        RenderDevice::ReleaseFrameResources();
+    }
+
+    static void Fill(Material& material, uint32_t texture, bool isBlended) {
+        MaterialLayer& layer = material.layers.emplace_back();
+        layer.features = shader_feature::Lit | shader_feature::NoFog;
+        layer.cullMode = CullMode::None;
+        if (isBlended) layer.SetBlend(BlendFactor::SourceAlpha, BlendFactor::InverseSourceAlpha);
+        layer.writesDepth = !isBlended;
+        TextureRef& stage = layer.stages.emplace_back();
+        stage.SetColor(TextureOperation::Modulate, TextureArgument::Texture, TextureArgument::Diffuse);
+        stage.SetFilter(TextureFilter::Point);
+        RefHandle<Texture> picture = RenderDevice::Get()->CreateTexture();
+        if (!picture->Create2D(TextureSize, TextureSize, 1, static_cast<uint32_t>(PixelCode::A8R8G8B8), 0))
+            std::exit(1);
+        const auto surface = picture->GetLevelSurface(0);
+        SurfaceRect whole(*surface);
+        const std::vector<uint32_t> texels = Texels(texture);
+        if (!whole.Lock(false)) std::exit(1);
+        for (uint32_t y = 0; y < TextureSize; y++)
+            std::memcpy(whole.Row(y), &texels[y * TextureSize], TextureSize * 4);
+        stage.SetTexture(picture);
+    }
+
+    void Draw(const std::vector<Object>& objects) {
+        Begin();
+        for (const Object& object : objects)
+            DrawOne(object, materials[object.texture + 2 * object.isBlended]);
+        Finish();
+    }
+    void Finish() {
+        device->EndScene();
+        LockedPixels pixels;
+        (void)device->Graphics()->BackBuffer().Lock(pixels, nullptr, LockReadOnly);
+        std::memcpy(picture.data(), pixels.bits, picture.size());
+        (void)device->Graphics()->BackBuffer().Unlock();
+    }
+    void Begin() {
+        eglMakeCurrent(eglGetCurrentDisplay(), EGL_NO_SURFACE, EGL_NO_SURFACE, context);
+        device = RenderDevice::Get()->AsD3DDevice();
+        device->Clear(7, {0x20 / 255.0f, 0x40 / 255.0f, 0x80 / 255.0f, 1}, 1);
+        device->BeginScene();
+        device->SetViewMatrix({});
+        device->SetProjectionMatrix({});
+        device->SetAmbientColor({0.2f, 0.25f, 0.3f, 1});
+        device->AddLight(
+            {.type = LightType::Directional, .diffuse = {0.9f, 0.8f, 0.7f, 1}, .direction = {-0.5f, -0.7f, 0.5f}});
+    }
+    void DrawOne(const Object& object, Material& material) {
+        Matrix4 columns, world;
+        std::memcpy(columns.m, object.matrix, sizeof columns.m);
+        world.Transpose(columns);
+        device->SetWorldMatrix(world);
+        const float* const color = object.color;
+        vertices.DrawIndexed(indices, {.material = material, .color = {color[0], color[1], color[2], color[3]}});
+    }
+    std::vector<std::byte> picture = std::vector<std::byte>(Width * Height * 4);
+    VertexBuffer vertices;
+
+private:
+    D3DRenderDevice* device = nullptr;
+    IndexBuffer indices;
+    Material materials[4];
+    EGLContext context;
+};
+
+// Where two balls meet, a rounding decides which one is seen.
+void CompareParts(const std::vector<std::byte>& ours, const std::vector<std::byte>& peer) {
+    size_t differing = 0;
+    for (size_t i = 0; i < ours.size(); i++)
+        differing += i % 4 != 3 && std::abs(std::to_integer<int>(ours[i]) - std::to_integer<int>(peer[i])) > 2;
+    if (differing > ours.size() / 1000) std::printf("the pictures differ in %zu places\n", differing);
+}
+
+void RunMaterials() {
+    const Mesh mesh(3);
+    const std::vector<Object> objects = Objects(1000, 0.024f);
+    MaterialScene ours(mesh);
+    PeerScene peer(mesh, PeerScene::LitText);
+    bench::Compare(
+        "materials, 1,000 lit draws", [&] { ours.Draw(objects); }, [&] { peer.Draw(objects); }, 25);
+    CompareParts(ours.picture, peer.picture);
+}
+
+// Each round has a material, or a program, that nobody has drawn with.
+void RunFirstDraws() {
+    const Mesh mesh(3);
+    const std::vector<Object> objects = Objects(1, 0.024f);
+    MaterialScene ours(mesh);
+    PeerScene peer(mesh, PeerScene::LitText);
+    ours.Draw(objects);
+    peer.Draw(objects);
+    constexpr uint32_t rounds = 5;
+    std::vector<double> first, ahead, plain;
+    for (uint32_t round = 0; round < 2 * rounds; round++) {
+        Material material;
+        MaterialScene::Fill(material, 0, false);
+        material.layers[0].ambient.r = 0.5f;
+        // A power of two that nobody else multiplies with makes the texts differ.
+        material.layers[0].stages.resize(1 + round % 4, material.layers[0].stages[0]);
+        material.layers[0].features |= round / 4 == 0   ? 0
+                                       : round / 4 == 1 ? shader_feature::VertexDiffuse
+                                                        : shader_feature::VertexAmbient;
+        const bool isAhead = round % 2;
+        ours.Begin();
+        if (isAhead) ours.vertices.DrawAhead(material);
+        (isAhead ? ahead : first).push_back(bench::Seconds([&] {
+            ours.DrawOne(objects[0], material);
+            ours.Finish();
+        }));
+        std::string text = PeerScene::LitText;
+        text.insert(text.find("place = set;"), "place = set * " + std::to_string(round + 2) + ".0;\n    ");
+        plain.push_back(bench::Seconds([&] {
+            peer.Build(text.c_str());
+            peer.Draw(objects);
+        }));
+    }
+    bench::Print("materials, first draw", bench::Median(first), bench::Median(plain));
+    bench::Print("materials, first draw after loading", bench::Median(ahead), bench::Median(plain));
+}
+
 void Run(const char* name, int rings, uint32_t count, float size) {
     const Mesh mesh(rings);
     const std::vector<Object> objects = Objects(count, size);
@@ -285,17 +471,15 @@ void Run(const char* name, int rings, uint32_t count, float size) {
     PeerScene peer(mesh);
     bench::Compare(
         name, [&] { ours.Draw(objects); }, [&] { peer.Draw(objects); }, 15);
-    // Where two balls meet, a rounding decides which one is seen.
-    size_t differing = 0;
-    for (size_t i = 0; i < ours.picture.size(); i++) {
-        differing += std::abs(std::to_integer<int>(ours.picture[i]) - std::to_integer<int>(peer.picture[i])) > 2;
-    }
-    if (differing > ours.picture.size() / 1000) std::printf("the pictures differ in %zu places\n", differing);
+    CompareParts(ours.picture, peer.picture);
 }
 
 }  // namespace
 
 int main() {
+    setenv("MESA_SHADER_CACHE_DISABLE", "true", 1);  // a first draw is one that no earlier run has paid for
     Run("picture, 2,000 small draws", 3, 2000, 0.02f);
     Run("picture, 100,000 triangles in 10 draws", 71, 10, 0.5f);
+    RunMaterials();
+    RunFirstDraws();
 }

@@ -27,6 +27,7 @@ public:
 
     uint32_t GetLocalLanguage() const { return language; }
     uint32_t GetCellFileNumber() const { return cellNumber; }
+    bool HasHighResolution() const override { return InSlot(Slot::HighResolution); }
     // By type and id of its set of data; null when it is not open.
     LockedDatFile* FindFile(uint64_t fileSetId) const;
 

@@ -32,6 +32,8 @@ public:
     // What is in memory, loaded or not.
     RefHandle<DataObject> GetCachedObject(const QualifiedDataID& id);
     bool Exists(const QualifiedDataID& id) { return HasInFile(id); }
+    // Whether pictures are there in their full size.
+    virtual bool HasHighResolution() const { return false; }
     bool AllExist(const QualifiedDataIDSet& ids);
     // Reads an object anew that is in memory. One that cannot be read leaves the cache, and its users keep it as it is
     // then.

@@ -21,12 +21,6 @@ constexpr uint16_t NoMemoryMessage = 121;
 constexpr uint16_t TooWeakMessage = 122;
 constexpr uint16_t NoCapsMessage = 128;
 
-uint32_t PackClamped(RGBAColor color) {
-    color.ClampLow();
-    color.ClampHigh();
-    return color.ToARGB();
-}
-
 }  // namespace
 
 bool D3DRenderDevice::Refuse(const Refusal& refusal) {

@@ -7,17 +7,30 @@
 // from depth writes and compare, fog from what was asked for and whether there is any. At the end of every scene lights
 // and bindings are forgotten: callers tell theirs anew each frame.
 
+#include <optional>
+#include <span>
+
 #include "client/render/FormatChoice.h"
 #include "client/render/RenderDevice.h"
+#include "client/render/ShaderLights.h"
 #include "platform/ImageFile.h"
 #include "platform/graphics/GraphicsDevice.h"
 
 class DeviceVertexBuffer;
+class IndexBuffer;
+class ShaderLibrary;
+class Texture;
+class VertexShader;
 
 class D3DRenderDevice final : public RenderDevice {
 public:
-    explicit D3DRenderDevice(uint32_t adapterNumber) : adapter(adapterNumber) { ResetCachedState(); }
+    D3DRenderDevice(uint32_t adapterNumber, ShaderLibrary& shaderLibrary)
+        : adapter(adapterNumber), shaders(shaderLibrary) {
+        ResetCachedState();
+    }
     ~D3DRenderDevice() override { Shutdown(); }
+
+    ShaderLibrary& Shaders() const { return shaders; }
 
     // For buffers, textures and whoever else draws. Null before Init and after Shutdown.
     platform::GraphicsDevice* Graphics() const { return graphics.get(); }
@@ -64,6 +77,7 @@ public:
     void ClearLights() override;
     void AddLight(const platform::GraphicsLight& light) override;
     const std::vector<platform::GraphicsLight>& Lights() const { return lights; }
+    LightCounts CountLights() const;
 
     std::unique_ptr<ShaderHandle> AssembleVertexShader(uint32_t format, const PString& text) override;
     std::unique_ptr<ShaderHandle> CreateVertexShader(uint32_t format, const std::vector<uint32_t>& words) override;
@@ -81,7 +95,16 @@ public:
     void SetViewport(uint32_t x, uint32_t y, uint32_t width, uint32_t height) override;
 
     void SetStreamSource(DeviceVertexBuffer* buffer);
-    // Texture stages.
+    // `baseVertex` is added to every index as it stands on the device. False when the indices cannot be had.
+    bool SetIndices(IndexBuffer& buffer, uint32_t baseVertex);
+    bool Draw(platform::Primitive type, uint32_t first, uint32_t primitives);
+    bool DrawIndexed(platform::Primitive type, uint32_t firstIndex, uint32_t primitives);
+
+    // Texture stages. One without a texture is opaque white.
+    void SetTexture(uint32_t stage, Texture* texture);
+    void SetTextureAddress(uint32_t stage, platform::TextureAddress u, platform::TextureAddress v);
+    // Where fixed functions take the coordinates from (coordinate_source), and the matrix that they go through, if any.
+    void SetTextureCoordinates(uint32_t stage, uint32_t source, const Matrix4* matrix);
     void SetColorOp(uint32_t stage, platform::TextureOperation operation, uint32_t argument1, uint32_t argument2);
     void SetAlphaOp(uint32_t stage, platform::TextureOperation operation, uint32_t argument1, uint32_t argument2);
     // What is asked for may be more than the hardware can, or less than the user wants.
@@ -94,10 +117,15 @@ public:
     void SetZFunc(platform::Compare compare);
     void SetFogEnable(bool on);
     bool SetMultisample(bool on);
+    void SetCullMode(platform::CullMode mode) { Send(platform::RenderState::CullMode, mode); }
+    // Pixels whose alpha is below the reference, 0 to 1, are left out.
+    void SetAlphaTest(bool on, float reference);
 
-    // What a pass of fixed functions needs beyond the matrices, the lights and the colour that the device has.
-    struct FixedPass {
+    // How light meets a surface, beyond the matrices, the lights and the colour that the device has.
+    struct LightingPass {
         bool isLit = false;
+        bool hasHighlights = false;
+        bool usesFactor = true;  // a texture stage asks for the device's colour
         bool hasVertexColor = false;
         bool takesDiffuseFromVertex = false;
         bool takesAmbientFromVertex = false;
@@ -106,12 +134,20 @@ public:
         RGBAColor ambient, specular;
         float power = 0;
     };
-    void SetupFixedFunctions(const FixedPass& pass);
+    void SetupFixedFunctions(const LightingPass& pass);
+    // Fills the constants of a linked shader. The matrices are those of the stages that have one, in order.
+    void SetupVertexShader(const VertexShader& shader, const LightingPass& pass,
+                           std::span<const Matrix4> textureMatrices);
 
     // A depth surface that fits render textures; null when there is no memory.
     RefHandle<Surface> CreateDepthSurface(uint32_t width, uint32_t height);
     bool CopyRects(Surface& from, const platform::PixelRect* rects, uint32_t count, Surface& to,
                    const platform::Point* points);
+
+    // Between the two, all that is drawn shrinks to nothing, as in a foggy scene with so many lights: what the driver
+    // prepares for a first draw is there before a player waits for it.
+    void BeginTrial(const LightCounts& counts);
+    void EndTrial();
 
     // The next picture is not shown: a buffer that is about to grow could not take all of it.
     void SkipNextPresent() { skipsPresent = true; }
@@ -143,9 +179,11 @@ private:
     void SendInitialStates();
     void ResetCachedState();
     void LoadFogConstants();
-    void SendLights(const FixedPass& pass);
+    void SendLights(const LightingPass& pass);
+    void SendFogColor();
 
     const uint32_t adapter;
+    ShaderLibrary& shaders;
     std::unique_ptr<platform::GraphicsDevice> graphics;
     platform::PresentSettings presentSettings;
     size_t initialMemory = 0;
@@ -153,6 +191,13 @@ private:
     CachedMatrix matrices[3];  // world, view, projection
     std::vector<platform::GraphicsLight> lights;
     bool lightsChanged = true;
+    ShaderLights shaderLights;
+    struct Trial {
+        std::vector<platform::GraphicsLight> lights;
+        Matrix4 world;
+        bool fogIsOn;
+    };
+    std::optional<Trial> trial;                       // what stood before it
     bool lastDirectional = false, lastPoint = false;  // kinds of light in the last pass
     RGBAColor ambientColor{0.1f, 0.2f, 0.3f, 1.0f};
 
@@ -161,6 +206,7 @@ private:
     platform::Compare zFunc;
     bool fogIsOn = false;
     bool fogRequest = false;
+    uint32_t fogColor = 0;
     float fogStart = 0, fogEnd = 1, fogStart2 = 0, fogEnd2 = 1;
 
     RefHandle<Surface> shownPicture;

@@ -3,6 +3,7 @@
 
 #include "client/render/D3DRenderDevice.h"
 #include "client/render/ShaderHandle.h"
+#include "client/render/Texture.h"
 #include "core/config/OptionTable.h"
 #include "core/config/Preferences.h"
 #include "platform/graphics/ShaderAssembler.h"
@@ -25,12 +26,6 @@ bool IsOptionOn(const OptionRow& row) {
     const Preferences* preferences = Preferences::GetInstance();
     const Option* option = preferences ? preferences->FindOption(row.key) : nullptr;
     return option && option->GetBoolValue();
-}
-
-uint32_t PackClamped(RGBAColor color) {
-    color.ClampLow();
-    color.ClampHigh();
-    return color.ToARGB();
 }
 
 void CopyColor(const RGBAColor& from, float (&to)[4]) {
@@ -183,16 +178,41 @@ void D3DRenderDevice::SetTextureFilter(uint32_t stage, TextureFilter minify, Tex
     Send(stage, StageState::MagnifyFilter, best(magnify, caps.hasMagnifyAnisotropic));
 }
 
+void D3DRenderDevice::SetTexture(uint32_t stage, Texture* texture) {
+    if (graphics) graphics->SetTexture(stage, texture ? texture->GetImage() : nullptr);
+}
+
+void D3DRenderDevice::SetTextureAddress(uint32_t stage, platform::TextureAddress u, platform::TextureAddress v) {
+    Send(stage, StageState::AddressU, u);
+    Send(stage, StageState::AddressV, v);
+}
+
+void D3DRenderDevice::SetTextureCoordinates(uint32_t stage, uint32_t source, const Matrix4* matrix) {
+    using platform::CoordinateSource;
+    uint32_t index = 0;
+    if (source < 8) index = source;
+    if (source == coordinate_source::Reflection) index = static_cast<uint32_t>(CoordinateSource::ViewReflection);
+    if (source == coordinate_source::ViewPosition) index = static_cast<uint32_t>(CoordinateSource::ViewPosition);
+    const uint32_t projected = source == coordinate_source::Screen ? platform::ProjectedCoordinates : 0;
+    Send(stage, StageState::CoordinateIndex, index);
+    Send(stage, StageState::TransformCount, (matrix ? index < 8 ? 2 : 3 : 0) | projected);
+    if (!matrix || !graphics) return;
+    graphics->SetTransform(
+        static_cast<platform::Transform>(static_cast<uint32_t>(platform::Transform::Texture0) + stage), matrix->m);
+}
+
 // --- switches that follow from others -------------------------------------------------------------------------------
 
 void D3DRenderDevice::SetSrcBlend(BlendFactor factor) {
     sourceBlend = factor;
+    SendFogColor();
     Send(RenderState::SourceBlend, factor);
     Send(RenderState::BlendEnable, sourceBlend != BlendFactor::One || destinationBlend != BlendFactor::Zero);
 }
 
 void D3DRenderDevice::SetDestBlend(BlendFactor factor) {
     destinationBlend = factor;
+    SendFogColor();
     Send(RenderState::DestinationBlend, factor);
     Send(RenderState::BlendEnable, sourceBlend != BlendFactor::One || destinationBlend != BlendFactor::Zero);
 }
@@ -207,6 +227,11 @@ void D3DRenderDevice::SetZFunc(Compare compare) {
     zFunc = compare;
     Send(RenderState::DepthCompare, compare);
     Send(RenderState::DepthEnable, zWrite || zFunc != Compare::Always);
+}
+
+void D3DRenderDevice::SetAlphaTest(bool on, float reference) {
+    Send(RenderState::AlphaTestEnable, on);
+    if (on) Send(RenderState::AlphaReference, std::clamp(reference, 0.0f, 1.0f) * 255);
 }
 
 void D3DRenderDevice::SetFogEnable(bool on) {
@@ -227,13 +252,22 @@ void D3DRenderDevice::SetFog(bool on, const RGBAColor& color, float start, float
     fogStart = on ? start : 9000.0f;
     fogEnd = on ? end : 10000.0f;
     if (!graphics) return;
-    Send(RenderState::FogColor, on ? PackClamped(color) : 0xFF7F7F7F);
+    fogColor = on ? PackClamped(color) : 0xFF7F7F7F;
+    SendFogColor();
     if (!capabilities.vertexShaders) {
         graphics->SetRenderState(RenderState::FogStart, fogStart);
         graphics->SetRenderState(RenderState::FogEnd, fogEnd);
     }
     SetFogEnable(fogRequest);
     LoadFogConstants();
+}
+
+// What is added to the picture, or multiplies it, vanishes in the fog: what lies behind it has the fog's colour already.
+void D3DRenderDevice::SendFogColor() {
+    const bool multiplies = (sourceBlend == BlendFactor::DestinationColor && destinationBlend == BlendFactor::Zero) ||
+                            (sourceBlend == BlendFactor::Zero && destinationBlend == BlendFactor::SourceColor);
+    const bool adds = destinationBlend == BlendFactor::One;
+    Send(RenderState::FogColor, multiplies ? 0xFFFFFFFF : adds ? 0xFF000000 : fogColor);
 }
 
 void D3DRenderDevice::SetFogRange2(float start, float end) {
@@ -258,11 +292,13 @@ void D3DRenderDevice::LoadFogConstants() {
 
 void D3DRenderDevice::SetMatrix(platform::Transform which, const Matrix4& matrix) {
     matrices[static_cast<size_t>(which)] = {matrix, true};
+    if (which == platform::Transform::View) shaderLights.Forget();
 }
 
 void D3DRenderDevice::ClearLights() {
     lights.clear();
     lightsChanged = true;
+    shaderLights.Forget();
 }
 
 void D3DRenderDevice::SetAmbientColor(const RGBAColor& color) {
@@ -273,9 +309,10 @@ void D3DRenderDevice::SetAmbientColor(const RGBAColor& color) {
 void D3DRenderDevice::AddLight(const platform::GraphicsLight& light) {
     lights.push_back(light);
     lightsChanged = true;
+    shaderLights.Forget();
 }
 
-void D3DRenderDevice::SetupFixedFunctions(const FixedPass& pass) {
+void D3DRenderDevice::SetupFixedFunctions(const LightingPass& pass) {
     if (!graphics) return;
     for (size_t i = 0; i < std::size(matrices); i++) {
         if (std::exchange(matrices[i].isDirty, false)) {
@@ -283,10 +320,9 @@ void D3DRenderDevice::SetupFixedFunctions(const FixedPass& pass) {
         }
     }
     Send(RenderState::Lighting, pass.isLit);
-    if (!pass.isLit) {
-        Send(RenderState::TextureFactor, PackClamped(Color4()));
-        return;
-    }
+    Send(RenderState::SpecularEnable, pass.hasHighlights);
+    if (pass.usesFactor) Send(RenderState::TextureFactor, PackClamped(Color4()));
+    if (!pass.isLit) return;
     platform::GraphicsMaterial material;
     CopyColor(Color4(), material.diffuse);
     CopyColor(pass.ambient, material.ambient);
@@ -306,7 +342,7 @@ void D3DRenderDevice::SetupFixedFunctions(const FixedPass& pass) {
 }
 
 // Light 0 carries nothing but the ambient colour.
-void D3DRenderDevice::SendLights(const FixedPass& pass) {
+void D3DRenderDevice::SendLights(const LightingPass& pass) {
     if (!lightsChanged && lastDirectional == pass.usesDirectionalLights && lastPoint == pass.usesPointLights) return;
     lightsChanged = false;
     lastDirectional = pass.usesDirectionalLights;

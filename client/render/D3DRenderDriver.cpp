@@ -23,9 +23,14 @@ bool D3DRenderDriver::Init() {
         ShowErrorMessage(NoGraphicsMessage);
         return false;
     }
-    if (!SelectAdapter()) return false;
+    if (!shaders.Load() || !SelectAdapter()) return false;
     EnumDisplayModes();
     return true;
+}
+
+void D3DRenderDriver::Shutdown() {
+    shaders.Clear();
+    RenderDriver::Shutdown();
 }
 
 bool D3DRenderDriver::SelectAdapter() {
@@ -48,7 +53,7 @@ void D3DRenderDriver::EnumDisplayModes() {
 }
 
 std::unique_ptr<RenderDevice> D3DRenderDriver::CreateDevice() {
-    return std::make_unique<D3DRenderDevice>(adapter);
+    return std::make_unique<D3DRenderDevice>(adapter, shaders);
 }
 
 PString D3DRenderDriver::WriteDxDiagReport() {

@@ -3,6 +3,7 @@
 // The driver whose device draws.
 
 #include "client/render/RenderDriver.h"
+#include "client/render/ShaderLibrary.h"
 
 class D3DRenderDriver final : public RenderDriver {
 public:
@@ -18,6 +19,7 @@ public:
 
 protected:
     bool Init() override;
+    void Shutdown() override;
 
 private:
     // The preferred adapter if it will do, else the first that does.
@@ -27,4 +29,5 @@ private:
     static inline bool reportsAreOn = true;
 
     uint32_t adapter = 0;
+    ShaderLibrary shaders;
 };

@@ -43,33 +43,39 @@ bool DeviceVertexBuffer::ReleaseDeviceObject() {
     return true;
 }
 
-bool DeviceVertexBuffer::Write(uint32_t count, const void* vertices, uint32_t& start) {
-    if (!isDynamic) return false;
+uint8_t* DeviceVertexBuffer::BeginWrite(uint32_t count, uint32_t& start) {
+    if (!isDynamic) return nullptr;
     demand += std::min(count, UINT32_MAX - demand);
-    if (!Use() || count > capacity) return false;
+    if (!Use() || count > capacity) return nullptr;
     if (count > capacity - cursor) {
         cursor = 0;
         generation++;
     }
-    if (!Copy(cursor, count, vertices, cursor ? platform::LockNoOverwrite : platform::LockDiscard)) return false;
+    uint8_t* const room = Lock(cursor, count, cursor ? platform::LockNoOverwrite : platform::LockDiscard);
+    if (!room) return nullptr;
     start = cursor;
     cursor += count;
-    return true;
+    return room;
 }
 
-bool DeviceVertexBuffer::WriteAt(uint32_t first, uint32_t count, const void* vertices) {
-    if (isDynamic || !Use() || first > capacity || count > capacity - first) return false;
-    return Copy(first, count, vertices, 0);
+uint8_t* DeviceVertexBuffer::BeginWriteAt(uint32_t first, uint32_t count) {
+    if (isDynamic || !Use() || first > capacity || count > capacity - first) return nullptr;
+    return Lock(first, count, 0);
 }
 
-bool DeviceVertexBuffer::Copy(uint32_t first, uint32_t count, const void* vertices, uint32_t flags) {
+uint8_t* DeviceVertexBuffer::Lock(uint32_t first, uint32_t count, uint32_t flags) {
     const size_t bytes = size_t{count} * layout.stride;
-    void* room;
+    void* room = nullptr;
     if (!buffer || count == 0 ||
         buffer->Lock(size_t{first} * layout.stride, bytes, flags, room) != GraphicsResult::Ok) {
-        return false;
+        return nullptr;
     }
-    std::memcpy(room, vertices, bytes);
-    (void)buffer->Unlock();
+    return static_cast<uint8_t*>(room);
+}
+
+bool DeviceVertexBuffer::Fill(uint8_t* room, uint32_t count, const void* vertices) {
+    if (!room) return false;
+    std::memcpy(room, vertices, size_t{count} * layout.stride);
+    EndWrite();
     return true;
 }

@@ -26,15 +26,24 @@ public:
     bool ReleaseDeviceObject() override;
     bool Restore() override { return IsReleased() && Make(); }
 
-    // Copies vertices into a dynamic buffer, and tells where they stand. False when there are more than fit, or no
-    // buffer.
-    [[nodiscard]] bool Write(uint32_t count, const void* vertices, uint32_t& start);
-    // Into a static buffer, at a place of their own. A new generation has lost them all.
-    [[nodiscard]] bool WriteAt(uint32_t first, uint32_t count, const void* vertices);
+    // Room for vertices in a dynamic buffer, to be filled from front to back and never read, and where they stand. Null
+    // when there are more than fit, or no buffer.
+    [[nodiscard]] uint8_t* BeginWrite(uint32_t count, uint32_t& start);
+    // In a static buffer, at a place of their own. A new generation has lost them all.
+    [[nodiscard]] uint8_t* BeginWriteAt(uint32_t first, uint32_t count);
+    void EndWrite() { (void)buffer->Unlock(); }
+    // The same with vertices that are there already.
+    [[nodiscard]] bool Write(uint32_t count, const void* vertices, uint32_t& start) {
+        return Fill(BeginWrite(count, start), count, vertices);
+    }
+    [[nodiscard]] bool WriteAt(uint32_t first, uint32_t count, const void* vertices) {
+        return Fill(BeginWriteAt(first, count), count, vertices);
+    }
     // Null when it cannot be had.
     platform::GraphicsBuffer* GetBuffer() { return Use() ? buffer.get() : nullptr; }
 
     uint32_t Capacity() const { return capacity; }
+    uint32_t Format() const { return layout.format; }
     uint32_t Stride() const { return layout.stride; }
     uint32_t Generation() const { return generation; }
     // Vertices that were to be written since the last frame began.
@@ -43,7 +52,8 @@ public:
 
 private:
     bool Make();
-    bool Copy(uint32_t first, uint32_t count, const void* vertices, uint32_t flags);
+    uint8_t* Lock(uint32_t first, uint32_t count, uint32_t flags);
+    bool Fill(uint8_t* room, uint32_t count, const void* vertices);
     void CountBytes(uint64_t bytes);
 
     static inline uint64_t totalBytes = 0;

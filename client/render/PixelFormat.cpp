@@ -48,3 +48,9 @@ bool ConvertColor16(const PixelFormat& from, uint32_t value, const PixelFormat& 
     out = static_cast<uint16_t>(pixel);
     return true;
 }
+
+uint32_t PackClamped(RGBAColor color) {
+    color.ClampLow();
+    color.ClampHigh();
+    return color.ToARGB();
+}

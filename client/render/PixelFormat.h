@@ -4,6 +4,7 @@
 
 #include <cstdint>
 
+#include "core/math/RGBAColor.h"
 #include "platform/graphics/Pixels.h"
 
 struct PixelFormat {
@@ -41,3 +42,6 @@ struct PixelFormat {
 // One pixel in another format. False between formats of which one is compressed.
 [[nodiscard]] bool ConvertColor32(const PixelFormat& from, uint32_t value, const PixelFormat& to, uint32_t& out);
 [[nodiscard]] bool ConvertColor16(const PixelFormat& from, uint32_t value, const PixelFormat& to, uint16_t& out);
+
+// In A8R8G8B8. Channels that are no part of the way from 0 to 1 take its end.
+uint32_t PackClamped(RGBAColor color);

@@ -7,6 +7,7 @@
 #include "client/render/RenderDriver.h"
 #include "client/render/ShaderHandle.h"
 #include "client/render/Surface.h"
+#include "client/render/Texture.h"
 #include "core/DynArray.h"
 #include "core/config/OptionTable.h"
 #include "core/config/PreferencesFile.h"
@@ -128,6 +129,16 @@ void RenderDevice::Shutdown() {
 
 RefHandle<Surface> RenderDevice::CreateSurface(uint32_t type) {
     return MakeRef<Surface>(type);
+}
+
+RefHandle<Texture> RenderDevice::CreateTexture(uint32_t type) const {
+    return MakeRef<Texture>(type);
+}
+
+bool RenderDevice::SetRenderTexture(Texture* texture, Surface* depth) {
+    if (!texture) return SetRenderTargets(nullptr, nullptr);
+    const RefHandle<Surface> surface = texture->GetLevelSurface(0);
+    return surface && SetRenderTargets(surface.Get(), depth);
 }
 
 ViewportRect RenderDevice::TargetSize(const RefHandle<Surface>& target) const {

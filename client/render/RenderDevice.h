@@ -24,6 +24,7 @@ class D3DRenderDevice;
 class NullRenderDevice;
 class RenderSurface;
 class ShaderHandle;
+class Texture;
 
 // Named after what they ask of the hardware. Everything is off, and every limit 0, on a device that does not draw.
 struct DeviceCapabilities {
@@ -123,6 +124,7 @@ public:
     virtual RefHandle<Surface> CreateRenderSurface(uint32_t type = data_type::Surface) const {
         return CreateSurface(type);
     }
+    RefHandle<Texture> CreateTexture(uint32_t type = data_type::Texture) const;
     virtual NullRenderDevice* AsNullDevice() { return nullptr; }
     virtual D3DRenderDevice* AsD3DDevice() { return nullptr; }
 
@@ -156,6 +158,8 @@ public:
 
     // No colour surface means the back buffer, no depth surface the one that belongs to it.
     virtual bool SetRenderTargets(Surface* /*color*/, Surface* /*depth*/) { return false; }
+    // The texture's largest level, or again the back buffer.
+    bool SetRenderTexture(Texture* texture, Surface* depth);
     // Copies a picture of the back buffer's format into the back buffer. The device keeps it until another comes or this
     // one has changed, so it may be shown in every frame.
     virtual bool ShowPicture(Surface& /*picture*/, platform::Point /*at*/) { return false; }
@@ -187,6 +191,9 @@ public:
     virtual void SetViewport(uint32_t x, uint32_t y, uint32_t width, uint32_t height);
     const DrawId& SetCurrentDrawId(const DrawId& id) { return drawId = id; }
     const DrawId& CurrentDrawId() const { return drawId; }
+    // Told by whoever draws into a texture: some layers of materials are for that alone, or not for it.
+    void SetIntoTexture(bool on) { isIntoTexture = on; }
+    bool IsIntoTexture() const { return isIntoTexture; }
 
     const WindowSettings& Window() const { return windowSettings; }
     const DeviceSettings& Settings() const { return deviceSettings; }
@@ -209,6 +216,7 @@ protected:
     ViewportRect viewport;
     bool isInScene = false;
     bool isLost = false;
+    bool isIntoTexture = false;
     RefHandle<Surface> backBuffer;
     RefHandle<Surface> depthSurface;
     RefHandle<Surface> renderTarget;

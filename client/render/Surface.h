@@ -33,6 +33,10 @@ public:
 
     // `allocate` makes the pixels too, all zero.
     [[nodiscard]] virtual bool Create(uint32_t newWidth, uint32_t newHeight, uint32_t formatCode, bool allocate);
+    // For those who make data files: the data as they will be stored.
+    void SetStored(uint32_t newWidth, uint32_t newHeight, uint32_t formatCode, std::vector<uint8_t> data) {
+        stored = {newWidth, newHeight, PixelFormat(formatCode), std::move(data)};
+    }
     // Turns the stored data into pixels. False without any, or without a device.
     [[nodiscard]] bool Decode();
     // The pixels of a rectangle, which lies inside; compressed pictures are locked whole. One lock at a time.

@@ -30,12 +30,6 @@ PixelRect CutTo(const Surface& surface, PixelRect rect) {
     return rect;
 }
 
-uint32_t PackClamped(RGBAColor color) {
-    color.ClampLow();
-    color.ClampHigh();
-    return color.ToARGB();
-}
-
 // Reads and writes single pixels of one format as A8R8G8B8.
 class PixelPen {
 public:

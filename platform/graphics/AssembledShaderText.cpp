@@ -23,6 +23,8 @@ std::string RegisterText(ShaderKind kind, const ShaderOperand& operand) {
         case RegisterFile::Color: return "color" + number;
         case RegisterFile::Coordinate: return "o" + number;
         case RegisterFile::Address: return "a0";
+        case RegisterFile::NamedTemporary:
+        case RegisterFile::NamedConstant: break;  // the linker has replaced them
     }
     return {};
 }
@@ -94,23 +96,6 @@ vec4 LogarithmPartial(float x) {
     return vec4(float(exponent - 1), mantissa * 2.0, log2(x), 1.0);
 }
 )";
-
-struct MatrixShape {
-    ShaderOperation operation;
-    bool isFourWide;
-    uint8_t rows;
-};
-constexpr MatrixShape MatrixShapes[] = {
-    {ShaderOperation::Matrix4x4, true, 4},  {ShaderOperation::Matrix4x3, true, 3},
-    {ShaderOperation::Matrix3x4, false, 4}, {ShaderOperation::Matrix3x3, false, 3},
-    {ShaderOperation::Matrix3x2, false, 2},
-};
-
-const MatrixShape* FindMatrixShape(ShaderOperation operation) {
-    const auto found = std::find_if(std::begin(MatrixShapes), std::end(MatrixShapes),
-                                    [operation](const MatrixShape& shape) { return shape.operation == operation; });
-    return found == std::end(MatrixShapes) ? nullptr : found;
-}
 
 std::string MatrixText(const MatrixShape& shape, const ShaderInstruction& instruction) {
     std::string text = "vec4(";

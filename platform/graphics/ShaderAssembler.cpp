@@ -127,10 +127,30 @@ bool TakeSuffix(std::string_view& word, std::string_view suffix) {
 
 class Assembler {
 public:
-    explicit Assembler(ShaderKind wanted) : kind(wanted), kindMask(wanted == ShaderKind::Vertex ? InVertex : InPixel) {
+    explicit Assembler(ShaderKind wanted, std::span<const std::string> registerNames = {})
+        : kind(wanted),
+          kindMask(wanted == ShaderKind::Pixel ? InPixel : InVertex),
+          hasVersion(wanted == ShaderKind::Fragment),
+          names(registerNames) {
         program.kind = wanted;
     }
 
+    bool All(std::string_view text, std::string& error) {
+        for (uint32_t number = 1; !text.empty(); number++) {
+            const size_t length = std::min(text.find('\n'), text.size());
+            const std::string problem = Line(text.substr(0, length));
+            if (!problem.empty()) {
+                error = "line " + std::to_string(number) + ": " + problem;
+                return false;
+            }
+            text.remove_prefix(std::min(length + 1, text.size()));
+        }
+        if (!hasVersion) error = "no version";
+        return hasVersion;
+    }
+    const ShaderProgram& Program() const { return program; }
+
+private:
     // What is wrong with the line, or nothing.
     std::string Line(std::string_view text) {
         std::string lowered(text.substr(0, std::min(text.find(';'), text.find("//"))));
@@ -144,7 +164,7 @@ public:
         instruction.isPaired = line.Take("+");
         std::string problem = Instruction(line, instruction);
         if (!problem.empty()) return problem;
-        if (instruction.isPaired && (kind == ShaderKind::Vertex || program.instructions.empty())) {
+        if (instruction.isPaired && (kind != ShaderKind::Pixel || program.instructions.empty())) {
             return "nothing to pair with";
         }
         if (!line.AtEnd()) return "more than the instruction takes";
@@ -152,10 +172,7 @@ public:
         program.instructions.push_back(instruction);
         return {};
     }
-    bool HasVersion() const { return hasVersion; }
-    const ShaderProgram& Program() const { return program; }
 
-private:
     std::string Version(LineReader& line) {
         const bool isFamily = line.Take(kind == ShaderKind::Vertex ? "vs" : "ps");
         const bool isFirst = isFamily && (line.Take(".1.") || line.Take("_1_"));
@@ -209,6 +226,15 @@ private:
     // `access` is the member of RegisterName that must allow the shader's kind; null allows everything.
     std::string Register(LineReader& line, ShaderOperand& out, const uint8_t RegisterName::*access) {
         const std::string_view word = line.Word();
+        const auto named = std::ranges::find_if(names, [word](const std::string& name) {
+            return CompareNoCase(name.c_str(), std::string(word).c_str()) == 0;
+        });
+        if (named != names.end()) {
+            out.file = word.starts_with('c') ? RegisterFile::NamedConstant : RegisterFile::NamedTemporary;
+            out.number = static_cast<uint16_t>(named - names.begin());
+            change = {};
+            if (access != &RegisterName::writable || out.file == RegisterFile::NamedTemporary) return {};
+        }
         for (const RegisterName& name : RegisterNames) {
             std::string_view digits = word;
             if (!digits.starts_with(name.prefix)) continue;
@@ -283,7 +309,8 @@ private:
 
     ShaderKind kind;
     uint8_t kindMask;
-    bool hasVersion = false;
+    bool hasVersion;
+    const std::span<const std::string> names;
     std::string_view change;  // what followed the last register's name
     ShaderProgram program;
 };
@@ -292,20 +319,16 @@ private:
 
 bool AssembleShader(ShaderKind kind, std::string_view text, std::vector<uint32_t>& out, std::string& error) {
     Assembler assembler(kind);
-    for (uint32_t number = 1; !text.empty(); number++) {
-        const size_t length = std::min(text.find('\n'), text.size());
-        const std::string problem = assembler.Line(text.substr(0, length));
-        if (!problem.empty()) {
-            error = "line " + std::to_string(number) + ": " + problem;
-            return false;
-        }
-        text.remove_prefix(std::min(length + 1, text.size()));
-    }
-    if (!assembler.HasVersion()) {
-        error = "no version";
-        return false;
-    }
+    if (!assembler.All(text, error)) return false;
     out = PackShader(assembler.Program());
+    return true;
+}
+
+bool AssembleFragment(std::string_view text, std::span<const std::string> names, std::vector<ShaderInstruction>& out,
+                      std::string& error) {
+    Assembler assembler(ShaderKind::Fragment, names);
+    if (!assembler.All(text, error)) return false;
+    out = assembler.Program().instructions;
     return true;
 }
 

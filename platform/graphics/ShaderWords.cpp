@@ -1,5 +1,6 @@
 #include "platform/graphics/ShaderWords.h"
 
+#include <algorithm>
 #include <cstring>
 
 namespace platform {
@@ -83,19 +84,27 @@ bool HasStagesBefore(const ShaderInstruction& instruction) {
     }
 }
 
-uint32_t RegisterCount(ShaderKind kind, RegisterFile file) {
-    struct Counts {
-        uint8_t vertex, pixel;
+const MatrixShape* FindMatrixShape(ShaderOperation operation) {
+    static constexpr MatrixShape shapes[] = {
+        {ShaderOperation::Matrix4x4, true, 4},  {ShaderOperation::Matrix4x3, true, 3},
+        {ShaderOperation::Matrix3x4, false, 4}, {ShaderOperation::Matrix3x3, false, 3},
+        {ShaderOperation::Matrix3x2, false, 2},
     };
-    constexpr Counts counts[] = {{12, 2}, {16, 2}, {96, 8}, {1, 0}, {0, 4}, {1, 0}, {1, 0}, {1, 0}, {2, 0}, {8, 0}};
-    const auto index = static_cast<size_t>(file);
-    if (index >= std::size(counts)) return 0;
-    return kind == ShaderKind::Vertex ? counts[index].vertex : counts[index].pixel;
+    const auto* const found = std::ranges::find(shapes, operation, &MatrixShape::operation);
+    return found == std::end(shapes) ? nullptr : found;
 }
 
-std::vector<uint32_t> PackShader(const ShaderProgram& program) {
-    std::vector<uint32_t> words{(program.kind == ShaderKind::Vertex ? VertexVersion : PixelVersion) | program.version};
-    for (const ShaderInstruction& instruction : program.instructions) {
+uint32_t RegisterCount(ShaderKind kind, RegisterFile file) {
+    constexpr uint16_t names = 0x800,
+                       counts[][3] = {// by kind: vertex, pixel, fragment
+                                      {12, 2, 0}, {16, 2, 16}, {96, 8, 96}, {1, 0, 1}, {0, 4, 0},     {1, 0, 1},
+                                      {1, 0, 1},  {1, 0, 1},   {2, 0, 2},   {8, 0, 8}, {0, 0, names}, {0, 0, names}};
+    const auto index = static_cast<size_t>(file);
+    return index < std::size(counts) ? counts[index][static_cast<size_t>(kind)] : 0;
+}
+
+void PackInstructions(std::span<const ShaderInstruction> instructions, std::vector<uint32_t>& words) {
+    for (const ShaderInstruction& instruction : instructions) {
         const size_t head = words.size();
         words.push_back(0);
         if (instruction.operation == ShaderOperation::Define) {
@@ -112,8 +121,28 @@ std::vector<uint32_t> PackShader(const ShaderProgram& program) {
                       static_cast<uint32_t>(instruction.scale + 1) << 20 | uint32_t{instruction.isClamped} << 23 |
                       uint32_t{instruction.isPaired} << 24;
     }
+}
+
+std::vector<uint32_t> PackShader(const ShaderProgram& program) {
+    std::vector<uint32_t> words{(program.kind == ShaderKind::Pixel ? PixelVersion : VertexVersion) | program.version};
+    PackInstructions(program.instructions, words);
     words.push_back(EndWord);
     return words;
+}
+
+bool UnpackInstructions(std::span<const uint32_t> words, ShaderKind kind, std::vector<ShaderInstruction>& out) {
+    for (size_t at = 0; at < words.size();) {
+        const bool isComment = (words[at] & 0xFFFF) == CommentMark;
+        const size_t length = 1 + (isComment ? words[at] >> 16 : words[at] >> 16 & 15);
+        if (length > words.size() - at) return false;
+        if (!isComment) {
+            ShaderInstruction instruction;
+            if (!UnpackInstruction(words.subspan(at, length), kind, instruction)) return false;
+            out.push_back(instruction);
+        }
+        at += length;
+    }
+    return true;
 }
 
 bool UnpackShader(std::span<const uint32_t> words, ShaderProgram& out) {
@@ -123,20 +152,8 @@ bool UnpackShader(std::span<const uint32_t> words, ShaderProgram& out) {
     out.kind = family == VertexVersion ? ShaderKind::Vertex : ShaderKind::Pixel;
     out.version = words[0] & 0xFF;
     out.instructions.clear();
-
-    size_t at = 1;
-    while (at < words.size() && words[at] != EndWord) {
-        const bool isComment = (words[at] & 0xFFFF) == CommentMark;
-        const size_t length = 1 + (isComment ? words[at] >> 16 : words[at] >> 16 & 15);
-        if (length > words.size() - at) return false;
-        if (!isComment) {
-            ShaderInstruction instruction;
-            if (!UnpackInstruction(words.subspan(at, length), out.kind, instruction)) return false;
-            out.instructions.push_back(instruction);
-        }
-        at += length;
-    }
-    return at < words.size();
+    return words.back() == EndWord &&
+           UnpackInstructions(words.subspan(1, words.size() - 2), out.kind, out.instructions);
 }
 
 }  // namespace platform

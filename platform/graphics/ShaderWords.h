@@ -13,6 +13,7 @@
 
 #include <cstdint>
 #include <span>
+#include <string>
 #include <vector>
 
 #include "platform/graphics/ShaderAssembler.h"
@@ -78,6 +79,9 @@ enum class RegisterFile : uint8_t {
     PointSize,
     Color,
     Coordinate,
+    // Of fragments: the number is a place in a list of names. The linker finds a register for each.
+    NamedTemporary,
+    NamedConstant,
 };
 
 enum class SourceChange : uint8_t { None, Bias, SignedScale, Complement };
@@ -112,6 +116,23 @@ struct ShaderProgram {
 std::vector<uint32_t> PackShader(const ShaderProgram& program);
 // False for words that no assembler wrote: a file, number or length out of its range.
 [[nodiscard]] bool UnpackShader(std::span<const uint32_t> words, ShaderProgram& out);
+// The same without version and end word.
+void PackInstructions(std::span<const ShaderInstruction> instructions, std::vector<uint32_t>& out);
+[[nodiscard]] bool UnpackInstructions(std::span<const uint32_t> words, ShaderKind kind,
+                                      std::vector<ShaderInstruction>& out);
+
+// Instructions of fragments, which may use the named registers: "r_..." temporaries, "c_..." constants.
+[[nodiscard]] bool AssembleFragment(std::string_view text, std::span<const std::string> names,
+                                    std::vector<ShaderInstruction>& out, std::string& error);
+
+// The operations whose second source is a matrix in registers that follow one another.
+struct MatrixShape {
+    ShaderOperation operation;
+    bool isFourWide;
+    uint8_t rows;
+};
+// Null for all others.
+const MatrixShape* FindMatrixShape(ShaderOperation operation);
 
 // Whether the stages in front that a texture operation builds on can be there.
 bool HasStagesBefore(const ShaderInstruction& instruction);

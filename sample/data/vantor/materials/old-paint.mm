@@ -1,0 +1,1 @@
+change [ color [ B0B8C8 ] to [ color 0 ] ]
