@@ -1,10 +1,12 @@
 #include "online/Debug.h"
 
+#include "online/CrashCleaner.h"
 #include "online/OrvelleLog.h"
 #include "platform/Crash.h"
 #include "platform/File.h"
 #include "platform/FloatExceptions.h"
 #include "platform/Memory.h"
+#include "platform/Process.h"
 
 namespace online {
 
@@ -19,12 +21,22 @@ constexpr size_t EmergencyReserveSize = 100 << 20;
 PSString applicationName;
 PSString mailRecipient;
 
+// In a crash: room first, then whatever must be done.
+void EndInCrash() {
+    ReleaseEmergencyReserve();
+    CrashCleaner::RunAll();
+}
+
 // A program of its own, which lies beside this one, reports crashes.
 bool HandleCrashes() {
     if (TestFlags(TrapsDivisionByZero)) platform::SetFloatExceptions(true, platform::float_exception::DivideByZero);
     if (!TestFlags(CatchesExceptions)) return true;
-    if (!platform::HandleCrashes("ZR2report")) return false;
+    if (!platform::HandleCrashes(Reporter)) return false;
+    platform::SetCrashCleaner(EndInCrash);
     platform::SetCrashNote("Program", platform::ProgramPath());
+    platform::SetCrashNote("Command Line", CommandLine());
+    platform::SetCrashNote("Mail Address", mailRecipient);
+    if (TestFlags(WritesToLog)) platform::SetCrashNote("Log File", OrvelleLog::ProgramLog());
     return true;
 }
 
@@ -56,6 +68,10 @@ bool Start(const PSString& application, const PSString& recipient, uint32_t flag
     SetFlags(Starting, false);
     const CrashHandling install = installCrashHandling;
     return !install || install();
+}
+
+PSString CommandLine() {
+    return platform::ShownCommandLine({"password", "ticket", "z"}).c_str();
 }
 
 const PSString& ApplicationName() {

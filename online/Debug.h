@@ -40,6 +40,10 @@ bool Start(const PSString& applicationName, const PSString& mailRecipient, uint3
 // What Start was told.
 const PSString& ApplicationName();
 const PSString& MailRecipient();
+// As the program was started, but for passwords and tickets.
+PSString CommandLine();
+// The program that reports crashes and asks about failures; it lies beside this one.
+constexpr const char* Reporter = "ZR2report";
 
 // What Start calls to have crashes handled, with the flags set that it is to go by. Before the start another may take
 // its place, or none.

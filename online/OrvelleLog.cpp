@@ -9,6 +9,7 @@
 #include "online/GrowArray.h"
 #include "online/LogFileSink.h"
 #include "online/OEHashTable.h"
+#include "platform/File.h"
 
 namespace online {
 
@@ -57,6 +58,11 @@ public:
         isActive = false;
         file = debugger = {};
         eventLogHelper = {};
+    }
+
+    PSString ProgramLog() {
+        const Guard guard(lock);
+        return file ? file->GetPath() : PSString();
     }
 
     int Dispatch(uint32_t severity, uint32_t channelId, const char* text) {
@@ -150,6 +156,11 @@ void OrvelleLog::Start(bool inCurrentDirectory) {
 
 void OrvelleLog::Stop() {
     if (isActive) GetRouter().Stop();
+}
+
+PSString OrvelleLog::ProgramLog() {
+    const PSString path = isActive ? GetRouter().ProgramLog() : PSString();
+    return path.IsEmpty() ? path : PSString(platform::FullPath(path.CString()).c_str());
 }
 
 int OrvelleLog::ReportFormatted(ReportRecord record, const char* format, platform::FormatArguments arguments) {

@@ -27,6 +27,8 @@ public:
     // plain log file and the debugger.
     static void Start(bool inCurrentDirectory);
     static void Stop();
+    // The path of the program's plain log file; empty before the start.
+    static PSString ProgramLog();
 
     // What the sinks answered: 1 when all wrote it, 0 when one did not, 2 when there was none.
     template <class... Arguments>

@@ -20,6 +20,11 @@ namespace platform {
 // What the reporter should know besides, kept ready from now on. An empty text takes the note back.
 void SetCrashNote(const std::string& name, std::string_view text);
 
+// What the program does with its last breath, on the thread that failed and once its report is begun: no locks, no
+// allocation. When this fails itself it is called again, for what is left to do; when it takes longer than some seconds
+// the program ends all the same.
+void SetCrashCleaner(void (*cleanUp)());
+
 struct Crash {
     uint32_t code = 0;  // as FaultName takes it
     uint32_t processId = 0;

@@ -105,14 +105,48 @@ void StartReporter() {
     syscall(SYS_write, STDERR_FILENO, Message.data(), Message.size());
 }
 
-void OnFault(int signal, siginfo_t* info, void* context) {
-    static std::atomic_flag isTaken;
-    while (isTaken.test_and_set())
-        pause();  // another thread was first and ends the program
+std::atomic<void (*)()> cleaner = nullptr;
 
-    WriteFault(signal, *info, *static_cast<ucontext_t*>(context));
-    WriteMap();
-    StartReporter();
+// A cleaner may wait for a lock that nobody will give back.
+void CleanUp() {
+    constexpr uint64_t Patience = 10;  // seconds
+    void (*const cleanUp)() = cleaner;
+    if (!cleanUp) return;
+    struct sigaction end {};
+    sigaction(SIGALRM, &end, nullptr);
+    syscall(SYS_alarm, Patience);
+    cleanUp();
+    syscall(SYS_alarm, uint64_t{0});
+}
+
+void OnFault(int signal, siginfo_t* info, void* context) {
+    // The thread that was first does the steps one by one. A fault in one of them comes back here, and goes on with the
+    // next; only cleaning is begun again, as there may be more to clean.
+    enum Step { Record, Map, Report, Clean, Leave };
+    constexpr int MostCleanings = 32;
+    static std::atomic<uint32_t> holder;
+    static std::atomic<int> step = Record, cleanings = 0;
+    const auto thread = static_cast<uint32_t>(syscall(SYS_gettid));
+    uint32_t nobody = 0;
+    while (!holder.compare_exchange_strong(nobody, thread) && nobody != thread) {
+        pause();
+        nobody = 0;
+    }
+    if (step != Record) {
+        constexpr std::string_view Message = "A crash was detected while handling the last crash!\n";
+        syscall(SYS_write, STDERR_FILENO, Message.data(), Message.size());
+    }
+    while (step < Leave) {
+        const int present = step;
+        if (present != Clean || ++cleanings == MostCleanings) step = present + 1;
+        if (present == Record) WriteFault(signal, *info, *static_cast<ucontext_t*>(context));
+        if (present == Map) WriteMap();
+        if (present == Report) StartReporter();
+        if (present == Clean) {
+            CleanUp();
+            step = Leave;
+        }
+    }
 
     // The same signal again, for whoever handled it before us.
     const size_t index = static_cast<size_t>(std::find(FaultSignals, std::end(FaultSignals), signal) - FaultSignals);
@@ -130,12 +164,14 @@ bool HandleCrashes(const std::string& reporter) {
 
     struct sigaction action {};
     action.sa_sigaction = OnFault;
-    action.sa_flags = SA_SIGINFO | SA_ONSTACK;
-    for (const int signal : FaultSignals)
-        sigaddset(&action.sa_mask, signal);
+    action.sa_flags = SA_SIGINFO | SA_ONSTACK | SA_NODEFER;
     for (size_t i = 0; i < std::size(FaultSignals); i++)
         sigaction(FaultSignals[i], &action, &handling->earlier[i]);
     return true;
+}
+
+void SetCrashCleaner(void (*cleanUp)()) {
+    cleaner = cleanUp;
 }
 
 void SetCrashNote(const std::string& name, std::string_view text) {

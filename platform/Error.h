@@ -28,6 +28,18 @@ enum class Error : uint32_t {
     FileInvalid = 1006,
     NoUnicodeTranslation = 1113,
     GeneralFailure = 31,
+
+    Cancelled = 1223,  // by whoever asked for the work
+    // Of requests to servers; see Http.h
+    ServerSilent = 12002,
+    BadAddress = 12005,
+    UnknownProtocol = 12006,
+    UnknownHost = 12007,
+    CannotConnect = 12029,
+    ConnectionLost = 12030,
+    BadAnswer = 12152,
+    TooManyRedirections = 12156,
+    NoSecureConnection = 12157,
 };
 
 // The error of the last operation of this layer that failed on this thread.

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "platform/Clock.h"
+#include "platform/File.h"
 #include "platform/Format.h"
 #include "platform/Process.h"
 
@@ -21,11 +23,24 @@ int Run(const char* program, const std::vector<std::string>& arguments, const st
     return StartProgram(program, arguments, true, &exitCode, {}, input) ? exitCode : -1;
 }
 
+std::string MessageOf(const Mail& mail) {
+    return "To: " + mail.to + "\nSubject: " + mail.subject +
+           "\nMIME-Version: 1.0\nContent-Type: text/plain; charset=UTF-8"
+           "\nContent-Transfer-Encoding: 8bit\n\n" +
+           mail.body + "\n";
+}
+
+// Answers as mail programs do; below 0 when no folder is named.
+int KeepInFolder(const Mail& mail) {
+    std::string folder;
+    if (!ReadEnvironment("PLATFORM_MAIL", folder) || folder.empty()) return -1;
+    const std::string path =
+        Format("%s/%lu-%u.eml", folder, static_cast<uint32_t>(CalendarSeconds()), CurrentProcessId());
+    return WriteWholeFile(path, MessageOf(mail)) ? 0 : 1;
+}
+
 int HandToService(const Mail& mail) {
-    const std::string message = "To: " + mail.to + "\nSubject: " + mail.subject +
-                                "\nMIME-Version: 1.0\nContent-Type: text/plain; charset=UTF-8"
-                                "\nContent-Transfer-Encoding: 8bit\n\n" +
-                                mail.body + "\n";
+    const std::string message = MessageOf(mail);
     const std::vector<std::string> arguments{"-t", "-i"};
     const int exitCode = Run("sendmail", arguments, message);
     return exitCode >= 0 ? exitCode : Run("/usr/sbin/sendmail", arguments, message);  // users do not search there
@@ -43,7 +58,7 @@ bool SendMail(const Mail& mail, std::string& error) {
         return false;
     }
     error = "could not load mapi32.dll";
-    for (const auto handOver : {HandToService, HandToUser}) {
+    for (const auto handOver : {KeepInFolder, HandToService, HandToUser}) {
         const int exitCode = handOver(mail);
         if (exitCode == 0) return true;
         if (exitCode > 0) error = Format("Messaging API error %lu.", exitCode);

@@ -1,6 +1,7 @@
 #pragma once
 
-// Mail by the user's own mail system. Texts are UTF-8.
+// Mail by the user's own mail system. Texts are UTF-8. Where the environment variable PLATFORM_MAIL names a folder,
+// mails are written there as files instead.
 
 #include <string>
 

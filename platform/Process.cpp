@@ -156,6 +156,18 @@ std::vector<std::string> ProgramArguments() {
     return arguments;
 }
 
+std::string ShownCommandLine(std::initializer_list<const char*> secretOptions) {
+    std::string text;
+    bool isSecret = false;
+    for (const std::string& argument : ProgramArguments()) {
+        text += (text.empty() ? "" : " ") + (isSecret ? "*****" : argument);
+        const size_t dashes = std::min(argument.find_first_not_of("-/"), argument.size());
+        const auto names = [&](const char* option) { return CompareNoCase(argument.c_str() + dashes, option) == 0; };
+        isSecret = dashes > 0 && std::any_of(secretOptions.begin(), secretOptions.end(), names);
+    }
+    return text;
+}
+
 std::string CommandLineText(int count, const char* const* arguments) {
     std::string text;
     for (int i = 0; i < count; i++) {

@@ -3,6 +3,7 @@
 // Programs, libraries by name, and what a program file says of itself.
 
 #include <cstdint>
+#include <initializer_list>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -18,6 +19,9 @@ namespace platform {
 
 // What this program was started with, from its own name on.
 std::vector<std::string> ProgramArguments();
+
+// The same as one text for reports, without the values of options that name secrets: "-ticket *****".
+std::string ShownCommandLine(std::initializer_list<const char*> secretOptions);
 
 // The program's arguments as one command line: an argument that holds a blank, or nothing, stands in double quotes.
 std::string CommandLineText(int count, const char* const* arguments);

@@ -3,7 +3,7 @@
 //     standin [--port N]
 //
 // The game's servers lie at N and N + 2 (7304 when not given), each with a second port for confirmations, that of the
-// online libraries at N + 4.
+// online libraries at N + 4, the log-in and the launcher's pages at N + 6.
 
 #include <cstdio>
 #include <cstdlib>
@@ -13,6 +13,7 @@
 
 #include "platform/Clock.h"
 #include "standin/game/GameService.h"
+#include "standin/login/LoginService.h"
 #include "standin/online/OnlineService.h"
 #include "transport/Constants.h"
 
@@ -21,7 +22,8 @@ namespace {
 using namespace standin;
 
 // Each answers null, having said why, when it cannot begin.
-constexpr std::unique_ptr<Service> (*Services[])(uint16_t port) = {MakeGameService, MakeOnlineService};
+constexpr std::unique_ptr<Service> (*Services[])(uint16_t port) = {MakeGameService, MakeOnlineService,
+                                                                   MakeLoginService};
 
 double Seconds() {
     return static_cast<double>(platform::Counter()) / static_cast<double>(platform::CounterFrequency());

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr const char* MailAddress = "crash-reports@brasken.example";
+std::string mailAddress = "crash-reports@brasken.example";
 
 std::string ToMailText(const PString& text) {
     return platform::ToUtf8(text.ToWide().AsView());
@@ -23,9 +23,13 @@ PString Body(const PString& caption, const ReportRecord& record, const PString& 
 
 }  // namespace
 
+void SetReportAddress(const std::string& address) {
+    if (!address.empty()) mailAddress = address;
+}
+
 bool MailReport(platform::Window owner, const PString& subject, const PString& body) {
     std::string error;
-    if (!platform::SendMail({MailAddress, ToMailText(subject), ToMailText(body)}, error)) {
+    if (!platform::SendMail({mailAddress, ToMailText(subject), ToMailText(body)}, error)) {
         platform::ShowMessageBox(platform::Widen(error), u"Couldn't Send E-mail Report", platform::message_box::TopMost,
                                  owner);
         return false;

@@ -5,6 +5,7 @@
 #include "client/services/ReportSection.h"
 #include "core/CalendarTime.h"
 #include "core/Paths.h"
+#include "platform/CodePage.h"
 #include "platform/Process.h"
 #include "platform/StackTrace.h"
 #include "platform/Thread.h"
@@ -63,6 +64,20 @@ ReportRecord::ReportRecord(const platform::Crash& crash)
     Build(crash.Note(crash_note::Program).c_str(), crash.Note(crash_note::CommandLine).c_str(), CrashSection(crash));
 }
 
+PString TextOfQuestion(const std::string& text) {
+    return wpstring(platform::FromUtf8(text).c_str()).ToNarrow();
+}
+
+ReportRecord::ReportRecord(const platform::Question& question)
+    : summary(TextOfQuestion(question.text)),
+      programName(question.program.c_str()),
+      processId(question.processId),
+      beforeStack(TextOfQuestion(question.beforeStack)),
+      stack(TextOfQuestion(question.stack)),
+      afterStack(TextOfQuestion(question.afterStack)) {
+    PathStripDirectory(programName);
+}
+
 void ReportRecord::Build(const PString& program, const PString& commandLine, const PString& sections) {
     programName = program;
     PathStripDirectory(programName);
@@ -80,15 +95,5 @@ PString ReportRecord::Detail(bool withStack) const {
 }
 
 PString ReportedCommandLine() {
-    constexpr std::string_view SecretOptions[] = {"z", "sornticketdirect", "vaskticketoverride"};
-    PString text;
-    bool isSecret = false;
-    for (const std::string& argument : platform::ProgramArguments()) {
-        text.AppendFormat(text.IsEmpty() ? "%s" : " %s", isSecret ? "*****" : argument);
-        const size_t name = argument.find_first_not_of("-/");
-        isSecret = name > 0 && name != argument.npos &&
-                   std::find(std::begin(SecretOptions), std::end(SecretOptions), argument.substr(name)) !=
-                       std::end(SecretOptions);
-    }
-    return text;
+    return platform::ShownCommandLine({"z", "sornticketdirect", "vaskticketoverride"}).c_str();
 }

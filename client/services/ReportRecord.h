@@ -6,6 +6,7 @@
 
 #include "core/PString.h"
 #include "platform/Crash.h"
+#include "platform/Question.h"
 
 class ReportRecord {
 public:
@@ -13,6 +14,8 @@ public:
     explicit ReportRecord(const PString& summary);
     // Of a program that has ended.
     explicit ReportRecord(const platform::Crash& crash);
+    // As another program or library tells it.
+    explicit ReportRecord(const platform::Question& question);
 
     const PString& Summary() const { return summary; }
     // With or without the stack of function calls, which is long and means little to most.
@@ -38,7 +41,12 @@ constexpr const char* Program = "Program";
 constexpr const char* CommandLine = "Command Line";
 constexpr const char* ReportFolder = "Report Folder";
 constexpr const char* Modules = "Modules";
+constexpr const char* LogFile = "Log File";  // which gets the report as well
+constexpr const char* MailAddress = "Mail Address";
 }  // namespace crash_note
+
+// The texts of questions have another form.
+PString TextOfQuestion(const std::string& text);
 
 // As it was typed, but for login tickets.
 PString ReportedCommandLine();

@@ -1,0 +1,133 @@
+#include "online/component/HttpClient.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "platform/CodePage.h"
+
+namespace online {
+
+class HttpClient::Receiver : public platform::HttpReceiver {
+public:
+    explicit Receiver(const HttpClient& receiversClient) : client(receiversClient) {}
+
+    bool Begin(const platform::HttpAnswer& answer) override {
+        isRefused = Failed(ResultOfStatus(answer.status));
+        total = answer.size && *answer.size <= INT32_MAX ? static_cast<int32_t>(*answer.size) : -1;
+        return true;
+    }
+    bool Take(std::span<const std::byte> piece) override {
+        // The page that says what is wrong is nothing that was asked for. A short one is read past, to keep the
+        // connection.
+        constexpr uint64_t LongestPage = 64 * 1024;
+        received += piece.size();
+        if (isRefused) return received < LongestPage;
+        failure = Keep(piece);
+        if (failure != Ok) return false;
+        if (client.sink && !client.sink->OnProgress(total, static_cast<uint32_t>(received))) failure = Aborted;
+        return failure == Ok;
+    }
+    bool GoesOn() override { return !client.stop || !*client.stop; }
+
+    Result failure = Ok;
+    bool isRefused = false;
+
+protected:
+    virtual Result Keep(std::span<const std::byte> piece) = 0;
+
+    int32_t total = -1;
+
+private:
+    const HttpClient& client;
+    uint64_t received = 0;
+};
+
+// Room for what the server promises, but no more than a little on its word alone.
+class HttpClient::BufferReceiver final : public Receiver {
+public:
+    BufferReceiver(const HttpClient& receiversClient, SmartBuffer& response)
+        : Receiver(receiversClient), buffer(response) {
+        buffer.Release();
+    }
+    void Finish() { buffer = buffer.Slice(0, size); }
+
+private:
+    static constexpr uint32_t MostPromised = 1 << 20, MostBytes = 256 << 20;
+
+    Result Keep(std::span<const std::byte> piece) override {
+        const uint64_t needed = uint64_t{size} + piece.size();
+        if (size == 0 && total > 0) (void)buffer.Resize(std::min(static_cast<uint32_t>(total), MostPromised));
+        if (needed > MostBytes || !buffer.Resize(static_cast<uint32_t>(needed))) return OutOfMemory;
+        std::memcpy(buffer.Data() + size, piece.data(), piece.size());
+        size = static_cast<uint32_t>(needed);
+        return Ok;
+    }
+
+    SmartBuffer& buffer;
+    uint32_t size = 0;
+};
+
+class HttpClient::FileReceiver final : public Receiver {
+public:
+    FileReceiver(const HttpClient& receiversClient, platform::File& target) : Receiver(receiversClient), file(target) {}
+
+private:
+    Result Keep(std::span<const std::byte> piece) override {
+        return file.Write(piece.data(), piece.size()) == piece.size() ? Ok : ResultOf(platform::LastError());
+    }
+
+    platform::File& file;
+};
+
+Result HttpClient::Run(platform::HttpRequest request, const PSWideString& url, Receiver& receiver) {
+    request.url = platform::ToUtf8(url);
+    request.bytesPerSecond = rateLimit;
+    platform::HttpAnswer answer;
+    const bool isWhole = client.Run(request, receiver, answer);
+    const platform::Error error = platform::LastError();
+    Result result = ResultOfStatus(answer.status);
+    if (receiver.failure != Ok) {
+        result = receiver.failure;
+    } else if (!isWhole && !receiver.isRefused) {
+        result = error == platform::Error::Cancelled ? Aborted : ResultOf(error);
+    }
+    if (Failed(result) && result != Aborted && sink) sink->OnError(result);
+    return result;
+}
+
+namespace {
+
+platform::HttpRequest RangeOf(int64_t start, int64_t end) {
+    platform::HttpRequest request;
+    if (start >= 0) request.first = static_cast<uint64_t>(start);
+    if (start >= 0 && end >= 0) request.last = static_cast<uint64_t>(end);
+    return request;
+}
+
+}  // namespace
+
+Result HttpClient::GetToBuffer(const PSWideString& url, SmartBuffer& response, int64_t rangeStart, int64_t rangeEnd) {
+    BufferReceiver receiver(*this, response);
+    const Result result = Run(RangeOf(rangeStart, rangeEnd), url, receiver);
+    receiver.Finish();
+    return result;
+}
+
+Result HttpClient::GetToFile(const PSWideString& url, platform::File& file, int64_t rangeStart, int64_t rangeEnd) {
+    FileReceiver receiver(*this, file);
+    return Run(RangeOf(rangeStart, rangeEnd), url, receiver);
+}
+
+Result HttpClient::PostToBuffer(const PSWideString& url, const SmartBuffer& body, SmartBuffer& response) {
+    BufferReceiver receiver(*this, response);
+    const Result result = Run({.post = body.Bytes()}, url, receiver);
+    receiver.Finish();
+    return result;
+}
+
+Result HttpClient::PostToFile(const PSWideString& url, const SmartBuffer& body, platform::File& file) {
+    FileReceiver receiver(*this, file);
+    return Run({.post = body.Bytes()}, url, receiver);
+}
+
+}  // namespace online

@@ -1,0 +1,52 @@
+#pragma once
+
+// Who may come in, and where to: read from the texts in sample/online. Whoever is in has a ticket, which proves it from
+// then on.
+
+#include <map>
+#include <span>
+#include <string>
+#include <vector>
+
+namespace standin {
+
+struct World {
+    std::string name;
+    std::string id;
+    std::string address;  // "host:port"
+};
+
+struct Account {
+    std::string name;
+    std::string password;
+    std::vector<std::string> worlds;
+};
+
+// What a client proves itself with.
+struct Credentials {
+    enum Kind : uint32_t { NameOnly = 1, Password = 0x40000001, Ticket = 0x40000002 };
+
+    uint32_t kind = 0;
+    std::string name;
+    std::string proof;
+};
+
+class Accounts {
+public:
+    // The folder with accounts.ini and worlds.ini.
+    [[nodiscard]] bool Load(const std::string& folder);
+    // That folder, looked for beside this program and above it; empty when there is none.
+    static std::string FindFolder();
+
+    // Null when the credentials prove nothing.
+    const Account* Check(const Credentials& credentials) const;
+    std::string IssueTicket(const Account& account);
+
+    std::vector<World> worlds;
+
+private:
+    std::map<std::string, Account> accounts;
+    std::map<std::string, std::string> tickets;  // to the names of their owners
+};
+
+}  // namespace standin

@@ -1,0 +1,83 @@
+#include "standin/login/LoginData.h"
+
+#include "platform/CodePage.h"
+#include "standin/login/ServerKey.h"
+
+namespace standin {
+
+namespace {
+
+enum Flag : uint32_t { IsEnciphered = 1, HasSecondText = 2, HasProof = 4 };
+
+std::string TakeWide(Reader& reader, size_t length) {
+    const std::span<const uint8_t> bytes = reader.TakeBytes(2 * length);
+    std::u16string text(bytes.size() / 2, u'\0');
+    std::memcpy(text.data(), bytes.data(), bytes.size());
+    return platform::ToUtf8(text);
+}
+
+// A password is a count and wide characters, a ticket a compact count and narrow ones.
+std::string ReadProof(uint32_t kind, std::span<const uint8_t> bytes) {
+    Reader reader(bytes);
+    if (kind == Credentials::Password) {
+        const auto length = reader.Take<uint32_t>();
+        return length <= reader.Left() / 2 ? TakeWide(reader, length) : std::string();
+    }
+    const std::span<const uint8_t> ticket = reader.TakeBytes(reader.TakeCompact());
+    return {ticket.begin(), ticket.end()};
+}
+
+void ReadTexts(Reader& reader, uint32_t flags, Credentials& credentials) {
+    credentials.name = TakeWide(reader, reader.TakeCompact());
+    if (flags & HasSecondText) TakeWide(reader, reader.TakeCompact());
+    if (flags & HasProof) credentials.proof = ReadProof(credentials.kind, TakeBlock(reader));
+}
+
+}  // namespace
+
+const platform::CipherKey& ServerPair() {
+    static const platform::CipherKey pair = [] {
+        platform::CipherKey read;
+        (void)read.Import(std::as_bytes(std::span(OnlineServerPair)));
+        return read;
+    }();
+    return pair;
+}
+
+std::span<const uint8_t> TakeBlock(Reader& reader) {
+    return reader.TakeBytes(reader.Take<uint32_t>());
+}
+
+std::optional<LoginData> ReadLoginData(Reader& reader) {
+    LoginData data;
+    data.credentials.kind = reader.Take<uint32_t>();
+    const auto flags = reader.Take<uint32_t>();
+    reader.Take<uint32_t>();  // when the client began
+    if (!(flags & IsEnciphered)) {
+        ReadTexts(reader, flags, data.credentials);
+    } else {
+        if (!data.key.Import(std::as_bytes(TakeBlock(reader)), &ServerPair())) return {};
+        const std::span<const uint8_t> cipher = TakeBlock(reader);
+        Bytes texts(cipher.begin(), cipher.end());
+        size_t size = texts.size();
+        if (!data.key.Decrypt(std::as_writable_bytes(std::span(texts)), size)) return {};
+        Reader inner(texts);
+        ReadTexts(inner, flags, data.credentials);
+        if (inner.HasFailed()) return {};
+    }
+    if (reader.HasFailed()) return {};
+    return data;
+}
+
+void PutLoginData(Writer& writer, const std::string& name, const std::string& ticket) {
+    const std::u16string wide = platform::FromUtf8(name);
+    writer.Put(uint32_t{Credentials::Ticket}).Put(uint32_t{HasProof}).Put(uint32_t{0});
+    writer.PutCompact(static_cast<uint32_t>(wide.size()));
+    writer.PutBytes({reinterpret_cast<const uint8_t*>(wide.data()), 2 * wide.size()});
+    Writer proof;
+    proof.PutCompact(static_cast<uint32_t>(ticket.size()));
+    proof.PutBytes({reinterpret_cast<const uint8_t*>(ticket.data()), ticket.size()});
+    writer.Put(static_cast<uint32_t>(proof.bytes.size())).PutBytes(proof.bytes);
+}
+
+}  // namespace standin

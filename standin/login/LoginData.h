@@ -1,0 +1,27 @@
+#pragma once
+
+// What a client of the online libraries sends to log in, taken apart as the protocol's tables tell it.
+
+#include <optional>
+
+#include "platform/CipherKey.h"
+#include "standin/login/Accounts.h"
+#include "standin/udp/Wire.h"
+
+namespace standin {
+
+struct LoginData {
+    Credentials credentials;
+    platform::CipherKey key;  // of the connection, when it has one
+};
+
+const platform::CipherKey& ServerPair();
+
+// A block is a length and so many bytes.
+std::span<const uint8_t> TakeBlock(Reader& reader);
+// Nothing when the data make no sense.
+std::optional<LoginData> ReadLoginData(Reader& reader);
+// The same form, with a ticket.
+void PutLoginData(Writer& writer, const std::string& name, const std::string& ticket);
+
+}  // namespace standin

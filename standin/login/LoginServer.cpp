@@ -1,0 +1,55 @@
+#include "standin/login/LoginServer.h"
+
+#include <algorithm>
+
+#include "transport/Constants.h"
+
+namespace standin {
+
+namespace {
+
+// The hashes by which the online libraries know errors' names.
+constexpr uint32_t VersionMismatch = 0x00A7E948, CannotAuthenticate = 0x00583B44;
+constexpr uint8_t Enciphered = 8;  // flag of a message
+
+}  // namespace
+
+// Who proves nothing is let in as well, to hear the verdict.
+uint32_t LoginServer::OnLogin(Session& client, std::span<const uint8_t> version, Reader data) {
+    constexpr std::string_view Known = transport::OnlineVersion;
+    if (version.size() < Known.size() || !std::equal(Known.begin(), Known.end(), version.begin()))
+        return VersionMismatch;
+    std::optional<LoginData> login = ReadLoginData(data);
+    if (!login) return CannotAuthenticate;
+    visitors[client.cookie] = {accounts.Check(login->credentials), std::move(login->key)};
+    return 0;
+}
+
+void LoginServer::OnConnected(Session& client) {
+    const Account* const account = visitors[client.cookie].account;
+    client.Send(kind::RecipientRole, Writer().Put(++switches).bytes);
+    Send(client, MakeVerdict(account ? Desk::Welcome : Desk::WrongAccount));
+}
+
+void LoginServer::OnMessage(Session& client, Message& message) {
+    Visitor& visitor = visitors[client.cookie];
+    size_t size = message.data.size();
+    if (message.flags & Enciphered && !visitor.key.Decrypt(std::as_writable_bytes(std::span(message.data)), size))
+        return;
+    if (!visitor.account) return;
+    if (const auto answer = desk.Answer(*visitor.account, {message.kind, message.id, message.data}))
+        Send(client, *answer);
+}
+
+void LoginServer::Send(Session& client, const Note& note) {
+    Message message;
+    message.id = note.id;
+    message.type = 1;
+    message.kind = note.kind;
+    message.data = note.data;
+    if (++sequence == 0) sequence = 1;
+    message.sequence = sequence;
+    client.Send(message);
+}
+
+}  // namespace standin
