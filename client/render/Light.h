@@ -23,9 +23,9 @@ public:
     Vector direction;  // none yet
     Vector position;   // in the block of its cell
     uint32_t cellId = 0;
-    Waveform range{.base = 5};
+    Waveform range{5};
     RGBAColor diffuse;
-    Waveform intensity{.base = 0.5f};
+    Waveform intensity{0.5f};
     RGBAColor specular;
     RGBAColor ambient{0, 0, 0, 1};
     int32_t option = 0;

@@ -228,23 +228,23 @@ void ButtonControl::PaintPush(Canvas& canvas, const PixelRect& area) {
     const bool isDefault = Kind() == button::DefaultPush;
     const bool enabled = IsEnabled();
     const bool isDown = isPressed || check == CheckedState;
-    Color fill = isDefault ? theme::Accent : GetSystemColor(SystemColor::Window);
-    Color edge = isDefault ? theme::AccentDark : theme::Edge;
+    Color fill = isDefault ? theme::Accent() : GetSystemColor(SystemColor::Window);
+    Color edge = isDefault ? theme::AccentDark() : theme::Edge();
     Color text = isDefault ? GetSystemColor(SystemColor::HighlightText) : GetSystemColor(SystemColor::ButtonText);
     if (!enabled) {
         fill = GetSystemColor(SystemColor::ButtonFace);
-        edge = theme::EdgeWeak;
+        edge = theme::EdgeWeak();
         text = GetSystemColor(SystemColor::GrayText);
     } else if (isDown) {
-        fill = theme::Mix(fill, isDefault ? 0 : theme::Accent, isDefault ? 70 : 60);
+        fill = theme::Mix(fill, isDefault ? 0 : theme::Accent(), isDefault ? 70 : 60);
     } else if (isHovered) {
-        fill = theme::Mix(fill, isDefault ? Rgb(255, 255, 255) : theme::Accent, isDefault ? 30 : 22);
+        fill = theme::Mix(fill, isDefault ? Rgb(255, 255, 255) : theme::Accent(), isDefault ? 30 : 22);
     }
     // The ring around a focused button leaves a gap, so that it shows on the accent colour too.
     const PixelRect body = area.Inset(theme::FieldFrame());
     canvas.FillRound(body, theme::Radius(), fill, edge, theme::Hairline());
     if (HasFocus())
-        canvas.FillRound(area, theme::Radius() + theme::FieldFrame(), NoColor, theme::Accent,
+        canvas.FillRound(area, theme::Radius() + theme::FieldFrame(), NoColor, theme::Accent(),
                          isDefault ? theme::Hairline() : theme::FieldFrame());
     PaintFace(canvas, isDown ? body + Point{0, theme::Hairline()} : body, text);
 }
@@ -279,13 +279,13 @@ void ButtonControl::PaintCheck(Canvas& canvas, const PixelRect& area) {
     const PixelRect box{area.left + 1, top, area.left + 1 + side, top + side};
     const bool isOn = check != Unchecked;
     const double radius = IsRadio() ? side / 2.0 : theme::Radius();
-    Color fill = isOn ? theme::Accent : GetSystemColor(SystemColor::Window);
-    Color edge = isOn ? theme::AccentDark : isHovered ? theme::Accent : theme::EdgeStrong;
+    Color fill = isOn ? theme::Accent() : GetSystemColor(SystemColor::Window);
+    Color edge = isOn ? theme::AccentDark() : isHovered ? theme::Accent() : theme::EdgeStrong();
     if (!enabled) {
-        fill = isOn ? theme::EdgeWeak : GetSystemColor(SystemColor::ButtonFace);
-        edge = theme::EdgeWeak;
+        fill = isOn ? theme::EdgeWeak() : GetSystemColor(SystemColor::ButtonFace);
+        edge = theme::EdgeWeak();
     }
-    if (isPressed) fill = theme::Mix(fill, theme::AccentDark, 60);
+    if (isPressed) fill = theme::Mix(fill, theme::AccentDark(), 60);
     canvas.FillRound(box, radius, fill, edge, theme::Hairline());
     constexpr Color Mark = Rgb(255, 255, 255);
     if (isOn && IsRadio()) {
@@ -322,7 +322,7 @@ void ButtonControl::PaintGroup(Canvas& canvas, const PixelRect& area) {
     canvas.Save();
     if (!text.empty()) canvas.ClipOut({measured.left - 3, area.top, measured.right + 3, measured.bottom});
     canvas.FillRound({area.left, area.top + metrics.height / 2, area.right, area.bottom}, theme::Radius(), NoColor,
-                     theme::EdgeWeak, theme::Hairline());
+                     theme::EdgeWeak(), theme::Hairline());
     canvas.Restore();
     if (!IsEnabled()) canvas.SetValue(CanvasValue::TextColor, GetSystemColor(SystemColor::GrayText));
     canvas.DrawText(text, title, draw_text::SingleLine | draw_text::EndEllipsis);

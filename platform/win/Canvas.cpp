@@ -94,6 +94,10 @@ Size Canvas::Extent() const {
     return state->target.extent;
 }
 
+Window Canvas::Target() const {
+    return state->target.window;
+}
+
 DrawHandle Canvas::Select(DrawHandle handle) {
     const auto object = FindObject(handle);
     if (!object) return {};
@@ -287,6 +291,15 @@ void Canvas::Stretch(const PixelRect& target, const Canvas& source, const PixelR
     }
     const PixelRect place = target + state->Shift();
     const bool sameSize = target.Extent() == from.Extent();
+    if (sameSize && how == Blit::Copy && there == wanted) {
+        const Point shift = wanted.Corner() - place.Corner();
+        return ForParts(*state, target, [&](Surface& surface, const PixelRect& part) {
+            for (int32_t y = part.top; y < part.bottom; ++y) {
+                const uint32_t* const row = pixels->Row(y + shift.y) + shift.x;
+                std::copy(row + part.left, row + part.right, surface.Row(y) + part.left);
+            }
+        });
+    }
     const bool smooth = !sameSize && state->Value(CanvasValue::StretchMode) == 4;
     const double stepX = double(from.Width()) / target.Width();
     const double stepY = double(from.Height()) / target.Height();

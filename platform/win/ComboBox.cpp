@@ -464,7 +464,7 @@ void ComboBoxControl::Paint(uintptr_t given) {
     const int32_t arrowWidth = theme::Scaled(20);
     const PixelRect inner = area.Inset(theme::FieldFrame());
     const PixelRect arrow{inner.right - arrowWidth, inner.top, inner.right, inner.bottom};
-    theme::DrawArrow(canvas, arrow, list ? 0 : 2, IsEnabled() ? theme::EdgeStrong : theme::EdgeWeak);
+    theme::DrawArrow(canvas, arrow, list ? 0 : 2, IsEnabled() ? theme::EdgeStrong() : theme::EdgeWeak());
     canvas.ClipTo({inner.left, inner.top, arrow.left, inner.bottom});
     const uint32_t state =
         item_state::ComboField | (IsEnabled() ? 0 : item_state::Disabled) | (HasFocus() ? item_state::Focus : 0);
@@ -501,7 +501,7 @@ public:
             }
             case message::NcPaint:
                 reinterpret_cast<Canvas*>(wParam)->FillRound(PixelRect::Of({}, window.ScreenRect().Extent()), 0,
-                                                             NoColor, theme::Edge, theme::Hairline());
+                                                             NoColor, theme::Edge(), theme::Hairline());
                 return DefaultProc(window, message, wParam, lParam);
             case message::EraseBackground: return 1;
             case message::Paint: {

@@ -42,6 +42,22 @@ void UpdateTree(const WindowRef& window) {
         UpdateTree(child);
 }
 
+// With `isCovered`, what lies around has painted over all of it, also over children that the window itself spares.
+void DamageTree(WindowData& window, const PixelRect& rect, bool erase, bool isCovered) {
+    const PixelRect part = Intersect(rect, window.ClientArea());
+    if (part.IsEmpty() || !window.redraws || !window.ShowsAll()) return;
+    window.update.Add(part);
+    window.eraseDue |= erase;
+    window.thread->mayHaveDamage = true;
+    for (const WindowRef& child : window.children) {
+        const bool isPaintedOver = isCovered || !window.Has(style::ClipChildren) || !Hides(*child);
+        if (isPaintedOver && child->Has(style::Visible) && !Intersect(part, child->rect).IsEmpty()) {
+            DamageTree(*child, part - child->rect.Corner() - child->client.Corner(), true, true);
+            child->frameDue = true;
+        }
+    }
+}
+
 }  // namespace
 
 Region VisiblePart(WindowData& window, bool whole) {
@@ -83,18 +99,7 @@ void NoteDrawn(Window window, const Region& clip, const PixelRect& touched) {
 }
 
 void Damage(WindowData& window, const PixelRect& rect, bool erase) {
-    const PixelRect part = Intersect(rect, window.ClientArea());
-    if (part.IsEmpty() || !window.redraws || !window.ShowsAll()) return;
-    window.update.Add(part);
-    window.eraseDue |= erase;
-    window.thread->mayHaveDamage = true;
-    for (const WindowRef& child : window.children) {
-        const bool isPaintedOver = !window.Has(style::ClipChildren) || !Hides(*child);
-        if (isPaintedOver && child->Has(style::Visible) && !Intersect(part, child->rect).IsEmpty()) {
-            Damage(*child, part - child->rect.Corner() - child->client.Corner(), true);
-            child->frameDue = true;
-        }
-    }
+    DamageTree(window, rect, erase, false);
 }
 
 void DamageWhole(WindowData& window) {

@@ -237,6 +237,16 @@ Size IconSize(DrawHandle icon) {
     return object ? object->picture.Extent() : Size{};
 }
 
+DrawHandle CreateImageList(std::span<const DrawHandle> icons) {
+    return AddObject(std::make_shared<ImageListObject>(icons));
+}
+
+DrawHandle IconOfList(DrawHandle list, int32_t index) {
+    const auto object = FindObject<ImageListObject>(list);
+    const bool isThere = object && index >= 0 && static_cast<size_t>(index) < object->icons.size();
+    return isThere ? object->icons[static_cast<size_t>(index)] : DrawHandle{};
+}
+
 DrawHandle GetSystemCursor(SystemCursor cursor) {
     static const auto cursors = [] {
         std::array<DrawHandle, static_cast<size_t>(SystemCursor::No) + 1> all;

@@ -64,6 +64,12 @@ struct PictureObject : DrawObject {  // an icon or a cursor
     int32_t systemShape = -1;  // a SystemCursor that the desktop draws itself
 };
 
+struct ImageListObject : DrawObject {
+    explicit ImageListObject(std::span<const DrawHandle> icons)
+        : DrawObject(DrawKind::ImageList), icons(icons.begin(), icons.end()) {}
+    const std::vector<DrawHandle> icons;
+};
+
 DrawHandle AddObject(std::shared_ptr<DrawObject> object);
 std::shared_ptr<DrawObject> FindObject(DrawHandle handle);
 

@@ -44,7 +44,8 @@ enum class DrawKind : uint8_t {
     Font = 6,
     Bitmap = 7,
     Icon = 20,
-    Cursor = 21
+    Cursor = 21,
+    ImageList = 22,
 };
 
 DrawKind KindOf(DrawHandle object);
@@ -120,6 +121,9 @@ std::vector<Color> PaletteColors(DrawHandle palette);
 DrawHandle CreateIcon(DrawHandle bitmap);
 DrawHandle CreateCursor(DrawHandle bitmap, Point hotSpot);
 Size IconSize(DrawHandle icon);
+// Icons that a control shows by their place in the list. They are the caller's, and outlive it.
+DrawHandle CreateImageList(std::span<const DrawHandle> icons);
+DrawHandle IconOfList(DrawHandle list, int32_t index);  // none where there is none
 
 enum class SystemIcon : uint8_t { Application, Error, Question, Warning, Information };
 DrawHandle GetSystemIcon(SystemIcon icon);
@@ -207,7 +211,8 @@ public:
     Canvas& operator=(const Canvas&) = delete;
     virtual ~Canvas();
 
-    Size Extent() const;  // of the client area or the bitmap
+    Size Extent() const;    // of the client area or the bitmap
+    Window Target() const;  // none in memory
 
     // Answers the earlier object of that kind; none when the object cannot be selected. A bitmap can be selected into a
     // canvas in memory only.

@@ -56,10 +56,10 @@ private:
         const PixelRect area = window.ClientRect();
         const double radius = std::min(theme::Radius(), area.Height() / 2.0);
         FillBackground(canvas, message::ColorStatic);
-        const Color back = theme::Mix(GetSystemColor(SystemColor::Window), theme::EdgeWeak, 150);
-        canvas.FillRound(area, radius, back, theme::EdgeWeak, theme::Hairline());
+        const Color back = theme::Mix(GetSystemColor(SystemColor::Window), theme::EdgeWeak(), 150);
+        canvas.FillRound(area, radius, back, theme::EdgeWeak(), theme::Hairline());
         canvas.ClipTo(Filled());
-        canvas.FillRound(area, radius, theme::Accent, theme::AccentDark, theme::Hairline());
+        canvas.FillRound(area, radius, theme::Accent(), theme::AccentDark(), theme::Hairline());
     }
 
     int32_t low = 0;

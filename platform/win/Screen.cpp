@@ -82,7 +82,7 @@ void DrawTitleBar(Canvas& canvas, const Shown& shown) {
     const int32_t edge = theme::Hairline();
     const PixelRect& place = shown.place;
     const PixelRect frame{place.left - edge, place.top - height, place.right + edge, place.bottom + edge};
-    canvas.FillRound(frame, theme::Radius(), GetSystemColor(SystemColor::ActiveCaption), theme::EdgeStrong, edge);
+    canvas.FillRound(frame, theme::Radius(), GetSystemColor(SystemColor::ActiveCaption), theme::EdgeStrong(), edge);
     canvas.SetValue(CanvasValue::BackMode, Transparent);
     canvas.SetValue(CanvasValue::TextColor, GetSystemColor(SystemColor::CaptionText));
     PixelRect title{place.left + theme::Scaled(10), frame.top, place.right - height, place.top};

@@ -77,13 +77,13 @@ void DrawScrollBar(Canvas& canvas, const ScrollBarShape& shape, bool enabled) {
     const bool canScroll = enabled && shape.CanScroll();
     canvas.Fill(shape.bar,
                 theme::Mix(GetSystemColor(SystemColor::ButtonFace), GetSystemColor(SystemColor::Window), 96));
-    const Color arrow = canScroll ? theme::EdgeStrong : theme::EdgeWeak;
+    const Color arrow = canScroll ? theme::EdgeStrong() : theme::EdgeWeak();
     theme::DrawArrow(canvas, shape.Button(false), shape.isVertical ? 0 : 3, arrow);
     theme::DrawArrow(canvas, shape.Button(true), shape.isVertical ? 2 : 1, arrow);
     if (!canScroll) return;
     const int32_t margin = theme::Scaled(4);
     const PixelRect thumb = shape.isVertical ? shape.Thumb().Inset(margin, 0) : shape.Thumb().Inset(0, margin);
-    canvas.FillRound(thumb, std::min(thumb.Width(), thumb.Height()) / 2.0, theme::Edge);
+    canvas.FillRound(thumb, std::min(thumb.Width(), thumb.Height()) / 2.0, theme::Edge());
 }
 
 void WorkScrollBar(Window window, Window listener, Window source, bool isVertical,

@@ -66,7 +66,7 @@ void StaticControl::Paint(Canvas& canvas) {
     canvas.Select(UsedFont());
     canvas.SetValue(CanvasValue::BackMode, Transparent);
     FillBackground(canvas, message::ColorStatic);
-    constexpr Color Grays[] = {Rgb(0, 0, 0), theme::Edge, Rgb(255, 255, 255)};
+    const Color Grays[] = {Rgb(0, 0, 0), theme::Edge(), Rgb(255, 255, 255)};
     const uint32_t kind = Kind();
     switch (kind) {
         case static_text::Icon:
@@ -79,10 +79,10 @@ void StaticControl::Paint(Canvas& canvas) {
         case static_text::WhiteFrame:
             return canvas.FillRound(area, 0, NoColor, Grays[kind - static_text::BlackFrame], theme::Hairline());
         case static_text::EtchedHorizontal:
-            return canvas.Fill({area.left, area.top, area.right, area.top + theme::Hairline()}, theme::EdgeWeak);
+            return canvas.Fill({area.left, area.top, area.right, area.top + theme::Hairline()}, theme::EdgeWeak());
         case static_text::EtchedVertical:
-            return canvas.Fill({area.left, area.top, area.left + theme::Hairline(), area.bottom}, theme::EdgeWeak);
-        case static_text::EtchedFrame: return canvas.FillRound(area, 0, NoColor, theme::EdgeWeak, theme::Hairline());
+            return canvas.Fill({area.left, area.top, area.left + theme::Hairline(), area.bottom}, theme::EdgeWeak());
+        case static_text::EtchedFrame: return canvas.FillRound(area, 0, NoColor, theme::EdgeWeak(), theme::Hairline());
         case static_text::OwnerDraw: {
             DrawItemInfo info{control_type::Static,
                               window.Id(),

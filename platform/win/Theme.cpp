@@ -13,6 +13,7 @@ namespace {
 
 constexpr Color Face = Rgb(242, 243, 245);
 constexpr Color Ink = Rgb(28, 30, 34);
+constexpr Color Blue = Rgb(26, 95, 180);
 
 struct SystemColors {
     std::array<std::atomic<Color>, SystemColorCount> values;
@@ -27,9 +28,9 @@ struct SystemColors {
         set(SystemColor::Window, Rgb(255, 255, 255));
         set(SystemColor::WindowText, Ink);
         set(SystemColor::CaptionText, Ink);
-        set(SystemColor::Highlight, theme::Accent);
+        set(SystemColor::Highlight, Blue);
         set(SystemColor::HighlightText, Rgb(255, 255, 255));
-        set(SystemColor::ButtonShadow, theme::Edge);
+        set(SystemColor::ButtonShadow, Rgb(158, 160, 164));
         set(SystemColor::GrayText, Rgb(138, 140, 146));
         set(SystemColor::ButtonText, Ink);
         set(SystemColor::ButtonHighlight, Rgb(255, 255, 255));
@@ -68,12 +69,12 @@ void DrawSign(Canvas& canvas, double size, SystemIcon icon) {
             line(0.66, 0.34, 0.34, 0.66, 0.1, White);
             break;
         case SystemIcon::Information:
-            disc(theme::Accent);
+            disc(Blue);
             line(0.5, 0.46, 0.5, 0.74, 0.1, White);
             line(0.5, 0.27, 0.5, 0.275, 0.12, White);
             break;
         case SystemIcon::Question: {
-            disc(theme::Accent);
+            disc(Blue);
             constexpr double Bow[][2] = {{0.36, 0.38}, {0.39, 0.3},  {0.46, 0.25}, {0.54, 0.25}, {0.61, 0.3},
                                          {0.64, 0.38}, {0.61, 0.46}, {0.53, 0.52}, {0.5, 0.61}};
             for (size_t i = 1; i < std::size(Bow); ++i)
@@ -93,8 +94,8 @@ void DrawSign(Canvas& canvas, double size, SystemIcon icon) {
         }
         case SystemIcon::Application: {
             const auto at = [&](double part) { return static_cast<int32_t>(part * size); };
-            canvas.FillRound({at(0.08), at(0.14), at(0.92), at(0.86)}, size * 0.08, White, theme::Accent, size * 0.06);
-            canvas.Fill({at(0.12), at(0.18), at(0.88), at(0.34)}, theme::Accent);
+            canvas.FillRound({at(0.08), at(0.14), at(0.92), at(0.86)}, size * 0.08, White, Blue, size * 0.06);
+            canvas.Fill({at(0.12), at(0.18), at(0.88), at(0.34)}, Blue);
             break;
         }
     }
@@ -194,12 +195,12 @@ Color Mix(Color first, Color second, uint32_t share) {
 }
 
 void DrawField(Canvas& canvas, const PixelRect& rect, Color fill, bool focused, bool enabled) {
-    const Color edge = focused ? Accent : enabled ? Edge : EdgeWeak;
+    const Color edge = focused ? Accent() : enabled ? Edge() : EdgeWeak();
     canvas.FillRound(rect, Radius(), fill, edge, focused ? FieldFrame() : Hairline());
 }
 
 void DrawFocus(Canvas& canvas, const PixelRect& rect) {
-    canvas.FillRound(rect, Radius(), NoColor, Accent, FieldFrame());
+    canvas.FillRound(rect, Radius(), NoColor, Accent(), FieldFrame());
 }
 
 void DrawCheckMark(Canvas& canvas, const PixelRect& box, Color color) {

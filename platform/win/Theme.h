@@ -11,14 +11,25 @@ namespace platform::theme {
 int32_t Scaled(double length);
 double Radius();  // of corners
 
-constexpr Color Accent = Rgb(26, 95, 180);
-constexpr Color AccentDark = Rgb(18, 72, 140);
-constexpr Color Edge = Rgb(158, 160, 164);
-constexpr Color EdgeStrong = Rgb(110, 112, 117);
-constexpr Color EdgeWeak = Rgb(205, 207, 211);
-
 // Between two colours, `share` of 255 of the second.
 Color Mix(Color first, Color second, uint32_t share);
+
+// They follow the system colours.
+inline Color Accent() {
+    return GetSystemColor(SystemColor::Highlight);
+}
+inline Color AccentDark() {
+    return Mix(Accent(), 0, 60);
+}
+inline Color Edge() {
+    return GetSystemColor(SystemColor::ButtonShadow);
+}
+inline Color EdgeStrong() {
+    return Mix(Edge(), GetSystemColor(SystemColor::WindowText), 95);
+}
+inline Color EdgeWeak() {
+    return Mix(Edge(), GetSystemColor(SystemColor::ButtonFace), 143);
+}
 
 // The frame of an edit field or list.
 void DrawField(Canvas& canvas, const PixelRect& rect, Color fill, bool focused, bool enabled);

@@ -1,0 +1,26 @@
+#include "launcher/app/LUrlTable.h"
+
+#include "platform/CodePage.h"
+#include "platform/Process.h"
+
+namespace launcher {
+
+void LUrlTable::RegisterUrl(int32_t id, const online::PSWideString& url, const online::PSWideString& title,
+                            const TIcon& icon) {
+    entries.insert_or_assign(id, LUrlEntry{url, title, icon});
+}
+
+const LUrlEntry* LUrlTable::FindUrl(int32_t id) const {
+    auto found = entries.find(id);
+    if (found == entries.end()) found = entries.find(DefaultSupport);
+    return found == entries.end() ? nullptr : &found->second;
+}
+
+int32_t LUrlTable::OpenUrlExternally(int32_t id) const {
+    const LUrlEntry* const entry = FindUrl(id);
+    if (!entry) return 1;
+    static_cast<void>(platform::StartProgram("xdg-open", {platform::ToUtf8(entry->url)}, false));
+    return 0;
+}
+
+}  // namespace launcher
