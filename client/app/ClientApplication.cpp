@@ -1,7 +1,9 @@
 #include "client/app/ClientApplication.h"
 
 #include "client/app/ClassFactory.h"
+#include "client/app/IntroMovie.h"
 #include "client/app/MainWindow.h"
+#include "client/app/StartSounds.h"
 #include "client/data/ClientDatabase.h"
 #include "client/data/EnumNames.h"
 #include "client/data/names/DIDNameService.h"
@@ -92,7 +94,9 @@ const ClientApplication::StartUpStep ClientApplication::startUpSteps[] = {
     {"sound",
      [](ClientApplication& app) {
          app.sound = std::make_unique<SoundSystem>();
-         app.sound->Init();  // a client without sound is still one
+         // A client without sound is still one.
+         if (app.sound->Init()) (void)app.sound->StartEngine();
+         app.intro = std::make_unique<IntroMovie>(app.window->Handle(), app.sound.get());
          return true;
      }},
     {"world",
@@ -138,6 +142,8 @@ ClientApplication::~ClientApplication() {
     InputActionDispatcher::Destroy();
     screens.reset();
     worldView.reset();
+    intro.reset();
+    startSounds.reset();
     if (sound) sound->Shutdown();
     sound.reset();
     window.reset();
@@ -332,8 +338,8 @@ void ClientApplication::DrawFrame() {
     if (!device || window->IsMinimized()) return;
     device->Clear(RenderDevice::ClearTarget | RenderDevice::ClearDepth | RenderDevice::ClearStencil, {0, 0, 0, 0}, 1);
     device->BeginScene();
-    worldView->DrawFrame();
-    startScreen.Draw(*device);
+    if (intro && !intro->Draw(*device)) intro.reset();
+    if (!intro) DrawStart(*device);
     if (help) help->Update();
     device->EndScene();
     device->Present();
@@ -341,6 +347,14 @@ void ClientApplication::DrawFrame() {
     if (!device->IsLost() || !device->TestCooperativeLevel()) return;
     CrashReporter::DebugPrint("The display was lost");
     if (!RenderDevice::RecoverLostDevice()) RequestQuit();  // the player has been told why
+}
+
+// What there is after the movie.
+void ClientApplication::DrawStart(RenderDevice& device) {
+    if (!startSounds) startSounds = std::make_unique<StartSounds>(*sound);
+    startSounds->Update();
+    worldView->DrawFrame();
+    startScreen.Draw(device);
 }
 
 void ClientApplication::HandleChatMessages() {

@@ -22,8 +22,10 @@ class DIDNameService;
 class GameEventRegistry;
 class GlueMessageRouter;
 class HelpComponent;
+class IntroMovie;
 class MainWindow;
 class SoundSystem;
+class StartSounds;
 class TalkClientLoader;
 class UIScreenManager;
 class WorldView;
@@ -106,6 +108,7 @@ private:
     void FollowLanguage();
     bool CreateInput();
     void HandleChatMessages();
+    void DrawStart(RenderDevice& device);
 
     PString windowTitle;
     PString printed;  // everything that the parser said
@@ -145,6 +148,8 @@ private:
     std::unique_ptr<HelpComponent> help;
     std::unique_ptr<MainWindow> window;
     std::unique_ptr<SoundSystem> sound;
+    std::unique_ptr<StartSounds> startSounds;
+    std::unique_ptr<IntroMovie> intro;
     std::unique_ptr<WorldView> worldView;
     StartScreen startScreen{account, connection.GetText()};
     std::unique_ptr<UIScreenManager> screens;

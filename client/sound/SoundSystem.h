@@ -1,17 +1,32 @@
 #pragma once
 
-// The client's sounds and music. Without an audio engine it is silent, and the client runs all the same.
+// The client's sounds and music: whoever wants to hear something asks here, and gets a handle by which to stop it.
+//
+// Nobody waits for data: what is not in memory begins in a later frame. Effects are limited in number, the nearest go
+// first; unique ones are heard once at a time; an exclusive one silences all others. Without an audio engine all is
+// silent, and the client runs all the same.
 
-class Position;
-struct Vector;
+#include <map>
+#include <memory>
+#include <set>
 
-class SoundSystem {
+#include "client/data/RequestCallback.h"
+#include "client/sound/AudioEngine.h"
+#include "client/sound/SoundVoice.h"
+#include "core/HashTable.h"
+#include "core/config/BoolOption.h"
+#include "core/config/ChoiceOption.h"
+#include "core/config/FloatOption.h"
+#include "core/config/OptionTable.h"
+#include "core/config/Preferences.h"
+
+class SoundSystem final : private VoiceLookup, private RequestCallback, private PreferenceListener {
 public:
     // There is one at a time.
-    SoundSystem() { current = this; }
+    SoundSystem();
     SoundSystem(const SoundSystem&) = delete;
     SoundSystem& operator=(const SoundSystem&) = delete;
-    ~SoundSystem() { current = nullptr; }
+    ~SoundSystem();
 
     // Null when there is none.
     static SoundSystem* Get() { return current; }
@@ -19,11 +34,91 @@ public:
     // False when there is no engine.
     bool Init();
     // Also anew, when the data files have changed.
-    bool StartEngine();
+    bool StartEngine() { return engine && engine->Start(); }
     // Once a frame, with the camera's place and speed.
     void Update(const Position& listener, const Vector& velocity);
     void Shutdown();
 
+    // False when there is nothing to be heard. A unique sound that is heard already is left alone, and so is `handle`.
+    bool PlaySound(const SoundDescriptor& what, uint32_t* handle = nullptr) { return Play(what, 0, handle); }
+    // Null for a sound that is over, or has still to be loaded.
+    SoundVoice* FindVoice(uint32_t handle) override;
+    bool IsHandleDone(uint32_t handle);
+    void StopSound(uint32_t handle, float fadeSeconds);
+    // What has still to be loaded is not played any more.
+    void CancelPending(uint32_t handle);
+    // For things that go away. How many sounds they had.
+    uint32_t StopSoundsOfSource(const IPositionSource* source);
+
+    enum KindMask : uint32_t {
+        Music = 1,
+        PositionedMusic = 2,
+        Sounds = 4,
+        PositionedSounds = 8,
+        AllMusic = Music | PositionedMusic,
+    };
+    uint32_t StopSoundsByKind(uint32_t mask);
+    // How lively music is, where it can change.
+    void SetGrooveLevel(int32_t level);
+
+    // Of the one movie that is shown: its sound, a piece after the other.
+    void AddMovieSound(std::span<const int16_t> stereo) {
+        if (engine) engine->AddMovieSound(stereo);
+    }
+    void EndMovieSound() {
+        if (engine) engine->EndMovieSound();
+    }
+
+    const AudioEngine* Engine() const { return engine.get(); }
+
 private:
+    struct CachedSource {
+        RefHandle<SoundSource> source;
+        double lastUse;
+    };
+    struct Pending {
+        SoundDescriptor what;
+        uint32_t handle;
+        bool isCancelled = false;
+    };
+
+    bool Play(const SoundDescriptor& what, uint32_t handle, uint32_t* handleOut);
+    bool IsAdmitted(const SoundDescriptor& what, const SifData* info) const;
+    RefHandle<SoundSource> FindSource(const SoundDescriptor& what, bool mayLoad, bool& isMissing);
+    void Keep(DataID id, const RefHandle<SoundSource>& source);
+    uint32_t TakeHandle();
+
+    void Schedule(bool starts);
+    void FlushVoices(bool onlyFinished);
+    void SetMusicVolume(float volume);
+
+    void OnComplete(uint32_t request, RequestStatus status, uint32_t userValue) override;
+    void OnPreferencesChanged(const OptionList& options) override;
+    void OnOptionAnnounced(const Option& option) override;
+
     static inline SoundSystem* current = nullptr;
+
+    std::unique_ptr<AudioEngine> engine;  // outlives sources and voices
+    HashTable<DataID, CachedSource> sources{32};
+    std::map<uint32_t, Pending> pending;  // by the database's requests
+    std::vector<RefHandle<SoundVoice>> playing;
+    HashTable<uint32_t, SoundVoice*> byHandle{32};
+    std::set<DataID> uniqueIds;  // of infos that have a unique voice now
+    uint32_t limitedCount = 0;   // effects that the last frame let play
+    uint32_t maxPlaying = 32;
+    uint32_t nextHandle = 1;
+
+    const FloatOption fxVolume{OptionNamed("FXVolume")};
+    const FloatOption musicVolume{OptionNamed("MusicVolume")};
+    const FloatOption playerMusic{OptionNamed("PlayerMusic")};
+    const FloatOption ambientVolume{OptionNamed("AmbientVolume")};
+    const ChoiceOption soundFeatures{OptionNamed("SoundFeatures")};
+    const FloatOption numPlayingSounds{OptionNamed("NumPlayingSounds")};
+    const BoolOption disableSound{OptionNamed("DisableSound")};
+    const BoolOption disableMusic{OptionNamed("DisableMusic")};
+    const Option* const options[8] = {&fxVolume,      &musicVolume,      &playerMusic,  &ambientVolume,
+                                      &soundFeatures, &numPlayingSounds, &disableSound, &disableMusic};
 };
+
+// By the sound system that there is. False when there is none.
+bool StopSoundByHandle(uint32_t handle, float fadeSeconds);

@@ -79,6 +79,15 @@ inline constexpr OptionRow Rows[] = {
      "ID_Avatar_VisibleInFirstPerson", NextFrame},
     {"MouseHoverTransparency", Avatar, 0x4000006D, false, "ID_Avatar_MouseHoverTransparency", NextFrame},
 
+    {"FXVolume", Sound, 0x40000040, Range{1, 0, 1}, "ID_Sound_FXVolume"},
+    {"MusicVolume", Sound, 0x40000041, Range{1, 0, 1}, "ID_Sound_MusicVolume"},
+    {"PlayerMusic", Sound, 0x4000003D, Range{1, 0, 1}, "ID_Sound_Player_Music"},
+    {"AmbientVolume", Sound, 0x40000056, Range{1, 0, 1}, "ID_Sound_AmbientVolume"},
+    {"SoundFeatures", Sound, 0x40000057, Choices{1, {Software, Hardware, EAX}}, "ID_Sound_SoundFeatures"},
+    {"NumPlayingSounds", Sound, 0x40000058, Range{32, 8, 64}, "ID_Sound_NumPlayingSounds"},
+    {"DisableSound", Sound, 0x40000033, false, "ID_Sound_DisableSound"},
+    {"DisableMusic", Sound, 0x40000034, false, "ID_Sound_DisableMusic"},
+
     // Files of the player's keys.
     {"MainKeyMap", KeyMaps, 0x40000030, "Main.keymap"},
     {"ShiftKeyMap", KeyMaps, 0x40000031, "Shift.keymap"},

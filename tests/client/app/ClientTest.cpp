@@ -70,6 +70,19 @@ TEST_F(ClientTest, LivesThroughASession) {
     EXPECT_EQ(Logged("Ended").size(), 1u);
 }
 
+// The fire by the first screen, wind, music, and somebody who comes.
+TEST_F(ClientTest, CanBeHeard) {
+    SetVariable("PLATFORM_SOUND", "sound.wav");
+    EXPECT_EQ(Play("wait \"Tovar 2\"; pause 1500; close"), 0);
+    std::istringstream notes(Contents("run/sound.wav.txt"));
+    int begun = 0;
+    for (std::string line; std::getline(notes, line);)
+        begun += line.find("begins") != line.npos;
+    EXPECT_GE(begun, 3);
+    const std::string sound = Contents("run/sound.wav");
+    EXPECT_GT(std::ranges::count_if(sound, [](char byte) { return byte != 0; }), 44100);
+}
+
 // A window that the desktop moves is none that he works with.
 TEST_F(ClientTest, IsActiveWhileThePlayerWorksWithIt) {
     EXPECT_EQ(Play("wait \"Tovar 2\"; pause 1; key Alt+Return; pause 1\n"

@@ -1,4 +1,4 @@
-#include "client/scene/land/SodData.h"
+#include "client/sound/SodData.h"
 
 #include <algorithm>
 

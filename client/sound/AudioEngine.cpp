@@ -1,0 +1,254 @@
+#include "client/sound/AudioEngine.h"
+
+#include "client/data/FetchData.h"
+#include "client/services/CrashReporter.h"
+#include "client/sound/AudioPathForm.h"
+#include "client/sound/MifData.h"
+#include "client/sound/MusicDataObject.h"
+#include "client/sound/SifData.h"
+#include "client/sound/SoundVoice.h"
+#include "core/GameClock.h"
+
+namespace {
+
+// The id map of the paths' descriptions. Those for software stand behind those for hardware.
+constexpr uint32_t PathMap = 0x40000006;
+constexpr uint32_t HardwarePaths = 0x4000000D, SoftwarePaths = 0x40000011;
+
+}  // namespace
+
+// --- devices ---
+
+bool AudioEngine::Init(bool enabled, Mode newMode, uint32_t voiceCount) {
+    if (voiceCount == 0) return false;
+    voicesPerPool = voiceCount;
+    mode = newMode;
+    isEnabled = enabled;
+    return !enabled || CreateDevices();
+}
+
+bool AudioEngine::CreateDevices() {
+    std::string problem;
+    device = platform::AudioDevice::Open(problem);
+    if (!device) {
+        CrashReporter::DebugPrint("The game is silent: %s", problem);
+        return false;
+    }
+    voiceCapacity = device->VoiceCount();
+    lastUpdate = GameClock::GameTime();
+    SegmentSink* const sink = this;
+    music.SetPerformance(std::make_unique<Performance>(*device), sink);
+    if (grooveLevel) music.SetGrooveLevel(static_cast<uint8_t>(*grooveLevel));
+    // A recording has a time of its own, which Update turns.
+    if (!device->IsRecorder()) (void)music.Start();
+    return true;
+}
+
+void AudioEngine::ReleaseDevices() {
+    music.SetPerformance(nullptr, this);
+    for (Pool& pool : pools)
+        pool = {};
+    endingMusic.clear();
+    quietPaths.clear();
+    moviePath = {};
+    device.reset();
+}
+
+void AudioEngine::Shutdown() {
+    music.RequestStop();
+    music.Join();
+    for (SoundSource* const source : sources)
+        source->Unload();
+    ReleaseDevices();
+}
+
+bool AudioEngine::SetEnabled(bool on) {
+    if (on == isEnabled) return true;
+    if (on && !CreateDevices()) return false;
+    isEnabled = on;
+    if (on) {
+        if (isStarted) (void)BuildPools();
+        for (SoundSource* const source : sources)
+            (void)source->Load();
+    }
+    for (SoundVoice* const voice : voices)
+        voice->OnEngineSwitched();
+    if (on) return true;
+    for (SoundSource* const source : sources)
+        source->Unload();
+    ReleaseDevices();
+    return true;
+}
+
+bool AudioEngine::SetMode(Mode newMode) {
+    if (std::exchange(mode, newMode) == newMode || !isEnabled) return true;
+    return SetEnabled(false) && SetEnabled(true);
+}
+
+// --- paths ---
+
+bool AudioEngine::Start() {
+    isStarted = true;
+    return !isEnabled || BuildPools();
+}
+
+bool AudioEngine::BuildPools() {
+    std::array<Pool, path_type::Count> built;
+    const uint32_t first = mode == Mode::Software ? SoftwarePaths : HardwarePaths;
+    for (uint32_t type = 0; type < path_type::Count; type++) {
+        const RefHandle<DataObject> object = MapAndGetDataObject(first + type, PathMap, data_type::MusicDataObject);
+        const auto* const description = static_cast<const MusicDataObject*>(object.Get());
+        if (!description || !ReadAudioPathForm(*description->Bytes(), built[type].isPositioned)) {
+            CrashReporter::DebugPrint("There is no audio path %08x; all sounds take the same one", first + type);
+            return false;
+        }
+        const uint32_t count = type == path_type::Music ? 1 : voicesPerPool;
+        while (built[type].paths.size() < count) {
+            RefHandle<AudioPath> path = MakePath(built[type].isPositioned);
+            if (!path) break;  // more come back later
+            built[type].paths.push_back(std::move(path));
+        }
+    }
+    pools = std::move(built);
+    return true;
+}
+
+RefHandle<AudioPath> AudioEngine::MakePath(bool isPositioned) {
+    auto voice = device ? device->MakeVoice() : nullptr;
+    return voice ? MakeRef<AudioPath>(std::move(voice), isPositioned) : RefHandle<AudioPath>();
+}
+
+RefHandle<AudioPath> AudioEngine::AcquirePath(uint32_t type) {
+    if (type >= path_type::Count) return {};
+    Pool& pool = pools[type];
+    RefHandle<AudioPath> path;
+    if (pool.paths.empty()) {
+        path = MakePath(pool.isPositioned);
+    } else {
+        path = std::move(pool.paths.back());
+        pool.paths.pop_back();
+    }
+    pathsInUse += static_cast<bool>(path);
+    return path;
+}
+
+void AudioEngine::ReturnPath(uint32_t type, RefHandle<AudioPath> path, bool isCut) {
+    pathsInUse--;
+    if (type == path_type::Music && !isCut) {
+        endingMusic.push_back(std::move(path));
+        return;
+    }
+    music.Silence(*path);
+    // What is cut off clicks, unless it is silent by then.
+    constexpr double Moment = 0.06;
+    const double now = GameClock::GameTime();
+    path->SetVolume(AudioPath::Silence, 0, now);
+    quietPaths.push_back({type, std::move(path), now + Moment});
+}
+
+void AudioEngine::StopQuietPaths() {
+    const double now = GameClock::GameTime();
+    std::erase_if(quietPaths, [&](QuietPath& quiet) {
+        if (quiet.stopsAt > now) return false;
+        quiet.path->Voice().Stop();
+        pools[quiet.type].paths.push_back(std::move(quiet.path));
+        return true;
+    });
+}
+
+// --- sources ---
+
+RefHandle<SoundSource> AudioEngine::CreateMusicSource(RefHandle<MifData> info) {
+    RefHandle<SoundSource> source = MakeRef<SoundSource>(*this);
+    return source->SetMusicInfo(std::move(info)) ? source : RefHandle<SoundSource>();
+}
+
+RefHandle<SoundSource> AudioEngine::CreateSoundSource(RefHandle<SifData> info) {
+    RefHandle<SoundSource> source = MakeRef<SoundSource>(*this);
+    return source->SetSoundInfo(std::move(info)) ? source : RefHandle<SoundSource>();
+}
+
+// --- frames ---
+
+void AudioEngine::SetListener(const Position& listener, const Vector& velocity) {
+    for (SoundVoice* const voice : voices)
+        voice->UpdatePosition(listener, velocity);
+    constexpr double Interval = 0.1;
+    const double now = GameClock::GameTime();
+    if (!device || now - lastCommit <= Interval) return;
+    lastCommit = now;
+    device->HoldChanges();
+    for (SoundVoice* const voice : voices)
+        voice->ApplyPosition();
+    device->ApplyChanges();
+}
+
+void AudioEngine::Update() {
+    if (device && device->IsRecorder()) PassRecordedTime();
+    music.Pump();
+    if (const std::string problem = music.TakeProblem(); !problem.empty())
+        CrashReporter::DebugPrint("Music has no instruments: %s", problem);
+    for (SoundVoice* const voice : voices)
+        voice->Update();
+    StopQuietPaths();
+    std::erase_if(endingMusic, [](const RefHandle<AudioPath>& path) { return path->References() == 1; });
+}
+
+void AudioEngine::PassRecordedTime() {
+    constexpr double Step = 0.01, LongestFrame = 10;
+    const double now = GameClock::GameTime();
+    lastUpdate = std::max(lastUpdate, now - LongestFrame);
+    for (; lastUpdate + Step <= now; lastUpdate += Step) {
+        music.Step(Step);
+        device->Pass(Step);
+    }
+}
+
+void AudioEngine::AddMovieSound(std::span<const int16_t> stereo) {
+    if (!moviePath) {
+        moviePath = AcquirePath(path_type::Sound);
+        if (moviePath) moviePath->SetVolume(0, 0, GameClock::GameTime());
+    }
+    if (moviePath && !stereo.empty()) moviePath->Voice().Append(stereo);
+}
+
+void AudioEngine::EndMovieSound() {
+    if (moviePath) ReturnPath(path_type::Sound, std::move(moviePath), true);
+}
+
+void AudioEngine::OnSegmentEnded(uint32_t handle) {
+    if (SoundVoice* const voice = lookup.FindVoice(handle)) voice->OnSegmentEnded();
+}
+
+bool AudioEngine::SetGrooveLevel(int32_t level) {
+    if (!isEnabled || grooveLevel == level) return true;
+    grooveLevel = level;
+    music.SetGrooveLevel(static_cast<uint8_t>(level));
+    return true;
+}
+
+float AudioEngine::Loudness(SoundGroup group) const {
+    constexpr float Music = 0.4f;  // it stands behind the rest
+    const auto index = static_cast<size_t>(group);
+    return index < Groups ? groupVolumes[index] * (group == SoundGroup::Music ? Music : 1) : 1;
+}
+
+bool AudioEngine::SetGroupVolume(SoundGroup group, float volume) {
+    if (!(volume >= 0 && volume <= 1)) return false;
+    const auto index = static_cast<size_t>(group);
+    if (index >= Groups || NearlyEqual(groupVolumes[index], volume)) return true;
+    groupVolumes[index] = volume;
+    for (SoundVoice* const voice : voices)
+        voice->ApplyVolume();
+    if (group != SoundGroup::Music) return true;
+    for (const auto& path : endingMusic)
+        path->SetVolume(AudioPath::Attenuation(Loudness(group)), 0, GameClock::GameTime());
+    return true;
+}
+
+void AudioEngine::Note(const char* event, const SoundVoice& voice) {
+    if (!device || !device->IsRecorder()) return;
+    PString line;
+    line.Format("%.2f %s %s", GameClock::GameTime(), event, voice.Describe());
+    device->Note(line.Text());
+}
