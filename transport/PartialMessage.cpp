@@ -6,7 +6,8 @@ namespace transport {
 
 namespace {
 
-constexpr size_t Near = 1 << 20;
+constexpr size_t Near = 4;  // times what arrived
+constexpr size_t Much = 1 << 20;
 
 }  // namespace
 
@@ -18,7 +19,8 @@ bool PartialMessage::Add(uint32_t index, uint32_t fragmentCount, std::span<const
     if (isThere[index]) return false;
     isThere[index] = true;
     received++;
-    if (size_t{index} * size > data.size() + Near) {
+    arrived += bytes.size();
+    if (size_t{index} * size > Near * arrived) {
         ahead.emplace_back(index, std::vector(bytes.begin(), bytes.end()));
     } else {
         Place(index, bytes);
@@ -29,7 +31,7 @@ bool PartialMessage::Add(uint32_t index, uint32_t fragmentCount, std::span<const
 void PartialMessage::Place(uint32_t index, std::span<const uint8_t> bytes) {
     const size_t at = size_t{index} * size, end = at + bytes.size();
     // Who sent so much will send the rest.
-    if (end > data.capacity() && data.size() >= Near) data.reserve(std::max(end, size_t{count} * size));
+    if (end > data.capacity() && data.size() >= Much) data.reserve(std::max(end, size_t{count} * size));
     if (end > data.size()) data.resize(end);
     std::ranges::copy(bytes, data.begin() + static_cast<ptrdiff_t>(at));
 }

@@ -28,6 +28,7 @@ private:
     uint32_t count;
     uint32_t size;
     uint32_t received = 0;
+    size_t arrived = 0;  // bytes
     std::vector<uint8_t> data;
     std::vector<bool> isThere;  // by the indexes, up to the highest so far
     std::vector<std::pair<uint32_t, std::vector<uint8_t>>> ahead;

@@ -61,6 +61,7 @@ void SharedNet::SendPackets() {
 
 void SharedNet::ProcessPacket() {
     const PacketHeader& header = packet->Header();
+    if (header.recipientId >= MostPeers) return;
     Peer* peer = FindPeer(header.recipientId);
     if (peer && peer->address.host != packet->Source().host) return OnFault(PacketFault::Forged);
     if (peer ? !IsOfConnection(*peer) : !IsKnownHost(packet->Source())) return;
@@ -276,7 +277,7 @@ void SharedNet::PumpReferrals() {
     for (size_t i = referrals.size(); i-- > 0;) {
         PendingReferral& each = referrals[i];
         if (now < each.nextTry) continue;
-        if (each.tries > MostTries) {
+        if (each.tries > MostTries && givesUp) {
             const uint16_t id = each.id;
             referrals.erase(referrals.begin() + static_cast<ptrdiff_t>(i));
             OnReferralFailed(id);

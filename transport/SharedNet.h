@@ -103,6 +103,7 @@ protected:
 
     const Dialect& dialect;
     double now = 0;
+    bool givesUp = true;  // referrals that lead nowhere
     const ReceivedPacket& Current() const { return *packet; }
     bool IsSliceOver() const;
 

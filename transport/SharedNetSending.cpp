@@ -14,12 +14,17 @@ constexpr uint32_t MostUnconfirmed = 30000;
 constexpr uint32_t MostStored = 32496;
 // So many, and what the peer sends is read before the next.
 constexpr size_t MostInTurn = 64;
+// Probes and answers to them, that wait for one peer. With them the store stays below its places, whatever is asked.
+constexpr size_t MostProbes = 2 * MostInTurn;
+static_assert(MostStored + 2 * MostProbes < SentPacketStore::Places);
 
 constexpr std::array<uint32_t, 2> NoError{};
 
 }  // namespace
 
 void SharedNet::QueueHeader(Peer& peer, HeaderKind kind, std::span<const uint8_t> body) {
+    const bool isFull = peer.headers.size() + peer.pending.size() >= MostProbes || peer.sent.Length() > MostStored;
+    if (BitOf(kind) >= FirstProbe && isFull) return;
     const auto place = std::ranges::upper_bound(peer.headers, kind, {}, &QueuedHeader::kind);
     QueuedHeader& header = *peer.headers.insert(place, {kind, static_cast<uint16_t>(body.size()), now, {}});
     std::ranges::copy(body, header.body.begin());
@@ -31,8 +36,14 @@ void SharedNet::ServicePeer(Peer& peer) {
     ResendRequested(peer);
     SendRejectList(peer);
     TransmitNewPackets(peer);
-    if (peer.state == PeerState::Closing && MayLeave(peer))
-        QueueHeader(peer, HeaderKind::NetErrorDisconnect, BytesOf(NoError));
+    if (peer.state == PeerState::Closing && MayLeave(peer)) {
+        const auto isFarewell = [](const auto& each) { return each->Holds(HeaderKind::NetErrorDisconnect); };
+        if (std::ranges::any_of(peer.pending, isFarewell)) {
+            SetState(peer, PeerState::Closed);  // nothing can be sent, and the patience is over
+        } else {
+            QueueHeader(peer, HeaderKind::NetErrorDisconnect, BytesOf(NoError));
+        }
+    }
     PassIntervals(peer);
 }
 

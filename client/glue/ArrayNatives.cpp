@@ -56,7 +56,9 @@ constexpr auto Functions = [] {
     return std::array{
         NamedFunction{"SetSize", Native<[](Array& array, uint32_t count) { return array.SetSize(count); }>},
         NamedFunction{"Add", Native<[](Array& array, Value value) { return array.Add(value); }>},
-        NamedFunction{"AddUnique", Native<[](Array& array, Value value) { return array.elements.AddUnique(value); }>},
+        NamedFunction{"AddUnique", Native<[](Array& array, Value value) {
+                          return std::ranges::find(array.elements, value) == array.elements.end() && array.Add(value);
+                      }>},
         NamedFunction{"At", Native<[](Array& array, uint32_t index) {
                           const Value* const element = array.At(index);
                           return element ? *element : Value();

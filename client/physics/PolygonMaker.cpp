@@ -15,6 +15,7 @@ public:
 
     // Nothing when the outline crosses itself.
     std::vector<PolygonOutline> Cut(const PolygonOutline& outline) const {
+        if (TurnsTwice(outline)) return {};
         if (IsFlat(outline) && IsConvex(outline)) return {outline};
         std::vector<PolygonOutline> parts;
         PolygonOutline rest = outline;
@@ -47,6 +48,19 @@ private:
             if (Turn(a, b, After(outline, i)) < -Tolerance * std::sqrt(Length(a, b))) return false;
         }
         return true;
+    }
+
+    // All corners of a star that is drawn in one line turn the same way, too.
+    bool TurnsTwice(const PolygonOutline& outline) const {
+        float sum = 0;
+        for (size_t i = 0; i < outline.size(); i++) {
+            const uint16_t a = Before(outline, i), b = outline[i], c = After(outline, i);
+            const Vector corner = vertices.Position(b);
+            const float turn = Turn(a, b, c);
+            if (turn < 0) return false;
+            sum += std::atan2(turn, (corner - vertices.Position(a)).Dot(vertices.Position(c) - corner));
+        }
+        return sum > 10;  // between one turn and two
     }
 
     bool IsFlat(const PolygonOutline& outline) const {

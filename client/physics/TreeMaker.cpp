@@ -13,6 +13,9 @@ constexpr size_t MostInLeaf = 8;
 // No sound mesh gets near this; one that does is not parted any further.
 constexpr int MostPartings = BSPTree::MostLevels / 2;
 constexpr float OnPlane = 0.001f;
+constexpr uint32_t MostPolygons = 0xFFFF;  // leaves name them by 16 bits
+// From here on, numbers are too coarse to tell the two sides of a surface apart.
+constexpr float Farthest = 10000;
 
 // The part of a polygon that lies in one region.
 struct Fragment {
@@ -40,6 +43,7 @@ public:
     }
 
     bool MakeSurfaces() {
+        if (!CanBeNamedAndRead()) return false;
         Fragments all = AllFragments();
         if (all.empty()) return true;
         BBox box;
@@ -60,6 +64,7 @@ public:
     }
 
     bool MakeCell() {
+        if (!CanBeNamedAndRead()) return false;
         tree.kind = BSPTree::Kind::Cell;
         tree.root = PartCell(AllFragments());
         return IsReadable();
@@ -68,6 +73,15 @@ public:
 private:
     using Range = std::pair<size_t, size_t>;  // of `points`
 
+    bool CanBeNamedAndRead() const {
+        return polygons.Count() <= MostPolygons &&
+               std::all_of(polygons.begin(), polygons.end(), [](const Polygon& polygon) {
+                   return std::all_of(polygon.Corners().begin(), polygon.Corners().end(), [](const Vector& corner) {
+                       return std::fabs(corner.x) < Farthest && std::fabs(corner.y) < Farthest &&
+                              std::fabs(corner.z) < Farthest;
+                   });
+               });
+    }
     bool IsReadable() const {
         if (LevelsBelow(tree.root) <= BSPTree::MostLevels) return true;
         tree.Destroy();

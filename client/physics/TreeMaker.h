@@ -23,8 +23,8 @@ using PolygonOutline = std::vector<uint16_t>;
                                 PolygonArray& polygons, PString& problem);
 
 // For any list of polygons. What they enclose is solid; behind a surface that encloses nothing, space is solid as far
-// as rays need it. The polygons must stay where they are. Both answer false when the tree has too many levels to be
-// read.
+// as rays need it. The polygons must stay where they are. Both answer false when there are too many polygons, when
+// one lies 10 km away, and when the tree has too many levels to be read.
 [[nodiscard]] bool MakeSurfaceTree(const PolygonArray& polygons, BSPTree& tree);
 
 // For the polygons that part a room from what is outside, doorways among them, all facing inside.

@@ -83,7 +83,7 @@ PString DumpProperties(PropertyKind wanted, const Qualities* qualities, bool all
         if (kind == wanted && !qualities) return MissingText(name, marks);
     }
     ForEachPropertyKind([&]<PropertyKind kind>() {
-        if (kind == wanted) text = DumpLevels(*qualities, allLevels, DumpLevel<kind>);
+        if (kind == wanted && qualities) text = DumpLevels(*qualities, allLevels, DumpLevel<kind>);
     });
     return text;
 }

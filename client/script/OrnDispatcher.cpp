@@ -444,7 +444,10 @@ CallVirtual: {
         if (machine.MustStop(context)) goto interrupted;
     }
     const OrnLinkedCode::Class* const type = receiver ? code.FindClass(receiver->classIndex) : nullptr;
-    if (!type || operand >= type->functionCount) FAIL("it calls a method of an object that has none");
+    if (!type || operand >= type->functionCount) {
+        FAIL(receiver ? "it calls a method of an object that has none"
+                      : "it calls a method of an object that is not there");
+    }
     CALL(type->functions[operand]);
 }
 CallNativeThis:

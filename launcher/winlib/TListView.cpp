@@ -150,13 +150,15 @@ int32_t TListView::InsertItem(std::u16string_view text, int32_t image, uint32_t 
     return static_cast<int32_t>(hwnd.Send(list_view::InsertItem, 0, reinterpret_cast<intptr_t>(&item)));
 }
 
-bool TListView::SetItemText(int32_t row, int32_t column, std::u16string_view text) {
+int32_t TListView::SetItemText(int32_t row, int32_t column, std::u16string_view text) {
     TListRow* const changed = Row(row);
-    if (!changed || column < 0 || static_cast<size_t>(column) >= changed->cells.Count()) return false;
+    if (!changed || column < 0 || static_cast<size_t>(column) >= changed->cells.Count()) return NoRow;
     changed->cells[static_cast<size_t>(column)].text = text;
     hwnd.Send(list_view::RedrawItems, static_cast<uintptr_t>(row), row);
-    if (column == sortColumn) Sort();
-    return true;
+    if (column != sortColumn || order == Order::None) return row;
+    Sort();
+    return static_cast<int32_t>(
+        hwnd.Send(list_view::FindData, static_cast<uintptr_t>(NoRow), reinterpret_cast<intptr_t>(changed)));
 }
 
 void TListView::DeleteItem(int32_t row) {
@@ -237,7 +239,7 @@ bool TListView::OnReflectedNotify(platform::NotifyHeader& notice, intptr_t& resu
         }
         case list_view::LabelEdited: {
             const list_view::Item& item = static_cast<const list_view::TextNotice&>(notice).item;
-            result = item.text && SetItemText(item.row, 0, item.text);
+            result = item.text && SetItemText(item.row, 0, item.text) != NoRow;
             return true;
         }
         case list_view::ItemDeleted: rows.erase(reinterpret_cast<const TListRow*>(told.data)); return true;

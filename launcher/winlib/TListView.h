@@ -48,7 +48,8 @@ public:
     // Answers where the row has come to lie.
     int32_t InsertItem(std::u16string_view text, int32_t image = platform::header::Item::NoImage, uint32_t state = 0,
                        uintptr_t data = 0);
-    bool SetItemText(int32_t row, int32_t column, std::u16string_view text);
+    // Answers where the row lies now, which sorting may have changed; NoRow when there is no such cell.
+    int32_t SetItemText(int32_t row, int32_t column, std::u16string_view text);
     void DeleteItem(int32_t row);
     void DeleteAllItems();
     int32_t Count() const { return static_cast<int32_t>(hwnd.Send(platform::list_view::GetCount)); }

@@ -258,7 +258,9 @@ void StatelessConnection::KeepSession() {
     const int64_t now = platform::CalendarSeconds();
     if (state == State::Connected && !isRenewing && !isLost && now > session.renewal)
         isRenewing = !Failed(SendPost(Purpose::Renewal, {}));
-    if (now >= session.expiry) Fail("The session has ended", NoAnswer);
+    if (now < session.expiry) return;
+    session = {};
+    Fail("The session has ended", NoAnswer);
 }
 
 }  // namespace online

@@ -43,6 +43,8 @@ RequestTracker::RequestTracker(TargetId ownId, TargetId serversId, uint32_t fami
 
 Result RequestTracker::QueueRequest(const Ref<RequestMessage>& request, const LocalBlob& localBlob) {
     if (!request) return NullPointer;
+    // A request that cannot be sent is answered at once, and whoever hears of it may let go of the component.
+    const Ref holder = Ref<IObject>::Share(&owner);
     const uint32_t id = table.NewOperation();
     Request* const record = table.FindRequest(id);
     if (!record) return OutOfMemory;

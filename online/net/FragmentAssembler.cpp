@@ -153,20 +153,24 @@ void FragmentAssembler::Tick(double now) {
     }
 }
 
-// Gives up the messages before the next one that is whole. There is one, or nobody would wait.
+// Gives up the messages before the next one that is whole. There is one, or nobody would wait. Of a gap only the first
+// is told: whoever sends may make it as wide as it likes.
 void FragmentAssembler::SkipMissing(const Key& key, Stream& stream, double now) {
-    for (auto next = stream.records.find(stream.expected); next == stream.records.end() || !next->second.isWhole;
-         next = stream.records.find(stream.expected)) {
-        if (next == stream.records.end()) {
+    std::map<uint16_t, Record>& records = stream.records;
+    for (auto next = records.find(stream.expected); next == records.end() || !next->second.isWhole;
+         next = records.find(stream.expected)) {
+        if (next == records.end()) {
             Report("Skipping missing blob %d.\n", stream.expected);
-        } else {
-            const BlobID& id = next->second.blob->id;
-            uint64_t idBits;
-            std::memcpy(&idBits, &id, sizeof(idBits));
-            Report("Skipping partial data. Got %d frags, BlobID: 0x%016I64X, Target: 0x%016I64XSender: 0x%016I64X\n",
-                   next->second.message.Received(), idBits, key.first, uint64_t{next->second.blob->recipient});
-            stream.records.erase(next);
+            next = records.lower_bound(stream.expected);
+            stream.expected = (next != records.end() ? next : records.begin())->first;
+            continue;
         }
+        const BlobID& id = next->second.blob->id;
+        uint64_t idBits;
+        std::memcpy(&idBits, &id, sizeof(idBits));
+        Report("Skipping partial data. Got %d frags, BlobID: 0x%016I64X, Target: 0x%016I64XSender: 0x%016I64X\n",
+               next->second.message.Received(), idBits, key.first, uint64_t{next->second.blob->recipient});
+        records.erase(next);
         stream.expected++;
     }
     DeliverExpected(stream);

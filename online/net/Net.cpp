@@ -137,7 +137,7 @@ bool Net::Iterate() {
 }
 
 void Net::AllowDrops(bool allow) {
-    mayDrop = allow;
+    mayDrop = givesUp = allow;
     assembler.AllowDrops(allow);
 }
 

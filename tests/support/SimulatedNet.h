@@ -26,6 +26,7 @@ public:
     void Pass(double seconds) { now += seconds; }
 
     Weather weather;
+    bool isUnreachable = false;  // nothing can be sent at all
     double now = 0;
     // Hears every datagram that is sent.
     std::function<void(const platform::SocketAddress& to, std::span<const uint8_t> bytes)> overhear;
@@ -42,6 +43,7 @@ private:
         Port(SimulatedNet& network, const platform::SocketAddress& where) : net(network), address(where) {}
 
         bool Send(const platform::SocketAddress& to, std::span<const uint8_t> bytes) override {
+            if (net.isUnreachable) return false;
             if (net.overhear) net.overhear(to, bytes);
             if (net.Happens(net.weather.lost)) return true;
             for (int copies = 1 + net.Happens(net.weather.doubled); copies > 0; copies--) {

@@ -42,8 +42,11 @@ DataFileKind KindOf(const DatFileOpenDesc& desc) {
 PString GameName(const std::string& name, uint32_t type) {
     if (TypeOfExtension(name.c_str()) == type) return PString(name);
     const size_t slash = name.find('/');
+    const size_t dot = std::min(name.find('.'), name.size());
     const std::string part = slash == name.npos ? "" : "-" + name.substr(slash + 1);
-    return PString(name.substr(0, name.find('.')) + part + std::string(GetDataTypeInfo(type).OwnExtension()));
+    std::string ending(GetDataTypeInfo(type).OwnExtension());
+    if (ending.empty()) ending = name.substr(dot, slash == name.npos ? slash : slash - dot);
+    return PString(name.substr(0, dot) + part + ending);
 }
 
 }  // namespace

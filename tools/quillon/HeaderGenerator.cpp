@@ -340,6 +340,11 @@ void HeaderGenerator::Reader::Add(Generator& generator, const Pending& member) {
     symbol.AppendString(entry.symbol.IsEmpty() ? entry.name : entry.symbol);
     symbol.AppendString(choose(generator.fundamentalSuffix, generator.symbolSuffix));
     entry.symbol = MakeIdentifier(symbol);
+    const auto isMet = [&entry](const EnumEntry& other) {
+        return (other.fundamental || other.code) && other.symbol == entry.symbol;
+    };
+    if (generator.isGenerating && (entry.fundamental || entry.code) && std::ranges::any_of(generator.Entries(), isMet))
+        member.node->ReportError("Another member is called %s in headers, too", entry.symbol);
     if (generator.builder.AddEntry(std::move(entry)) == EnumEntry::NoValue && !member.entry.valueAssigned)
         member.node->ReportWarning("There is no number left for '%s'", member.entry.name);
 }

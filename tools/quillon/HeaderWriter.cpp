@@ -66,7 +66,10 @@ struct HeaderGenerator::Writer {
             rest.remove_prefix(std::min(line.size() + 1, rest.size()));
             if (line.starts_with('#')) continue;
             if (!std::exchange(isWritten, true) && blankBefore) text += '\n';
-            text.append(indent, ' ').append("//").append(line) += '\n';
+            text.append(indent, ' ').append("//").append(line);
+            // A backslash at the end would draw the next line into the comment.
+            if (text[text.find_last_not_of(" \t")] == '\\') text += '.';
+            text += '\n';
         }
         if (isWritten && blankAfter) text += '\n';
         return isWritten;

@@ -108,6 +108,23 @@ ScriptType TypeOf(Kind kind, const uint32_t* glueType) {
     return {kind, {}};
 }
 
+bool IsWord(const ScriptType& type) {
+    return type.kind == Kind::Word || type.kind == Kind::Word64;
+}
+
+// What stands in itself is compiled by functions that call themselves.
+class Nesting {
+public:
+    explicit Nesting(int& counted) : depth(++counted) {}
+    ~Nesting() { depth--; }
+    Nesting(const Nesting&) = delete;
+    bool IsTooDeep() const { return depth > 200; }
+
+private:
+    int& depth;
+};
+constexpr const char* TooDeep = "too much stands in each other here: take it apart";
+
 std::string Count(size_t number) {
     return number == 1 ? "1 argument" : std::to_string(number) + " arguments";
 }
@@ -187,10 +204,13 @@ std::string FunctionCompiler::Finish(const std::string& header, const SourcePlac
 bool FunctionCompiler::Statement() {
     const size_t start = Position();
     const SourceToken& first = Peek();
-    if (first.Is("{")) return Block();
+    const Nesting nesting(depth);
+    if (first.Is("{") && !nesting.IsTooDeep()) return Block();
     Mark(first.place);
     bool runsOn = true;
-    if (Accept("if")) {
+    if (nesting.IsTooDeep()) {
+        Fail(TooDeep);
+    } else if (Accept("if")) {
         runsOn = If();
     } else if (Accept("while")) {
         runsOn = While();
@@ -460,11 +480,17 @@ FunctionCompiler::Value FunctionCompiler::Expression(int level) {
         left = isLogic ? Logic(sign.Is("&&"), std::move(left), std::move(right))
                        : Binary(sign, std::move(left), std::move(right));
     }
+    if (Peek().Is("?")) Fail("there is no \"?\": write \"if\" and \"else\"");
     return left;
 }
 
 FunctionCompiler::Value FunctionCompiler::Unary() {
     const SourceToken& sign = Peek();
+    const Nesting nesting(depth);
+    if (nesting.IsTooDeep()) {
+        Fail(TooDeep);
+        return {};
+    }
     if (Accept("!")) return {Bool, Convert(Unary(), Bool, sign) + "not\n"};
     if (!Accept("-") && !Accept("~")) return Primary();
 
@@ -577,7 +603,12 @@ FunctionCompiler::Value FunctionCompiler::Name(const SourceToken& name) {
         Take();
         return CallNative(name.text, TakeName("a function"), std::nullopt);
     }
-    Fail(name, "nothing is called " + name.text);
+    if (program.IsTypeName(name.text)) {
+        Fail(name, name.text + " is a type: the name of a variable follows it");
+    } else {
+        const bool isDeclaration = Peek().kind == SourceToken::Kind::Name && Peek(1).kind == SourceToken::Kind::Sign;
+        Fail(name, (isDeclaration ? "there is no type " : "nothing is called ") + name.text);
+    }
     return {};
 }
 
@@ -599,6 +630,7 @@ FunctionCompiler::Value FunctionCompiler::Member(Value object) {
 
 FunctionCompiler::Value FunctionCompiler::New() {
     const SourceToken& name = TakeName("a type");
+    if (Peek().Is("(")) Fail("\"new\" takes no arguments and no brackets: write \"new " + name.text + "\"");
     if (program.FindClass(name.text)) return {{Kind::Object, name.text}, "new.script " + name.text + "\n"};
     if (!ScriptDeclarations::GlueTypeNumber(name.text)) Fail(name, "there are no objects of type " + name.text);
     return {{Kind::Object, name.text}, "new.native " + name.text + "\n"};
@@ -618,14 +650,16 @@ FunctionCompiler::Value FunctionCompiler::Cast(Value value) {
     if (type->IsObject()) {
         if (!value.type.IsObject()) return fails();
         const ScriptClass* const from = program.FindClass(value.type.name);
-        if (!program.FindClass(type->name) || (from && from->IsA(type->name))) return {*type, Push(value)};
+        if (!program.FindClass(type->name) || (from && from->IsA(type->name))) {
+            return {*type, Convert(value, value.type, name)};  // a text that may not change is copied
+        }
         // Null where it is another object.
         const std::string slot = NewSlot("cast", false), isOther = NewLabel(), end = NewLabel();
         const std::string store = "push.imm " + slot + "\nstore.drop 1\n", push = "push.local " + slot + "\n";
         return {*type, Push(value) + store + Push(IsInstance({*type, push}, *type)) + "jz " + isOther + "\n" + push +
                            "jmp " + end + "\n" + isOther + ":\npush.imm null\n" + end + ":\n"};
     }
-    const bool isWord = value.type.kind == Kind::Word || value.type.kind == Kind::Word64;
+    const bool isWord = IsWord(value.type);
     const bool isPlain = type->IsNumber() || type->kind == Kind::Bool;
     if (isWord && isPlain && value.type.IsWide() == type->IsWide()) return {*type, Push(value)};
     if (value.type.kind == Kind::Bool) value.type = Int;
@@ -695,14 +729,17 @@ FunctionCompiler::Value FunctionCompiler::Binary(const SourceToken& sign, Value 
     const ScriptType type = isShift ? left.type : CommonType(sign, left, right);
     const char* const name = type.IsFraction() ? found.fraction : IsUnsigned(type) ? found.whenUnsigned : found.whole;
     if (!hasFailed && (!name || !type.IsNumber() || !right.type.IsNumber())) {
-        Fail(sign, type.Text() + " " + sign.text + " " + right.type.Text() + " means nothing");
+        MeansNothing(sign, type, right.type);
     }
     if (hasFailed) return {};
     const bool isDivision = sign.Is("/") || sign.Is("%");
     if (isDivision && type.kind == Kind::UInt) {
         // The machine divides signed numbers: among those of 64 bits, the unsigned ones of 32 have room.
-        const ScriptType wide{Kind::Int64, {}};
-        return {type, Convert(left, wide, sign) + Convert(right, wide, sign) + name + "64\nl2i\n"};
+        const auto widened = [&](const Value& value) {
+            const std::string code = Convert(value, type, sign);
+            return value.constant ? Convert(value, {Kind::Int64, {}}, sign) : code + "u2l\n";
+        };
+        return {type, widened(left) + widened(right) + name + "64\nl2i\n"};
     }
     if (isDivision && type.kind == Kind::UInt64) Fail(sign, "the machine cannot divide uint64: use int64");
     const ScriptType second = !isShift ? type : type.IsWide() ? ScriptType{Kind::Int64, {}} : Int;
@@ -721,7 +758,7 @@ FunctionCompiler::Value FunctionCompiler::Compare(const SourceToken& sign, Value
     }
     const bool areAlike = (left.type.IsObject() && right.type.IsObject()) || (left.type == Bool && right.type == Bool);
     if (!areAlike || (!isEqual && !sign.Is("!="))) {
-        Fail(sign, left.type.Text() + " " + sign.text + " " + right.type.Text() + " means nothing");
+        MeansNothing(sign, left.type, right.type);
     }
     return {Bool, Push(left) + Push(right) + (isEqual ? "eq\n" : "ne\n")};
 }
@@ -761,7 +798,7 @@ bool FunctionCompiler::Fold(const SourceToken& sign, Value& left, const Value& r
 ScriptType FunctionCompiler::CommonType(const SourceToken& sign, const Value& left, const Value& right) {
     const ScriptType &a = left.type, &b = right.type;
     if (!a.IsNumber() || !b.IsNumber()) {
-        Fail(sign, a.Text() + " " + sign.text + " " + b.Text() + " means nothing");
+        MeansNothing(sign, a, b);
         return Int;
     }
     if (left.constant && !right.constant && Fits(*left.constant, b)) return b;
@@ -867,7 +904,7 @@ FunctionCompiler::Value FunctionCompiler::CallNative(const std::string& type, co
             continue;
         }
         const ScriptType wanted = TypeOf(parameter.referred, parameter.glueType);
-        const bool isWord = wanted.kind == Kind::Word || wanted.kind == Kind::Word64;
+        const bool isWord = IsWord(wanted);
         const bool fits =
             isWord ? !argument.type.IsObject() && argument.type.IsWide() == wanted.IsWide() : argument.type == wanted;
         if (!argument.isReference || !fits) {
@@ -926,7 +963,7 @@ std::string FunctionCompiler::Convert(const Value& value, const ScriptType& want
         return "push.imm null\n" + Push(value) +
                "push.imm null\ncall.native StringFunctions.CopyStringValue\ndropn 2\n";
     }
-    const bool isWord = wanted.kind == Kind::Word || wanted.kind == Kind::Word64;
+    const bool isWord = IsWord(wanted);
     if (isWord && !type.IsObject() && type.Slots() == wanted.Slots()) return Push(value);
     if (type == wanted) return Push(value);
     if (type.IsNumber() && wanted.IsNumber()) {
@@ -979,6 +1016,11 @@ std::string FunctionCompiler::NewSlot(const std::string& name, bool isWide) {
         slot = name + "." + std::to_string(i);
     locals += (locals.empty() ? " " : ", ") + slot + (isWide ? ":64" : "");
     return slot;
+}
+
+void FunctionCompiler::MeansNothing(const SourceToken& sign, const ScriptType& left, const ScriptType& right) {
+    const char* const hint = IsWord(left) || IsWord(right) ? ": say what the word is, with \"as int\" for example" : "";
+    Fail(sign, left.Text() + " " + sign.text + " " + right.Text() + " means nothing" + hint);
 }
 
 void FunctionCompiler::Mark(const SourcePlace& place) {

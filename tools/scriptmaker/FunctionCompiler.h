@@ -96,6 +96,7 @@ private:
     std::string NewSlot(const std::string& name, bool isWide);
     std::string NewLabel() { return "L" + std::to_string(++labels); }
     void Mark(const SourcePlace& place);
+    void MeansNothing(const SourceToken& sign, const ScriptType& left, const ScriptType& right);
 
     const ScriptDeclarations& program;
     const ScriptClass* self = nullptr;
@@ -106,5 +107,6 @@ private:
     std::vector<std::map<std::string, Value>> scopes;
     std::vector<Jump> jumps;
     int labels = 0;
+    int depth = 0;  // of statements and values in others
     uint32_t line = 0;
 };

@@ -262,9 +262,10 @@ uint32_t ScriptDeclarations::GlueTypeNumber(std::string_view name) {
     return 0;
 }
 
-ScriptType ScriptDeclarations::Resolve(const SourceToken& typeName) {
+ScriptType ScriptDeclarations::Resolve(const SourceToken& typeName, bool isResult) {
     const std::optional<ScriptType> type = FindType(typeName.text);
     if (!type) errors.Add(typeName.place, "there is no type " + typeName.text);
+    if (type && type->kind == NativeValue::Nothing && !isResult) errors.Add(typeName.place, "nothing can be a void");
     return type.value_or(ScriptType{NativeValue::Int, {}});
 }
 
@@ -317,7 +318,7 @@ void ScriptDeclarations::LinkClass(ScriptClass& type) {
         }
     }
     for (ScriptFunction& function : type.functions) {
-        function.result = Resolve(function.typeName);
+        function.result = Resolve(function.typeName, true);
         for (ScriptVariable& parameter : function.parameters)
             parameter.type = Resolve(parameter.typeName);
     }

@@ -112,7 +112,7 @@ private:
         SourceToken name;
     };
 
-    ScriptType Resolve(const SourceToken& typeName);
+    ScriptType Resolve(const SourceToken& typeName, bool isResult = false);
     void LinkClass(ScriptClass& type);
     void CheckFunction(const ScriptClass& type, const ScriptFunction& function);
 

@@ -33,6 +33,8 @@ public:
         : errors(gathered), text(source), place{KeepName(fileName), 1} {}
 
     std::vector<SourceToken> Read() {
+        constexpr std::string_view ByteOrderMark = "\xEF\xBB\xBF";
+        if (Follows(ByteOrderMark)) at = ByteOrderMark.size();
         while (SkipBlanks())
             ReadToken();
         tokens.push_back({SourceToken::Kind::End, "the end of the file", place});
@@ -50,7 +52,7 @@ private:
             if (Follows("//")) {
                 at = std::min(text.find('\n', at), text.size());
             } else if (Follows("/*")) {
-                const size_t end = text.find("*/", at);
+                const size_t end = text.find("*/", at + 2);
                 if (end == std::string_view::npos) errors.Add(place, "a comment without its end");
                 const size_t behind = std::min(end, text.size() - 2) + 2;
                 place.line += static_cast<uint32_t>(std::count(text.begin() + static_cast<ptrdiff_t>(at),
@@ -90,6 +92,8 @@ private:
             const auto* const sign =
                 std::ranges::find_if(Signs, [this](std::string_view each) { return Follows(each); });
             at += sign == std::end(Signs) ? 1 : sign->size();
+            while (at < text.size() && (text[at] & 0xC0) == 0x80)  // the rest of a letter that no name has
+                at++;
         }
         tokens.push_back({kind, std::string(text.substr(start, at - start)), place});
     }

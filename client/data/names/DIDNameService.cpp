@@ -55,7 +55,9 @@ void DIDNameService::FindSourceFiles() {
 }
 
 DataID DIDNameService::Find(const PString& name, uint32_t type) const {
-    return type && TypeOfExtension(name) == type ? names.FindDataID(name) : 0;
+    const DataID id = DIDNameTable::IsNameOf(name, type) ? names.FindDataID(name) : 0;
+    // Type 0 stands for an ending that tells none.
+    return !type || !names.GetName(id, type).IsEmpty() ? id : 0;
 }
 
 DataID DIDNameService::AssignDataID(PString name) {

@@ -22,9 +22,14 @@ PString Normalized(const PString& name) {
 
 }  // namespace
 
+bool DIDNameTable::IsNameOf(const PString& name, uint32_t type) {
+    const uint32_t told = TypeOfExtension(name);
+    return told ? told == type : GetDataTypeInfo(type).OwnExtension().empty();
+}
+
 bool DIDNameTable::AddName(const PString& name, DataID id, uint32_t type) {
     const PString key = Normalized(name);
-    if (!id || TypeOfExtension(key) != type) return false;
+    if (!id || key.IsEmpty() || !GetDataTypeInfo(type).type || !IsNameOf(key, type)) return false;
     if (!ids.Insert(key, id)) return true;
 
     TypeRecord& record = types[type];

@@ -20,6 +20,8 @@ public:
         HashTable<DataID, PString> names{2048};
     };
 
+    // By the ending. A type that has none of its own takes names with endings that belong to no type.
+    static bool IsNameOf(const PString& name, uint32_t type);
     // False for id 0, when the name belongs to another type, and when the id has another name.
     bool AddName(const PString& name, DataID id, uint32_t type);
     // 0 when there is none.

@@ -53,7 +53,7 @@ bool VisualDesc::MergeFrom(const VisualDesc& other, Visited& visited) {
 
     if (!builtInPart.Merge(other.builtInPart)) return false;
     for (const auto& [next, partId, part] : other.parts) {
-        if (part.Owner()) continue;
+        if (part.Owner() && part.Owner() != &other.builtInPart) continue;  // comes with its owner
         if (!rootPart || rootPart->id != partId) {
             if (!AddPartTree(part, visited)) return false;
             continue;
@@ -84,7 +84,7 @@ bool VisualDesc::AddPart(const AppearanceSet& part, Visited& visited) {
     AppearanceSet& added = *parts.Find(part.id);
     if (added.parentId == 0) {
         rootPart = &added;
-    } else if (AppearanceSet* const above = rootPart ? FindPart(added.parentId) : nullptr) {
+    } else if (AppearanceSet* const above = FindPart(added.parentId); above && (rootPart || above == &builtInPart)) {
         if (!above->AcceptsChildAt(added.place)) return false;
         (void)above->AddChild(added);  // too deep, it stays alone
     }

@@ -87,7 +87,9 @@ private:
     // Parts that a merge came to.
     using Visited = std::set<uint32_t>;
 
-    bool SaysAnything() const { return rootPart || !builtInPart.applications.IsEmpty() || builtInPart.HasEntries(); }
+    bool SaysAnything() const {
+        return !parts.IsEmpty() || !builtInPart.applications.IsEmpty() || builtInPart.HasEntries();
+    }
     RefHandle<VisualDesc> FetchParent() const;
     bool ApplyInheritance(VisualDesc& target, const Ancestry* heirs) const;
     bool CollectPartAppearance(uint32_t partId, AppliedAppearanceList& list, const Ancestry* heirs) const;

@@ -1,10 +1,12 @@
 #include "client/render/geometry/VertexBuffer.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "client/render/D3DRenderDevice.h"
 #include "client/render/RenderDriver.h"
 #include "client/render/geometry/VertexWriter.h"
+#include "client/services/CrashReporter.h"
 
 using platform::Primitive;
 
@@ -60,7 +62,7 @@ bool VertexBuffer::Init(uint32_t vertexCount, uint32_t format, bool wantsStatic)
     if (!VertexArray::Init(vertexCount, format, wantsStatic)) return false;
     own.reset();
     dirtyRanges.clear();
-    version++;
+    version = ++lastVersion;
     return true;
 }
 
@@ -68,7 +70,7 @@ void VertexBuffer::Clear() {
     VertexArray::Clear();
     own.reset();
     dirtyRanges.clear();
-    version++;
+    version = ++lastVersion;
 }
 
 uint8_t* VertexBuffer::LockVertices(uint32_t first, uint32_t vertexCount) {
@@ -79,7 +81,7 @@ uint8_t* VertexBuffer::LockVertices(uint32_t first, uint32_t vertexCount) {
 
 void VertexBuffer::UnlockVertices(bool updateBounds) {
     VertexArray::UnlockVertices(updateBounds);
-    version++;
+    version = ++lastVersion;
 }
 
 bool VertexBuffer::AddDirtyRange(uint32_t first, uint32_t vertexCount) {
@@ -138,19 +140,24 @@ DeviceVertexBuffer* VertexBuffer::Upload(uint32_t first, uint32_t vertexCount, c
     const DrawId& now = RenderDevice::Get()->CurrentDrawId();
     if (FollowsBones() && drawnAs != now) {
         drawnAs = now;
-        version++;
+        version = ++lastVersion;
     }
     DeviceVertexBuffer* const ring = RenderDriver::Get()->SharedBuffers().Find(DeviceFormat(), vertexCount);
     if (!ring || !ring->GetBuffer()) return nullptr;
-    if (draw.cache && draw.cache->generation == ring->Generation() && draw.cache->version == version &&
-        !draw.updatesBounds) {
-        start = draw.cache->start;
+    const DrawCache* const old = draw.cache;
+    if (old && old->generation == ring->Generation() && old->version == version && !draw.updatesBounds &&
+        old->first <= first && first + vertexCount <= old->first + old->count) {
+        start = old->start + first - old->first;
         return ring;
     }
     uint8_t* const room = ring->BeginWrite(vertexCount, start);
     if (!room) {
         // The buffer grows behind this frame, unless it never could.
-        if (vertexCount <= DeviceVertexBuffer::MostVertices) DrawingDevice()->SkipNextPresent();
+        if (vertexCount <= DeviceVertexBuffer::MostVertices) {
+            DrawingDevice()->SkipNextPresent();
+        } else if (!std::exchange(isTooLong, true)) {
+            CrashReporter::DebugPrint("A shape stays unseen, for it changes and has %u vertices at once", vertexCount);
+        }
         return nullptr;
     }
     BBox moved;
@@ -158,7 +165,7 @@ DeviceVertexBuffer* VertexBuffer::Upload(uint32_t first, uint32_t vertexCount, c
     WriteVertices(first, vertexCount, room, findsBounds ? &moved : nullptr);
     ring->EndWrite();
     if (findsBounds) bounds = moved;
-    if (draw.cache) *draw.cache = {ring->Generation(), version, start};
+    if (draw.cache) *draw.cache = {ring->Generation(), version, first, vertexCount, start};
     return ring;
 }
 

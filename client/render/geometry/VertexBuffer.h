@@ -23,6 +23,7 @@ struct DrawCache {
     static constexpr uint32_t None = 0xFFFFFFFF;
     uint32_t generation = None;
     uint32_t version = 0;
+    uint32_t first = 0, count = 0;  // which of the vertices they are
     uint32_t start = 0;
 };
 
@@ -84,8 +85,10 @@ private:
     bool DrawLayers(const GeometryDraw& draw, const Draw& drawOnce);
 
     bool hasSingleTextureSet = false;
-    uint32_t version = 1;  // of the vertices as they are
-    DrawId drawnAs;        // the bones of this version
+    static inline uint32_t lastVersion = 0;
+    uint32_t version = ++lastVersion;  // of the vertices as they are; no two buffers share one
+    bool isTooLong = false;            // which the log knows
+    DrawId drawnAs;                    // the bones of this version
     std::vector<Range> dirtyRanges;
     std::unique_ptr<DeviceVertexBuffer> own;  // of static vertices
     uint32_t ownGeneration = 0;

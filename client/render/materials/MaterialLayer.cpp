@@ -1,6 +1,9 @@
 #include "client/render/materials/MaterialLayer.h"
 
 #include <algorithm>
+#include <utility>
+
+#include "client/services/CrashReporter.h"
 
 using namespace shader_feature;
 
@@ -107,7 +110,15 @@ VertexShaderWish MaterialLayer::Wish(uint32_t format, bool hasColor) const {
 }
 
 bool MaterialLayer::PrepareShaders(ShaderLibrary& library, uint32_t format, bool hasColor) {
-    if (format == 0 || (vertexFormat && vertexFormat != format)) return false;
+    if (format == 0) return false;
+    if (vertexFormat && vertexFormat != format) {
+        if (!std::exchange(hasRefused, true)) {
+            CrashReporter::DebugPrint(
+                "A surface stays unseen, for its material was drawn with vertices %08x before and now gets %08x",
+                vertexFormat, format);
+        }
+        return false;
+    }
     if (vertexFormat && hadColor == hasColor) return !shaders.empty();
     vertexFormat = format;
     hadColor = hasColor;
@@ -124,11 +135,17 @@ bool MaterialLayer::PrepareShaders(ShaderLibrary& library, uint32_t format, bool
 const MaterialLayer::ShaderEntry& MaterialLayer::FindShader(const LightCounts& lights) const {
     const auto exact = std::ranges::find(shaders, lights, &ShaderEntry::lights);
     if (exact != shaders.end()) return *exact;
-    // The most lights, of the kind of which there are more, that are not more than there are.
-    const auto kind = lights.directional < lights.point ? &LightCounts::point : &LightCounts::directional;
+    // The most lights, of the kind of which there are more, that are not more than there are; then those of the other
+    // kind, so that a second lamp does not put out the sun.
+    const bool hasMoreLamps = lights.directional < lights.point;
+    const auto kind = hasMoreLamps ? &LightCounts::point : &LightCounts::directional;
+    const auto other = hasMoreLamps ? &LightCounts::directional : &LightCounts::point;
+    const auto rank = [&](const LightCounts& each) {
+        return std::pair(each.*kind, each.*other <= lights.*other ? each.*other + 1 : 0);
+    };
     const ShaderEntry* best = nullptr;
     for (const ShaderEntry& each : shaders) {
-        if (each.lights.*kind <= lights.*kind && (!best || each.lights.*kind > best->lights.*kind)) best = &each;
+        if (each.lights.*kind <= lights.*kind && (!best || rank(each.lights) > rank(best->lights))) best = &each;
     }
     return best ? *best : shaders.front();
 }

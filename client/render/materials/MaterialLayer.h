@@ -73,6 +73,7 @@ public:
     // Also the format that it was drawn with.
     void ForgetShaders() {
         vertexFormat = 0;
+        hasRefused = false;
         shaders.clear();
     }
     // The one that fits so many lights best.
@@ -93,6 +94,7 @@ private:
     uint32_t unused[2] = {};
     uint32_t vertexFormat = 0;
     bool hadColor = false;
+    bool hasRefused = false;  // other vertices, which the log knows
     std::vector<ShaderEntry> shaders;
 };
 

@@ -22,10 +22,23 @@ struct Order {
     uint32_t round;
 };
 
+// A PNG file tells its size right behind its mark.
+uint64_t PixelsOfPng(std::string_view file) {
+    constexpr size_t WidthPlace = 16, HeightPlace = 20, End = 24;
+    if (file.size() < End) return 0;
+    const auto number = [&](size_t place) {
+        uint64_t value = 0;
+        for (const char byte : file.substr(place, 4))
+            value = value << 8 | static_cast<uint8_t>(byte);
+        return value;
+    };
+    return number(WidthPlace) * number(HeightPlace);
+}
+
 bool DecodePicture(const std::string& file, Picture& out) {
     const std::span<const std::byte> bytes = std::as_bytes(std::span(file));
     JpegHeader header;
-    if (!ReadJpegHeader(bytes, header)) return DecodePng(bytes, out);
+    if (!ReadJpegHeader(bytes, header)) return PixelsOfPng(file) <= LargestPicture && DecodePng(bytes, out);
     if (uint64_t{header.width} * header.height > LargestPicture) return false;
     out = {header.width, header.height, 3, std::vector<std::byte>(size_t{3} * header.width * header.height)};
     return DecodeJpeg(bytes, out.View());

@@ -183,7 +183,8 @@ void PageView::Add(const FetchedFile& part) {
     if (part.kind == FetchedFile::Kind::Style) {
         styles[part.wanted] = isGood ? part.bytes : "";
         if (--waitedStyles == 0) Parse();
-    } else if (isGood && part.image.width > 0) {
+    } else if (isGood && part.image.width > 0 && part.image.bits.size() <= pictureRoom) {
+        pictureRoom -= part.image.bits.size();
         auto image = std::make_unique<Image>();
         image->picture = part.image;
         images[part.wanted] = std::move(image);

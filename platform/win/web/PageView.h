@@ -115,6 +115,7 @@ private:
     litehtml::context context;
     litehtml::document::ptr document;
     std::map<std::string, std::unique_ptr<Image>> images;  // those that have come
+    size_t pictureRoom = 256 << 20;                        // bytes that more of them may take
     std::map<std::string, std::string> styles;
     std::set<std::string> wanted;
     int32_t waitedStyles = 0;

@@ -52,9 +52,9 @@ public:
     void SetListener(WebPaneListener* newListener) override { listener = newListener ? newListener : &silence; }
     void Navigate(const WebRequest& request) override { Start({request, 0}, std::nullopt); }
     void ShowPage(const std::string& html, const std::string& url) override;
-    bool GoBack() override { return GoTo(place - 1); }
+    bool GoBack() override { return GoTo(failure ? place : place - 1); }
     bool GoForward() override { return GoTo(place + 1); }
-    bool Refresh() override { return GoTo(place); }
+    bool Refresh() override;
     void Stop() override;
     bool IsBusy() const override { return loading.has_value(); }
     const std::string& Url() const override { return page ? page->Url() : nothing; }
@@ -97,9 +97,11 @@ private:
     WebPaneListener* listener = &silence;
     PageFetcher fetcher;
     std::optional<Load> loading;
+    std::optional<Load> failure;  // while the pane says that this page did not come
     std::unique_ptr<PageView> page;
     std::unique_ptr<PageView> next;  // until its style sheets are there
     std::vector<Visit> history;
+    std::vector<std::string> headers;  // of the last request; all that follows from it has them, too
     size_t place = 0;
     int32_t partsWanted = 0;
     int32_t partsCome = 0;
@@ -116,6 +118,7 @@ void WebPaneControl::Start(const Visit& visit, std::optional<size_t> historyPlac
     fetcher.Forget();
     next = nullptr;
     loading = Load{visit, historyPlace, Ticks()};
+    headers = visit.request.headers;
     fetcher.Fetch(FetchedFile::Kind::Page, visit.request);
     window.SetTimer(BusyTimer, BusyStep);
     window.Invalidate();
@@ -126,6 +129,13 @@ bool WebPaneControl::GoTo(size_t historyPlace) {
     if (historyPlace >= history.size()) return false;
     const Visit visit = history[historyPlace];
     Start(visit, historyPlace);
+    return true;
+}
+
+bool WebPaneControl::Refresh() {
+    if (!failure) return GoTo(place);
+    const Load again = *failure;
+    Start(again.visit, again.place);
     return true;
 }
 
@@ -140,9 +150,8 @@ void WebPaneControl::Stop() {
 
 std::unique_ptr<PageView> WebPaneControl::MakePage(std::string html, const std::string& url) {
     partsWanted = partsCome = 0;
-    const std::vector<std::string> headers = loading ? loading->visit.request.headers : std::vector<std::string>();
     return std::make_unique<PageView>(std::move(html), url, window.ClientRect().Extent(),
-                                      [this, headers](FetchedFile::Kind kind, const std::string& part) {
+                                      [this](FetchedFile::Kind kind, const std::string& part) {
                                           ++partsWanted;
                                           fetcher.Fetch(kind, {.url = part, .headers = headers});
                                       });
@@ -151,6 +160,7 @@ std::unique_ptr<PageView> WebPaneControl::MakePage(std::string html, const std::
 void WebPaneControl::ShowPage(const std::string& html, const std::string& url) {
     Stop();
     if (!window.Exists() || !IsSoundPage(html)) return;
+    failure.reset();
     next = MakePage(html, url);
     if (next->IsReady()) ShowNext();
 }
@@ -194,6 +204,7 @@ void WebPaneControl::Fail(const std::string& url, uint32_t status) {
     if (!window.Exists() || loading) return;
     listener->OnDownloadComplete();
     if (isShown || !window.Exists() || loading) return;
+    failure = failed;
     next = MakePage("<h2>This page cannot be shown</h2><p>" + FailureText(status) + "</p><p><a href=\"" +
                         EscapeHtml(failed.visit.request.url) + "\">Try again</a></p>",
                     url);
@@ -207,6 +218,7 @@ void WebPaneControl::ShowNext() {
     int32_t top = 0;
     if (loading) {
         const Load load = *std::exchange(loading, std::nullopt);
+        failure.reset();
         if (!load.place) {
             if (!history.empty()) {
                 history[place].scrollY = scrollY;
@@ -227,7 +239,8 @@ void WebPaneControl::ShowNext() {
     window.Invalidate();
     listener->OnNavigateComplete(page->Url());
     if (window.Exists() && page) listener->OnTitle(page->Title());
-    if (window.Exists()) listener->OnHistoryChange(place > 0, place + 1 < history.size());
+    if (window.Exists())
+        listener->OnHistoryChange(place > 0 || (failure && !history.empty()), place + 1 < history.size());
     if (window.Exists()) TellParts();
 }
 
@@ -269,8 +282,6 @@ void WebPaneControl::Follow(const std::string& url) {
         return;
     }
     if (!url.starts_with("http://") && !url.starts_with("https://")) return;
-    const std::vector<std::string> headers =
-        history.empty() ? std::vector<std::string>() : history[place].request.headers;
     Navigate({.url = url, .headers = headers});
 }
 

@@ -242,6 +242,16 @@ TEST_F(ConnectionTest, OutlivesSilenceOnlyWithACookie) {
     EXPECT_TRUE(Until([&] { return bool(queues[queue_id::Chat].TakeFirst()); }));
 }
 
+// The player hears of it although not even a farewell can be sent.
+TEST_F(ConnectionTest, TellsThatItsOwnNetworkIsGone) {
+    ASSERT_TRUE(Connect().IsSuccess());
+    ASSERT_TRUE(Until([&] { return isConnected; }));
+    network.isUnreachable = true;
+    ASSERT_TRUE(MakeBlob(5000, queue_id::Chat)->EncryptAndSend());
+    Wait(160, 100);
+    EXPECT_EQ(lost, 1);
+}
+
 TEST_F(ConnectionTest, ServersSayFarewell) {
     ASSERT_TRUE(Connect().IsSuccess());
     ASSERT_TRUE(Until([&] { return isConnected; }));
@@ -310,6 +320,29 @@ TEST_F(ConnectionTest, SurvivesAHostileServer) {
             queue.Clear();
     }
     EXPECT_GT(connections, 10u);
+}
+
+// Its packets are sound, but more than anybody needs, and it confirms nothing in time.
+TEST_F(ConnectionTest, OutlivesAFloodOfQuestions) {
+    ASSERT_TRUE(Connect().IsSuccess());
+    ASSERT_TRUE(Until([&] { return isConnected; }));
+    for (int i = 0; i < 1500 && !characters->Clients().empty(); i++) {
+        for (int question = 0; question < 64; question++)
+            characters->Clients().begin()->second->Send(standin::kind::EchoRequest, standin::Bytes(4));
+        Turn(1);
+    }
+    EXPECT_LT(client->FindPeer(1)->headers.size(), 200u);
+
+    // Nor does it make a connection that has no place.
+    standin::Packet packet;
+    packet.flags = standin::kind::ConnectResponse;
+    packet.recipient = 300;
+    packet.iteration = 1;
+    const standin::Bytes response(32, 1);
+    const auto port = network.Attach({ServerHost, 9999});
+    port->Send({ClientHost, clientPort}, standin::Write(packet, response, standin::Sum(response)));
+    Wait(0.1);
+    EXPECT_FALSE(client->FindPeer(300));
 }
 
 TEST(ConnectionMemory, TakesNoneForAPacketOnceItRuns) {

@@ -92,6 +92,13 @@ TEST(TreeTest, OutlinesAreCutIntoConvexPolygons) {
     EXPECT_FALSE(mesh.MakeSurfaces(places, {{0, 1, 99}}));
     EXPECT_FALSE(mesh.MakeSurfaces({{0, 0, 0}, {3, 3, 0}, {3, 0, 0}, {0, 2, 0}}, {{0, 1, 2, 3}}));
     EXPECT_TRUE(mesh.problem.AsView().find("crosses itself") != std::string_view::npos);
+    EXPECT_FALSE(mesh.MakeSurfaces({{10, 0, 0}, {3, 9, 0}, {-8, 6, 0}, {-8, -6, 0}, {3, -9, 0}}, {{0, 2, 4, 1, 3}}))
+        << "a star in one line";
+
+    PolygonArray nowhere;
+    ASSERT_TRUE(nowhere.SetCount(1));
+    nowhere[0].SetCorners(0, {{0, 0, 0}, {1, 0, 0}, {NAN, 1, 0}});
+    EXPECT_FALSE(MakeSurfaceTree(nowhere, mesh.tree)) << "nobody could read it";
 }
 
 TEST(TreeTest, AnswersAsItsPolygonsDo) {

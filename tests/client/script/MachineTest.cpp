@@ -332,7 +332,7 @@ TEST(Machine, WrongScriptsAreStopped) {
         {"push.imm 1\n push.global \"text\"\n store.ref 0", "not there"},
         {"push.field 7", "not there"},
         {"push.imm null\n ref.field 0", "no object"},
-        {"push.imm null\n call.virt Main.Run", "object that has none"},
+        {"push.imm null\n call.virt Main.Run", "object that is not there"},
         {"push.global \"text\"\n call.virt Main.Run", "object that has none"},
         {"push.this\n call.virt Other.Far", "object that has none"},
         {"call.virt 0x00630000", "unknown method"},

@@ -141,6 +141,10 @@ TEST_F(ListViewTest, SortsByEachColumnAndKeepsTheChosenRow) {
     EXPECT_EQ(list.SortColumn(), 2);
     list.SortBy(0, TListView::Order::Ascending);
     EXPECT_EQ(list.InsertItem(u"Birch", -1, 0, 'b'), 1);
+    list.SortBy(1, TListView::Order::Ascending);
+    const int32_t place = list.SetItemText(list.InsertItem(u"Elm", -1, 0, 'e'), 1, u"z");
+    EXPECT_EQ(place, 4);
+    EXPECT_EQ(list.DataOf(place), 'e');
     list.DeleteAllItems();
     EXPECT_EQ(list.SelectedRow(), TListView::NoRow);
 }

@@ -119,6 +119,12 @@ TEST_P(ComponentTest, ASinkMayReleaseWhatCallsIt) {
         EXPECT_TRUE(guest.WaitFor(when));
         EXPECT_TRUE(guest.isGone) << when;
     }
+    Host stranger(GetParam());
+    ASSERT_EQ(stranger.Initialize(), Ok);
+    stranger.onNote = [&](const std::string&) { stranger.Release(); };
+    EXPECT_EQ(stranger.Ask(1), Failure) << "it is not connected";
+    EXPECT_TRUE(stranger.isGone);
+
     ASSERT_EQ(host.Initialize(), Ok);
     ASSERT_EQ(host.Connect(port, u"miller", "wheel"), Started);
     ASSERT_TRUE(host.WaitFor("in"));

@@ -308,6 +308,24 @@ TEST_F(NetTest, SurvivesAHostileServer) {
     EXPECT_GT(connections, 10u);
 }
 
+TEST(FragmentAssemblerTest, GivesUpWhatNeverComes) {
+    std::vector<uint16_t> heard;
+    FragmentAssembler assembler([&](Ref<NetBlob> blob) { heard.push_back(blob->id.sequence); });
+    double now = 1;
+    for (const std::vector<uint16_t>& numbers : {std::vector<uint16_t>{30'000}, {60'000}, {50, 65'000, 65'001}}) {
+        for (const uint16_t number : numbers)
+            assembler.ReceiveAddFragment({.id = BlobID::MakeOrdered(number)}, {}, 1, now);
+        now += 29;
+        assembler.Tick(now);
+        now += 2;
+        assembler.Tick(now);
+    }
+    const std::vector<uint16_t> expected{30'000, 60'000, 65'000, 65'001};
+    EXPECT_EQ(heard, expected);
+    assembler.Tick(now + 31);
+    EXPECT_EQ(heard.back(), 50) << "behind the end of all numbers";
+}
+
 // As its owner uses it: over a socket, on a thread.
 using NetThreadTest = Folder;  // the thread keeps a log
 

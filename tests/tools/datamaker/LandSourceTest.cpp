@@ -1,9 +1,10 @@
-// A small land, made by the maker from its text: four blocks each way, with a lake on a plateau.
+// A small land, made by the maker from its text: four blocks by five, with a lake on a plateau.
 
 #include "client/data/ClientDatabase.h"
 #include "client/scene/land/LandBlock.h"
 #include "client/scene/land/LandBlockInfo.h"
 #include "client/scene/land/RgnData.h"
+#include "client/scene/sky/DydData.h"
 #include "tests/platform/Sandbox.h"
 
 namespace {
@@ -20,24 +21,29 @@ protected:
         WriteFile("sources/vantor/34000001-properties.mpr",
                   "BlockEntry [ id [ 0x80000004 ] type [ Enum ] group [ 0x40000013 ] ]");
         WriteFile("sources/vantor/0F000001-isle.rgn",
-                  "number [ 5 ] name [ Isle ] rows [ 4 ] columns [ 4 ] landscape [ isle.lnd ] skies [ isle.skd ]"
+                  "number [ 5 ] name [ Isle ] rows [ 4 ] columns [ 5 ] landscape [ isle.lnd ] skies [ isle.skd ]"
                   " terrains [ isle.ground/terrains ] surfaces [ isle.ground/surfaces ] scenes [ isle.ground/scenes ]"
                   " waters [ isle.wtd ] properties [ isle.prd ]");
         WriteFile("sources/vantor/36000001-isle.lnd", "lowest [ 0 ] steps [ 1 [ 20 ] 0.5 [ 100 ] ]");
         WriteFile("sources/vantor/15000001-isle.skd", "calendar [ isle.gmt ] days [ day.dyd [ 1 ] ]");
         WriteFile("sources/vantor/35000001-isle.gmt", "day_length [ 600 ] days_per_year [ 10 ]");
         WriteFile("sources/vantor/1A000001-day.dyd",
-                  "things [ ] hours [ 0.5 [ sun [ 180 40 1 FFFFFF ] shade [ 1 FFFFFF ] fog [ 1 2 FFFFFF ] back [ "
-                  "FFFFFF ] ] ]");
+                  "things [ sun.set [ follows_sun [ ] ] ] hours ["
+                  " 0 [ sun [ 180 30 0.1 FFFFFF ] shade [ 1 FFFFFF ] fog [ 1 2 FFFFFF ] back [ FFFFFF ] ]"
+                  " 0.2 [ sun [ 230 20 0.1 FFFFFF ] shade [ 1 FFFFFF ] fog [ 1 2 FFFFFF ] back [ FFFFFF ] ]"
+                  " 0.3 [ sun [ 100 10 1 FFFFFF ] shade [ 1 FFFFFF ] fog [ 1 2 FFFFFF ] back [ FFFFFF ] ]"
+                  " 0.5 [ sun [ 180 40 1 FFFFFF ] shade [ 1 FFFFFF ] fog [ 1 2 FFFFFF ] back [ FFFFFF ] ]"
+                  " 0.8 [ sun [ 250 5 1 FFFFFF ] shade [ 1 FFFFFF ] fog [ 1 2 FFFFFF ] back [ FFFFFF ] ] ]");
         WriteFile("sources/vantor/16000001-isle.wtd",
                   "levels [ isle.land/water_level ] types [ isle.land/water_type ]"
                   " waters [ 1 [ layers [ 0 [ ] ] ] 2 [ layers [ 0 [ ] ] ] ]");
         WriteFile("sources/vantor/18000001-isle.prd",
                   "regions [ BlockEntry [ map [ isle.land/entry ] by_block [ 1 ] values [ 0x80000002 0x80000001 ] ] ]");
         WriteFile("sources/vantor/12000100-isle.ground",
-                  "masks [ a.texture b.texture c.texture d.texture ] ground ["
-                  " grass [ type [ 0 ] band [ paint [ grass.mat [ 6 1 ] ] colour [ 7D8A4A ] ] ]"
-                  " rock [ type [ 3 ] band [ paint [ rock.mat [ 6 1 ] ] colour [ 7F7A74 ] ] ] ]");
+                  "masks [ a.texture b.texture c.texture d.texture ]"
+                  " paints [ grass.mat [ 6 7D8A4A ] rock.mat [ 9 7F7A74 ] ] ground ["
+                  " grass [ type [ 0 ] band [ paint [ grass.mat ] colour [ 7D8A4A ] ] ]"
+                  " rock [ type [ 3 ] band [ paint [ rock.mat [ 2 ] grass.mat [ 1 ] ] colour [ 7F7A74 ] ] ] ]");
         WriteFile("sources/cell_5/datafile.txt", "type [ 2 ] id [ 5 ] version [ 0 ] block_size [ 256 ]");
         WriteFile("sources/cell_5/0000FFFF-isle.blocks", "land [ isle.land ] things [ isle.things ]");
         WriteFile("sources/vantor/04000100-isle.things",
@@ -96,12 +102,37 @@ TEST_F(LandSourceTest, BecomesGroundThatHoldsItsWater) {
     EXPECT_EQ(first.size(), second.size());
 }
 
+// In the morning and in the afternoon; at night that is the moon.
+TEST_F(LandSourceTest, HasItsSunWhereTheLightComesFrom) {
+    ASSERT_EQ(MakeLand(), 0);
+    ClientDatabase database;
+    ASSERT_TRUE(database.OpenDatFiles("vantor.dat", true));
+    const auto day = FetchData<DydData>(0x1A000001);
+    ASSERT_TRUE(day);
+    for (const float time : {0.35f, 0.45f, 0.6f, 0.75f}) {
+        LightRecord light;
+        Vector rays;
+        day->GetLight(time, light, rays);
+        std::vector<SkyObjectState> things;
+        day->ComputeSkyObjects(time, things);
+        const auto sun = std::ranges::find_if(things, [](const auto& each) { return each.visual != 0; });
+        ASSERT_NE(sun, things.end());
+        const Vector place = VectorFromAngles(1, sun->angleA + 90, sun->angleB);  // to the right of its heading
+        EXPECT_LT((place + rays).Length(), 0.001f) << time;
+    }
+    std::vector<SkyObjectState> atNight;
+    day->ComputeSkyObjects(0.1f, atNight);
+    EXPECT_TRUE(std::ranges::all_of(atNight, [](const auto& each) { return each.visual == 0; }));
+}
+
 TEST_F(LandSourceTest, IsToldWhatMakesNoSense) {
     for (const char* step : {"lift [ height [ 3 ] ]", "add [ along [ nowhere ] ]",
                              "add [ along [ lake ] heights [ 1 2 ] ]", "rain [ much ]"}) {
         EXPECT_NE(MakeLand(step), 0) << step;
     }
     EXPECT_NE(MakeLand("", "roads [ nowhere [ type [ 1 ] ] ]"), 0);
+    EXPECT_NE(MakeLand("", "roads [ lake [ type [ 4 ] under [ rock ] beside [ grass ] ] ]"), 0);  // there is room for 3
+    EXPECT_EQ(MakeLand("", "roads [ lake [ type [ 3 ] under [ rock ] beside [ grass ] ] ]"), 0);
 }
 
 }  // namespace

@@ -55,6 +55,7 @@ TEST(Language, MeansWhatItSays) {
         {"return 7 / 2 * 2 - -1 % 3;", 7},
         {"return 2 + 3 * 4 - (1 << 2 | 1);", 9},
         {"uint a = 0xFFFFFFFF; return (a / 2 > 5) as int * 2 + (a > 1) as int;", 3},
+        {"uint a = 0xFFFFFFFF; int b = -2; return (a / b) as int;", 1},
         {"int a = -7; return (a >> 1) + (a as uint >> 31) as int;", -3},
         {"int64 a = Far; a += 5; return (a % Far) as int;", 5},
         {"float a = 7; a /= 2; return (a * 2.0) as int;", 7},
@@ -93,6 +94,7 @@ TEST(Language, MeansWhatItSays) {
         {"RList l = new RList; l.PushBack(new Base); object o; l.PopFront(ref o); return (o as Base).number;", 4},
         // Texts are equal by what they say; one that is written down never changes.
         {"wpstring a = \"a\" + 1 + \"b\"; return (a == \"a1b\" && a != \"a1\") as int;", 1},
+        {"(Hello as wpstring).Append(\"!\"); return Hello.GetLength();", 6},
         {"for (int i = 0; i < 2; i++) { wpstring t = Hello; t.Append(\"!\"); \"x\".Append(t); count += t.GetLength(); }"
          " return count;",
          14},
@@ -143,12 +145,19 @@ TEST(Language, TellsWhatIsWrongAndWhere) {
         {"Thing t = new Main;", "test:3: Main cannot be used as Thing"},
         {"count = Rnu();", "test:3: there is no function Rnu"},
         {"count = cuont;", "test:3: nothing is called cuont"},
+        {"int Größe;", "test:3: \";\" is expected, not ö"},
+        {"string a = \"a\";", "test:3: there is no type string"},
+        {"int[] a;", "test:3: int is a type: the name of a variable follows it"},
+        {"Thing a = new Thing();", "test:3: \"new\" takes no arguments and no brackets: write \"new Thing\""},
         {"new Thing.Become();", "test:3: Become takes 1 argument, not 0"},
         {"new Thing.Become(ref count);", "test:3: grams is no reference"},
         {"count + 1;", "test:3: this does nothing: a statement calls, or changes a variable"},
         {"Run() = 5;", "test:3: only variables and fields can be changed"},
         {"new AList.PushBack(\"a\");", "test:3: wpstring cannot be used as word"},
         {"count = new AList.Begin().Value();", "test:3: word cannot be used as int: if you mean it, write \"as int\""},
+        {"count = new AList.Begin().Value() * 2;",
+         "test:3: word * int means nothing: say what the word is, with \"as int\" for example"},
+        {"count = count > 1 ? 2 : 3;", "test:3: there is no \"?\": write \"if\" and \"else\""},
         {"new AList.Shout();", "test:3: AList has no function Shout"},
         {"ScriptDebug.PrintInt(1, 2);", "test:3: PrintInt takes 1 argument, not 2"},
         {"int64 a; new AAHash.Get(1, ref a);", "test:3: \"ref\" and a variable of type word are expected"},
@@ -184,6 +193,7 @@ TEST(Language, TellsWhatIsWrongAndWhere) {
          "test:1: a parent of B has a function F with other arguments or another result"},
         {"class A = 5 {} class B = 5 {}", "test:1: another class has the number 5"},
         {"class A { void F() = 7 {} void G() = 7 {} }", "test:1: another function of A has the number 7"},
+        {"\xEF\xBB\xBF/*/ class B {} */ class A { void a; }", "test:1: nothing can be a void"},
         {"class A { Nothing a; }", "test:1: there is no type Nothing"},
         {"class A { int F() { if (1 > 2) return 1; } }", "test:1: there is a way through F that answers nothing"},
         {"class wpstring {}", "test:1: there is another type called wpstring"},
@@ -213,12 +223,20 @@ TEST(Language, AnswersEveryText) {
             (void)compiler.Finish();
         }
     }
+    for (const char* const part : {"(", "!", "{", "if (true) ", "do ", "F("}) {
+        std::string deep = "class A { int F(int a) { ";
+        for (int i = 0; i < 100000; i++)
+            deep += part;
+        ScriptCompiler compiler;
+        compiler.AddText(deep + "}}", "test");
+        EXPECT_EQ(compiler.Finish(), nullptr) << part;
+    }
 }
 
 TEST(Language, AStoppedScriptNamesItsLine) {
     constexpr std::pair<const char*, const char*> Faults[] = {
         {"int a = 0;\n count = 5 / a;", "it divides by zero in Main.Run (test, line 3)"},
-        {"Main none;\n none.Run();", "it calls a method of an object that has none in Main.Run (test, line 3)"},
+        {"Main none;\n none.Run();", "it calls a method of an object that is not there in Main.Run (test, line 3)"},
         {"wpstring none;\n none.Append(\"a\");",
          "wpstring.Append refused its object, which is null or of another type in Main.Run (test, line 3)"},
         {"wpstring text = \"a\";\n text.Append(null);",

@@ -5,7 +5,9 @@
 #include <vector>
 
 #include "client/glue/EngineGlue.h"
+#include "client/script/NativeCall.h"
 #include "client/script/OrnObjectGraph.h"
+#include "platform/CodePage.h"
 #include "platform/File.h"
 #include "platform/Number.h"
 #include "tools/scriptmaker/ScriptCompiler.h"
@@ -76,13 +78,24 @@ bool RunMethod(const std::vector<std::string>& words, const std::string& objectF
     }
 
     std::vector<OrnSlot> arguments;
-    for (size_t i = 2; i < words.size(); i++)
-        arguments.emplace_back(platform::ParseUInt32(words[i].c_str(), 0), OrnTag::Int);
+    for (size_t i = 2; i < words.size(); i++) {
+        platform::NumberEnd stop;
+        arguments.emplace_back(platform::ParseUInt32(words[i].c_str(), 0, &stop), OrnTag::Int);
+        if (!words[i].empty() && !*stop.end && !stop.overflow) continue;
+        std::fprintf(stderr, "%s is no whole number of 32 bits.\n", words[i].c_str());
+        return false;
+    }
     const OrnResult answer = runner.Call(*process, words[1].substr(dot + 1), arguments);
     std::fputs(runner.output.c_str(), stdout);
     for (const std::string& line : runner.log)
         std::fprintf(stderr, "%s\n", line.c_str());
-    std::printf("result %d, value %d\n", static_cast<int>(answer), runner.result.Handle());
+    const bool isObject = answer == OrnResult::Finished && runner.result.Tag() == OrnTag::Handle;
+    const OrnObjectRecord* const object = isObject ? machine.Objects().EntryObject(runner.result.Handle()) : nullptr;
+    if (const wpstring* const text = object ? NativeClass<wpstring>::From(*object) : nullptr) {
+        std::printf("result %d, text \"%s\"\n", static_cast<int>(answer), platform::ToUtf8(text->Text()).c_str());
+    } else {
+        std::printf("result %d, value %d\n", static_cast<int>(answer), runner.result.Handle());
+    }
     if (answer != OrnResult::Finished || objectFile.empty()) return answer == OrnResult::Finished;
 
     const std::vector<uint8_t> graph = GraphBytes(machine.Objects(), process->Object(), GraphRoot::Whole);

@@ -44,9 +44,15 @@ void FillBall(VertexBuffer& vertices, IndexBuffer& indices) {
         const Vector place{std::sin(around) * std::sin(down), -std::cos(around) * std::sin(down), std::cos(down)};
         const Vector along{std::cos(around), std::sin(around), 0};
         vertex[i] = {place, place, 0xFFFFFFFF, along, place.Cross(along) * -1, {}, u * 2, v};
-        if (i % row == rings || i / row == rings) continue;
-        for (const uint32_t step : {0u, row, 1u, 1u, row, row + 1})
-            *index++ = static_cast<uint16_t>(i + step);
+    }
+    // The far side first, which may be seen through the near one.
+    for (const bool isFar : {true, false}) {
+        for (uint32_t i = 0; i < rings * rings; i++) {
+            const uint32_t place = i % rings;
+            if ((place >= rings / 4 && place < rings * 3 / 4) != isFar) continue;
+            for (const uint32_t step : {0u, row, 1u, 1u, row, row + 1})
+                *index++ = static_cast<uint16_t>(i / rings * row + place + step);
+        }
     }
     vertices.UnlockVertices(true);
     indices.UnlockIndices();
@@ -145,6 +151,7 @@ int ShowMaterials(Verb::Arguments arguments) {
     if (!RenderDriver::Create({}) || !RenderDevice::Create(window, {})) return 1;
     DrawBalls(*RenderDevice::Get()->AsD3DDevice(), ids);
     const bool isSaved = SavePicture(arguments[0]);
+    if (!isSaved) std::fprintf(stderr, "%s cannot be written\n", arguments[0]);
     database.FlushCaches();
     RenderDevice::ReleaseFrameResources();
     return isSaved ? 0 : 1;

@@ -23,6 +23,12 @@ TEST(DIDNameTable, NamesAndIdsKeepWhatTheyHadFirst) {
     EXPECT_EQ(names.GetName(0x23000010, Emp), "colors.emp");
     EXPECT_TRUE(names.GetName(0x23000012, Emp).IsEmpty());
     EXPECT_EQ(names.GetMaxDataID(Emp), 0x23000010u);
+
+    // A type without an ending takes what no other has.
+    EXPECT_FALSE(names.AddName("smith.emp", 0x80000003, data_type::Qualities));
+    EXPECT_FALSE(names.AddName("smith.qualities", 0x23000020, Emp));
+    EXPECT_TRUE(names.AddName("smith.qualities", 0x80000003, data_type::Qualities));
+    EXPECT_EQ(names.GetName(0x80000003, data_type::Qualities), "smith.qualities");
 }
 
 TEST(DIDNameTable, IsADataObject) {

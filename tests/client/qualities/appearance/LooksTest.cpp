@@ -207,6 +207,11 @@ TEST_F(LooksTest, CombiningDropsWhatTheOtherLacks) {
     EXPECT_THAT(Ids(tree), ElementsAre(Body));
     const VisualDesc copy = tree;
     EXPECT_EQ(copy.RootPart(), copy.FindPart(Body));
+
+    const VisualDesc worn = Describe(0, {Part(Body, VisualDesc::BuiltInPart), Part(Head, Body)});
+    const VisualDesc wornCopy = worn;
+    EXPECT_THAT(Ids(wornCopy), ElementsAre(Body, Head));
+    EXPECT_EQ(wornCopy.FindPart(Body)->Owner(), &wornCopy.BuiltIn());
 }
 
 TEST_F(LooksTest, RingsAndDeepTreesOfPartsEnd) {

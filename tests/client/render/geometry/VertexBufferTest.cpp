@@ -50,6 +50,31 @@ TEST_F(VertexBufferTest, ShowsTheSameAfterALoss) {
     }
 }
 
+// A cache may go on to other indices, and to another shape.
+TEST_F(VertexBufferTest, CachesKnowWhatTheyHold) {
+    Create();
+    VertexBuffer vertices, others;
+    IndexBuffer indices, lower;
+    FillSphere(others, indices, false);
+    FillSphere(vertices, indices, false);
+    reinterpret_cast<Vertex*>(others.LockVertices(90, 1))->position = {2, 0, 2};
+    others.UnlockVertices(true);
+    vertices.UnlockVertices(true);
+    const uint32_t half = indices.Count() / 2;
+    lower.Init(half);
+    for (uint32_t i = 0; i < half; i++)
+        lower.SetIndex(i, indices.Index(half + i));
+    ASSERT_TRUE(indices.SetCount(half));
+    DrawCache cache;
+    const auto draw = [&](VertexBuffer& shape, IndexBuffer& part, DrawCache* remembered) {
+        return Draw([&] { EXPECT_TRUE(shape.DrawIndexed(part, {.material = material, .cache = remembered})); });
+    };
+    const std::vector<uint32_t> wanted = draw(vertices, lower, nullptr), wantedOther = draw(others, lower, nullptr);
+    EXPECT_NE(draw(vertices, indices, &cache), wanted);
+    EXPECT_EQ(draw(vertices, lower, &cache), wanted);
+    EXPECT_EQ(draw(others, lower, &cache), wantedOther);
+}
+
 // Each vertex stands where the sum of its bones puts it.
 TEST_F(VertexBufferTest, VerticesFollowTheirBones) {
     Create();

@@ -145,6 +145,8 @@ TEST_F(MaterialTest, LayersHaveAShaderForEachNumberOfLights) {
         {Bump, 2, {0, 2}, {0, 1}},
         {Lit, 9, {3, 1}, {3, 1}},
         {Lit, 9, {7, 0}, {4, 0}},
+        {Lit, 9, {1, 2}, {1, 1}},
+        {Lit, 9, {0, 3}, {0, 1}},
         {Lit | NoPointLights, 4, {1, 5}, {1, 0}},
         {Lit | NoPointLights | NoDirectionalLights, 1, {2, 2}, {}},
         {0, 1, {1, 1}, {}},

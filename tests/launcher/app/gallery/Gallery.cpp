@@ -127,8 +127,8 @@ public:
         list.Header().Send(platform::header::GetItemRect, 2, reinterpret_cast<intptr_t>(&last));
         list.SetColumnWidth(2, list.Hwnd().ClientRect().Width() - last.left);
         for (const World& world : WorldList) {
-            const int32_t row = list.InsertItem(world.name, -1, 0, reinterpret_cast<uintptr_t>(&world));
-            list.SetItemText(row, 1, world.status);
+            int32_t row = list.InsertItem(world.name, -1, 0, reinterpret_cast<uintptr_t>(&world));
+            row = list.SetItemText(row, 1, world.status);
             list.SetItemText(row, 2, world.description);
         }
     }

@@ -1,5 +1,6 @@
 // Pages from a server of the test's own, read by mouse and keys.
 
+#include <atomic>
 #include <gmock/gmock.h>
 #include <random>
 
@@ -59,7 +60,10 @@ protected:
         Serve("/look.css", "text/css", "@import url(look.css); .tall { height: 900px }");
         Serve("/dot.png", "image/png", png);
         server.Serve("/slow", [](const auto&) { return HttpReply{.isSilent = true}; });
-        server.Serve("/old", [](const auto&) { return HttpReply{.status = 412}; });
+        server.Serve("/old", [this](const auto& request) {
+            readers += request.headers.contains("reader");
+            return HttpReply{.status = 412};
+        });
         server.Start();
     }
     ~WebPaneTest() override { dialog.Destroy(); }
@@ -81,6 +85,7 @@ protected:
         Until([&] { return listener.complete > before; });
     }
 
+    std::atomic<int> readers = 0;  // who said who they are
     HttpThread server;
     Listener listener;
     Window dialog;
@@ -108,10 +113,21 @@ TEST_F(WebPaneTest, ShowsPagesAndFollowsTheirLinks) {
 }
 
 TEST_F(WebPaneTest, TellsWhyAPageDoesNotCome) {
-    Open("/old");  // its place is taken by the pane's own words
+    Open("/other");
+    pane->Navigate({.url = server.Url("/old"), .headers = {"Reader: Ann"}});
+    Until([&] { return listener.complete == 2; });  // its place is taken by the pane's own words
+    dialog.Item(1).Focus();
+    Play(dialog, "key Tab; key Enter");  // which offer to try again
+    Until([&] { return listener.complete == 3; });
+    EXPECT_EQ(readers, 2);
     Open("/missing");
-    EXPECT_THAT(listener.failures, ElementsAre(412u, 404u));
+    EXPECT_THAT(listener.failures, ElementsAre(412u, 412u, 404u));
     EXPECT_NE(pane->Html().find("404"), std::string::npos);
+    EXPECT_TRUE(pane->Refresh());
+    Until([&] { return listener.failures.size() == 4 && !pane->IsBusy(); });
+    EXPECT_TRUE(pane->GoBack());  // to the last page that came
+    Until([&] { return !pane->IsBusy(); });
+    EXPECT_EQ(pane->Title(), "\u00C9t\u00E9");
     pane->Navigate({.url = server.Url("/forbidden")});
     EXPECT_FALSE(pane->IsBusy());
     server.Stop();

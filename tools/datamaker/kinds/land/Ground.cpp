@@ -5,6 +5,7 @@
 //     detail  [ ground_grain.texture 0.5 ]           # what lies over everything
 //     water   [ water_far.mi ]
 //     masks   [ a.texture b.texture c.texture d.texture ]  # one corner, an edge, three corners, two across
+//     paints  [ meadow.mat [ 6 81844F ] ]            # a material, the metres that it covers, its colour on the whole
 //
 //     growth  [ meadow [ sound [ 1 ] nothing [ 6 ] growth.scenes/flowers [ 1 ] ] ]   # by weights
 //     ground  [ meadow [ type [ 0 ] grows [ meadow ] grows [ lonely_trees [ 1 ] ] band [ ... ] band [ ... ] ] ]
@@ -13,8 +14,8 @@
 // Bands follow one another from flat to steep:
 //
 //     band [ up_to [ 27 ]                            # degrees
-//            paint [ short_grass.mat [ 6 3 ] ]       # a material, the metres that it covers, its weight
-//            colour [ 7D8A4A [ 3 ] 8F9453 [ 1 ] ]    # the ground's colours; the first is the one that the paint has
+//            paint [ meadow.mat ]                    # of several, each has a weight: [ meadow.mat [ 3 ] moss.mat [ 1 ] ]
+//            colour [ 7D8A4A [ 3 ] 8F9453 [ 1 ] ]    # the ground's colours, whatever colour the paint has
 //            colour [ 4E4A33 [ 3 6F7A3A ] ]          # from afar another, as that of the leaves above
 //            varies [ 0.1 ]                          # lighter and darker, from vertex to vertex
 //            steps [ grass.pmat ] ]                  # what it is to those who walk on it
@@ -26,11 +27,19 @@
 
 namespace {
 
+// Where one paint meets itself, it goes on; so it has the same size everywhere.
+struct Paint {
+    DataID material = 0;
+    float metres = 0;
+    PackedColor color;
+};
+
 struct Ground {
     TrdData terrains;
     SfdData surfaces;
     ScdData scenes;
     std::map<std::string, uint32_t> growths;  // keys by name
+    std::map<std::string, Paint> paints;
     std::vector<std::string> masks;
 };
 
@@ -52,6 +61,7 @@ struct Band {
     float varies = 0;
     DataID steps = 0;
     WeightedList<WeightedPair> paint;
+    PackedColor painted;  // the colour of the first
     struct Colour {
         PackedColor near;
         PackedColor afar;
@@ -60,11 +70,21 @@ struct Band {
     std::vector<Colour> colours;
 };
 
-bool ReadPaint(DataMaker& maker, Band& band, PFileNode& node) {
+bool ReadPaint(DataMaker& maker, Ground& ground, PFileNode& node) {
+    Paint& paint = ground.paints[node.GetString().Text()];
+    paint.material = maker.PlannedIdOf(node.GetString().AsView());
+    return (ReadValues(node, paint.metres, paint.color) && paint.metres > 0) ||
+           (node.ReportError("how many metres does it cover, and in what colour?"), false);
+}
+
+bool ChoosePaint(const Ground& ground, Band& band, PFileNode& node) {
     for (const RefHandle<PFileNode>& each : node.Children()) {
-        std::array<float, 2> numbers;
-        if (!ReadField(*each, numbers)) return false;
-        band.paint.Add({maker.PlannedIdOf(each->GetString().AsView()), numbers[1], numbers[0]});
+        const auto paint = ground.paints.find(each->GetString().Text());
+        if (paint == ground.paints.end()) return each->ReportError("there is no such paint"), false;
+        float weight = 1;
+        if (each->ChildCount() && !ReadField(*each, weight)) return false;
+        if (band.paint.IsEmpty()) band.painted = paint->second.color;
+        band.paint.Add({paint->second.material, weight, paint->second.metres});
     }
     return !band.paint.IsEmpty();
 }
@@ -80,14 +100,16 @@ bool ReadColours(Band& band, PFileNode& node) {
     return !band.colours.empty();
 }
 
-bool ReadBand(DataMaker& maker, const std::vector<std::string>& masks, PFileNode& node, SurfaceEntry& entry) {
+bool ReadBand(DataMaker& maker, const Ground& ground, const std::vector<std::string>& masks, PFileNode& node,
+              SurfaceEntry& entry) {
+    if (masks.size() != 4) return false;
     constexpr KeywordRules needed{.isRequired = true, .leastNodes = 1};
     Fields<Band> fields(maker);
     fields.Add("up_to", &Band::upTo)
         .Add("varies", &Band::varies)
         .AddId("steps", &Band::steps)
         .AddWith(
-            "paint", [&maker](Band& band, PFileNode& paint) { return ReadPaint(maker, band, paint); }, needed)
+            "paint", [&ground](Band& band, PFileNode& paint) { return ChoosePaint(ground, band, paint); }, needed)
         .AddWith("colour", ReadColours, needed);
     Band band;
     if (!fields.Read(node, band)) return false;
@@ -99,7 +121,7 @@ bool ReadBand(DataMaker& maker, const std::vector<std::string>& masks, PFileNode
     for (size_t i = 0; i < made.masks.size(); i++)
         made.masks[i].Add({maker.PlannedIdOf(masks[i]), 1, 24});
     for (const auto& [near, afar, weight] : band.colours)
-        made.colours.Add(VariationOf(near, afar, band.colours[0].near, weight, band.varies));
+        made.colours.Add(VariationOf(near, afar, band.painted, weight, band.varies));
     entry.bands.push_back(std::move(made));
     return true;
 }
@@ -132,7 +154,7 @@ bool ReadKind(DataMaker& maker, const Ground& ground, PFileNode& node, TerrainTy
         const bool isGood = isType                   ? ReadField(*each, entry.key)
                             : each->ValueIs("grows") ? ReadGrowth(ground, entry, *each)
                             : each->ValueIs("masks") ? ReadMasks(masks, *each)
-                            : each->ValueIs("band")  ? masks.size() == 4 && ReadBand(maker, masks, *each, surface)
+                            : each->ValueIs("band")  ? ReadBand(maker, ground, masks, *each, surface)
                                                      : false;
         if (!isGood) return each->ReportError("this makes no sense for a kind of ground"), false;
     }
@@ -188,6 +210,7 @@ bool ReadGround(DataMaker& maker, PFileNode& document, Ground& ground) {
                  })
         .AddWith(
             "masks", [](Ground& target, PFileNode& node) { return ReadMasks(target.masks, node); }, first)
+        .AddWith("paints", each([&](Ground& target, PFileNode& node) { return ReadPaint(maker, target, node); }), first)
         .AddWith("growth", each([&](Ground& target, PFileNode& node) { return ReadSet(maker, target, node); }), first)
         .AddWith("ground", each([&](Ground& target, PFileNode& node) {
                      return ReadKind(maker, target, node, target.terrains.entries.records.emplace_back(),

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <limits>
 
+#include "core/math/LandDefs.h"
 #include "tools/datamaker/kinds/land/LandNoise.h"
 #include "tools/datamaker/kinds/land/TextFields.h"
 
@@ -13,6 +14,11 @@ constexpr float Anything = std::numeric_limits<float>::max();
 float SquaredSine(float degrees) {
     const float sine = Sine(static_cast<double>(degrees * RadiansPerDegree));
     return sine * sine;
+}
+
+// Whether a vertex has room for the number.
+bool HasRoom(TerrainField field, uint32_t number) {
+    return number <= std::min<uint64_t>(LandDefs::Field(field).Mask(), UINT8_MAX);
 }
 
 struct Rule {
@@ -38,8 +44,9 @@ struct Rule {
         for (const RefHandle<PFileNode>& keyword : node.Children()) {
             const auto number =
                 std::ranges::find_if(numbers, [&](const auto& each) { return keyword->ValueIs(each.name); });
-            const bool isGood = number != std::end(numbers)   ? ReadField(*keyword, number->number)
-                                : keyword->ValueIs("grows")   ? ReadField(*keyword, growth)
+            const bool isGood = number != std::end(numbers) ? ReadField(*keyword, number->number)
+                                : keyword->ValueIs("grows")
+                                    ? ReadField(*keyword, growth) && HasRoom(TerrainField::Scene, growth)
                                 : keyword->ValueIs("patches") ? ReadField(*keyword, patches)
                                                               : place.Read(*keyword, lines);
             if (!isGood) return keyword->ReportError("this makes no sense in a rule"), false;
@@ -67,7 +74,9 @@ struct Rule {
 bool FindKind(PFileNode& name, const TrdData& terrains, uint8_t& kind) {
     const PString wanted = name.GetString();
     for (const TerrainTypeEntry& each : terrains.entries.records) {
-        if (each.name == wanted) return kind = static_cast<uint8_t>(each.key), true;
+        if (each.name != wanted) continue;
+        if (!HasRoom(TerrainField::Terrain, each.key)) return name.ReportError("its type is too large a number"), false;
+        return kind = static_cast<uint8_t>(each.key), true;
     }
     return name.ReportError("there is no ground \"%s\"", wanted), false;
 }
@@ -136,8 +145,9 @@ bool LayRoads(PFileNode& roads, const CoverGround& ground, LandCover& cover) {
                          *const beside = node->FindChild("beside");
         uint32_t number = 0;
         uint8_t kindUnder = 0, kindBeside = 0;
-        if (line == ground.lines.end() || !code || !ReadField(*code, number) || !under || !under->GetSingleChild() ||
-            !beside || !beside->GetSingleChild() || !FindKind(*under->GetSingleChild(), ground.terrains, kindUnder) ||
+        if (line == ground.lines.end() || !code || !ReadField(*code, number) || !HasRoom(TerrainField::Road, number) ||
+            !under || !under->GetSingleChild() || !beside || !beside->GetSingleChild() ||
+            !FindKind(*under->GetSingleChild(), ground.terrains, kindUnder) ||
             !FindKind(*beside->GetSingleChild(), ground.terrains, kindBeside)) {
             return node->ReportError("a road has a line, a type, and ground under it and beside it"), false;
         }

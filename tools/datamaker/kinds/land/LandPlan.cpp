@@ -101,7 +101,9 @@ std::shared_ptr<const LandPlan> MakePlan(DataMaker& maker, PFileNode& document) 
     LandText text;
     if (!ReadText(maker, document, text)) return nullptr;
     const RegionParts parts(text.region);
-    if (!parts.AreThere()) return maker.Fail("the land's region lacks a landscape, kinds of ground or a day"), nullptr;
+    if (!parts.AreThere())
+        return maker.Fail("the land's region lacks a landscape, a size that it can have, kinds of ground or a day"),
+               nullptr;
 
     const auto plan = std::make_shared<LandPlan>();
     LandBlocks& blocks = plan->blocks;
@@ -149,7 +151,9 @@ RefHandle<RgnData> UseRegion(DataID id) {
     RefHandle<RgnData> region = FetchData<RgnData>(id);
     if (!region || !LndData::LoadCurrent(region->landscape)) return {};
     LndData::SetGridDimensions(region->blocksY, region->blocksX);
-    return region;
+    // A size that no land can have changes nothing.
+    const bool isTaken = LandDefs::BlocksX() == region->blocksX && LandDefs::BlocksY() == region->blocksY;
+    return isTaken ? region : RefHandle<RgnData>();
 }
 
 // The land's maps and its blocks stand in two data files, and are made of one plan.

@@ -175,22 +175,35 @@ bool ReadThing(DataMaker& maker, PFileNode& node, SkyThing& thing) {
 }
 
 // A thing of the sky lies to the right in its shape, and is turned there: its heading is that of the shape's forward axis.
+//
+// Both angles grow, or both shrink. What sinks while its heading grows is told from the other side, over the top of the
+// sky: it stands at the same place, on its head.
 void AddThing(SkyThing thing, DydData& day) {
     constexpr float RightOfForward = 90;
     SkyObjectEntry& entry = thing.entry;
+    entry.isBackwards = thing.headings[1] < thing.headings[0];
+    const bool isSinking = thing.heights[1] < thing.heights[0];
+    if (thing.heights[0] != thing.heights[1] && isSinking != (entry.isBackwards != 0)) {
+        for (size_t i = 0; i < 2; i++) {
+            thing.headings[i] += 180;
+            thing.heights[i] = 180 - thing.heights[i];
+        }
+    }
     entry.angleAStart = thing.headings[0] - RightOfForward;
     entry.angleAEnd = thing.headings[1] - RightOfForward;
     entry.angleBStart = thing.heights[0];
     entry.angleBEnd = thing.heights[1];
-    entry.isBackwards = entry.angleAEnd < entry.angleAStart;
     day.skyObjects.push_back(std::move(entry));
 }
 
-// From hour to hour, as the light does. The sun is not drawn while it gives no light.
+// From hour to hour, as the light does, while there is more of it than the moon gives.
 void AddSun(const SkyThing& sun, DydData& day) {
+    if (day.keyframes.empty()) return;
+    const float moonlight = 0.15f * std::ranges::max(day.keyframes, {}, &DayKeyframe::sunIntensity).sunIntensity;
     for (size_t i = 0; i + 1 < day.keyframes.size(); i++) {
         const DayKeyframe &from = day.keyframes[i], &to = day.keyframes[i + 1];
-        if (from.sunPitch < -6 || to.sunPitch < -6 || from.sunIntensity + to.sunIntensity < 0.2f) continue;
+        if (from.sunPitch < -6 || to.sunPitch < -6 || std::max(from.sunIntensity, to.sunIntensity) <= moonlight)
+            continue;
         SkyThing part = sun;
         part.entry.start = from.time;
         part.entry.end = to.time;

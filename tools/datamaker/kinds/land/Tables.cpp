@@ -3,7 +3,8 @@
 // lanthorp.wtd: kinds of water.
 //
 //     levels [ lanthorp.land/water_level ]  types [ lanthorp.land/water_type ]
-//     waters [ 1 [ surface [ sea.mi ] repeat [ 24 ] colour [ 4F8089 ] layers [ 0 [ PROFILE ] 8 [ PROFILE ] ] ] 0 [ dry ] ]
+//     waters [ 1 [ surface [ sea.mi ] repeat [ 24 ] colour [ 4F8089 ] layers [ 0 [ PROFILE ] 8 [ PROFILE ] ] ]
+//              other [ dry ] ]                           # for all keys that have none
 //
 // lanthorp.fgd: light and fog of places.
 //
@@ -44,6 +45,16 @@ namespace {
 
 constexpr KeywordRules Needed{.isRequired = true};
 
+// Each behind its key, or behind "other".
+template <class Record, class Read>
+bool ReadRecords(PFileNode& node, KeyedRecords<Record>& records, Read read) {
+    return std::ranges::all_of(node.Children(), [&](const auto& each) {
+        if (each->ValueIs("other")) return read(*each, records.other.emplace());
+        Record& record = records.records.emplace_back();
+        return each->GetUInt(record.key) && read(*each, record);
+    });
+}
+
 // --- profiles ---
 
 bool ReadProfile(DataMaker& maker, PFileNode& node, LightingProfile& profile) {
@@ -82,7 +93,7 @@ bool ReadWater(DataMaker& maker, PFileNode& node, WaterTypeEntry& water) {
         .AddList("layers", &WaterTypeEntry::layers, [&maker](PFileNode& each, WaterLayer& layer) {
             return each.GetFloat(layer.depth) && ReadProfile(maker, each, layer.profile);
         });
-    return node.GetUInt(water.key) && fields.Read(node, water) && (water.isDisabled || !water.layers.empty());
+    return fields.Read(node, water) && (water.isDisabled || !water.layers.empty());
 }
 
 const RecordKind<WtdData> waterKind([](DataMaker& maker, PFileNode& document, WtdData& made) {
@@ -92,8 +103,8 @@ const RecordKind<WtdData> waterKind([](DataMaker& maker, PFileNode& document, Wt
         .AddWith(
             "waters",
             [&maker](WtdData& target, PFileNode& node) {
-                return std::ranges::all_of(node.Children(), [&](const auto& each) {
-                    return ReadWater(maker, *each, target.entries.records.emplace_back());
+                return ReadRecords(node, target.entries, [&maker](PFileNode& each, WaterTypeEntry& water) {
+                    return ReadWater(maker, each, water);
                 });
             },
             Needed);
@@ -108,9 +119,8 @@ const RecordKind<FgdData> fogKind([](DataMaker& maker, PFileNode& document, FgdD
         .AddWith(
             "fogs",
             [&maker](FgdData& target, PFileNode& node) {
-                return std::ranges::all_of(node.Children(), [&](const auto& each) {
-                    FogProfileEntry& entry = target.entries.records.emplace_back();
-                    return each->GetUInt(entry.key) && ReadProfile(maker, *each, entry.profile);
+                return ReadRecords(node, target.entries, [&maker](PFileNode& each, FogProfileEntry& entry) {
+                    return ReadProfile(maker, each, entry.profile);
                 });
             },
             Needed);

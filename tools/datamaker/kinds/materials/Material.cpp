@@ -233,6 +233,7 @@ private:
         stage.SetColor(kind.colorOperation, kind.color[0], kind.color[1]);
         stage.SetAlpha(kind.alphaOperation, kind.alpha[0], kind.alpha[1]);
         const auto place = static_cast<uint32_t>(Layer().stages.size());
+        if (place >= platform::TextureStages) return node.ReportError("a layer has four textures at the most"), false;
         const bool isGood = ReadWords(node, [&](PFileNode& word) { return ReadStageWord(word, place, stage); });
         Layer().stages.push_back(std::move(stage));
         return isGood;

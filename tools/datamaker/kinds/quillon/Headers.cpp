@@ -23,9 +23,10 @@ bool WriteHeaders(const std::string& source) {
     HeaderGenerator generator(true);
     const bool isCompiled = PFileParser().ParseFile(document, path) && generator.Compile(document, path);
     if (!TellReports(document) || !isCompiled) return false;
-    const bool isWritten = generator.WriteTypeHeader() && generator.WriteListHeader() &&
-                           generator.WriteScriptTypeImport() && generator.WriteScriptListImport() &&
-                           (!generator.MappingsChanged() || generator.WriteMappings());
+    // First the numbers themselves: no header may tell one that is not kept.
+    const bool isWritten = (!generator.MappingsChanged() || generator.WriteMappings()) && generator.WriteTypeHeader() &&
+                           generator.WriteListHeader() && generator.WriteScriptTypeImport() &&
+                           generator.WriteScriptListImport();
     if (!isWritten) std::fprintf(stderr, "%s: a file of it cannot be written\n", source.c_str());
     return isWritten;
 }
