@@ -3,6 +3,7 @@
 #include "client/app/ClassFactory.h"
 #include "client/app/IntroMovie.h"
 #include "client/app/MainWindow.h"
+#include "client/app/StartScene.h"
 #include "client/app/StartSounds.h"
 #include "client/data/ClientDatabase.h"
 #include "client/data/EnumNames.h"
@@ -15,7 +16,7 @@
 #include "client/objects/PlayerMovementControl.h"
 #include "client/outside/HelpComponent.h"
 #include "client/outside/TalkClientLoader.h"
-#include "client/render/RenderDevice.h"
+#include "client/render/frame/RenderFrame.h"
 #include "client/scene/WorldView.h"
 #include "client/script/GameEventRegistry.h"
 #include "client/script/ScriptHost.h"
@@ -91,6 +92,7 @@ const ClientApplication::StartUpStep ClientApplication::startUpSteps[] = {
          return app.window != nullptr;
      },
      message::BadGraphics},
+    {"picture", [](ClientApplication& app) { return app.CreatePicture(); }, message::BadGraphics},
     {"sound",
      [](ClientApplication& app) {
          app.sound = std::make_unique<SoundSystem>();
@@ -146,6 +148,8 @@ ClientApplication::~ClientApplication() {
     startSounds.reset();
     if (sound) sound->Shutdown();
     sound.reset();
+    startScene.reset();
+    picture.reset();
     window.reset();
     help.reset();
 
@@ -233,6 +237,13 @@ uint32_t ClientApplication::GetLanguage() const {
     const PString name = GetLanguageName();
     uint32_t id = 0;
     return !name.IsEmpty() && EnumNameToValue(Languages, name, id) ? id : DefaultLanguage;
+}
+
+bool ClientApplication::CreatePicture() {
+    picture = std::make_unique<RenderFrame>();
+    if (!picture->Init()) return false;
+    picture->SetInterface([this] { DrawInterface(); });
+    return true;
 }
 
 bool ClientApplication::CreateInput() {
@@ -334,27 +345,36 @@ bool ClientApplication::ModalWaitFrame() {
 }
 
 void ClientApplication::DrawFrame() {
-    RenderDevice* const device = RenderDevice::Get();
-    if (!device || window->IsMinimized()) return;
-    device->Clear(RenderDevice::ClearTarget | RenderDevice::ClearDepth | RenderDevice::ClearStencil, {0, 0, 0, 0}, 1);
-    device->BeginScene();
-    if (intro && !intro->Draw(*device)) intro.reset();
-    if (!intro) DrawStart(*device);
+    if (!RenderDevice::Get() || window->IsMinimized()) return;
+    if (!intro) UpdateStart();
+    FollowCursor();
+    picture->BeginFrame(RenderFrame::ClearAll);
+    worldView->DrawFrame();
+    if (!picture->EndFrame()) RequestQuit();  // the player has been told why
+}
+
+// Where the window cannot show it, it is a part of the picture.
+void ClientApplication::FollowCursor() {
+    const std::optional<platform::Point> place = window->CursorPlace();
+    if (RenderDevice::Get()->Capabilities().cursor) return;
+    if (picture->cursor.IsDrawn() != place.has_value()) picture->cursor.Show(place.has_value());
+    if (place) picture->cursor.SetPosition(place->x, place->y);
+}
+
+// What lies over the world and the scenes of the interface.
+void ClientApplication::DrawInterface() {
+    RenderDevice& device = *RenderDevice::Get();
+    if (intro && !intro->Draw(device)) intro.reset();
+    if (!intro) startScreen.Draw(device);
     if (help) help->Update();
-    device->EndScene();
-    device->Present();
-    // While another program keeps the display, frames go on unseen.
-    if (!device->IsLost() || !device->TestCooperativeLevel()) return;
-    CrashReporter::DebugPrint("The display was lost");
-    if (!RenderDevice::RecoverLostDevice()) RequestQuit();  // the player has been told why
 }
 
 // What there is after the movie.
-void ClientApplication::DrawStart(RenderDevice& device) {
+void ClientApplication::UpdateStart() {
+    if (!startScene) startScene = std::make_unique<StartScene>(picture->overlay);
+    startScene->Update(startScreen.RoomAbove());
     if (!startSounds) startSounds = std::make_unique<StartSounds>(*sound);
     startSounds->Update();
-    worldView->DrawFrame();
-    startScreen.Draw(device);
 }
 
 void ClientApplication::HandleChatMessages() {

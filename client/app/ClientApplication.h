@@ -24,7 +24,9 @@ class GlueMessageRouter;
 class HelpComponent;
 class IntroMovie;
 class MainWindow;
+class RenderFrame;
 class SoundSystem;
+class StartScene;
 class StartSounds;
 class TalkClientLoader;
 class UIScreenManager;
@@ -106,9 +108,12 @@ private:
     PString GetLanguageName() const;
     void ReportMissingNames() const;
     void FollowLanguage();
+    bool CreatePicture();
     bool CreateInput();
+    void FollowCursor();
+    void DrawInterface();
     void HandleChatMessages();
-    void DrawStart(RenderDevice& device);
+    void UpdateStart();
 
     PString windowTitle;
     PString printed;  // everything that the parser said
@@ -147,11 +152,13 @@ private:
     std::unique_ptr<DIDNameService> dataNames;
     std::unique_ptr<HelpComponent> help;
     std::unique_ptr<MainWindow> window;
+    std::unique_ptr<RenderFrame> picture;
     std::unique_ptr<SoundSystem> sound;
     std::unique_ptr<StartSounds> startSounds;
     std::unique_ptr<IntroMovie> intro;
     std::unique_ptr<WorldView> worldView;
     StartScreen startScreen{account, connection.GetText()};
+    std::unique_ptr<StartScene> startScene;
     std::unique_ptr<UIScreenManager> screens;
     std::unique_ptr<TalkClientLoader> talk;
 };

@@ -328,6 +328,12 @@ platform::Size MainWindow::GetBackBufferSize() const {
     return {static_cast<int32_t>(device->GetBackBufferWidth()), static_cast<int32_t>(device->GetBackBufferHeight())};
 }
 
+std::optional<platform::Point> MainWindow::CursorPlace() const {
+    if (!isCursorShown) return {};
+    return window.FromScreen(platform::CursorPosition());
+}
+
 void MainWindow::ShowCursor(bool show) {
+    isCursorShown = show;
     if (RenderDevice* device = RenderDevice::Get()) device->ShowCursor(show);
 }

@@ -27,6 +27,8 @@ public:
 
     platform::Window Handle() const { return window; }
     bool IsActive() const { return isActive; }
+    // In pixels of the picture; none while it is hidden.
+    std::optional<platform::Point> CursorPlace() const;
     bool IsMinimized() const { return (window.Style() & platform::style::Minimized) != 0; }
     // The screens before the play screen have a size of their own, whatever the options say.
     void SetResolutionOverride(std::optional<platform::Size> size);
@@ -69,6 +71,7 @@ private:
     bool wantsFullScreenToggle = false;
     bool isActive = false;
     bool isMinimized = false;
+    bool isCursorShown = true;
     uint32_t previousPass = 0;  // in ticks
 };
 

@@ -111,6 +111,7 @@ void StartScreen::Draw(RenderDevice& device) {
     if (!picture || look != painted) picture = Paint(device, look);
     painted = look;
     if (!picture) return;
-    (void)device.ShowPicture(*picture, {(room.width - static_cast<int32_t>(picture->Width())) / 2,
-                                        (room.height - static_cast<int32_t>(picture->Height())) / 2});
+    roomAbove = (device.GetBackBufferHeight() - picture->Height()) / 2;
+    (void)device.ShowPicture(
+        *picture, {(room.width - static_cast<int32_t>(picture->Width())) / 2, static_cast<int32_t>(roomAbove)});
 }

@@ -23,6 +23,8 @@ public:
 
     // In the middle of the back buffer.
     void Draw(RenderDevice& device);
+    // How far its upper edge was from that of the window; 0 before it was drawn.
+    uint32_t RoomAbove() const { return roomAbove; }
 
 private:
     using Lines = std::map<PString, wpstring>;
@@ -43,4 +45,5 @@ private:
     Lines lines;
     Look painted{};
     RefHandle<Surface> picture;
+    uint32_t roomAbove = 0;
 };

@@ -1,6 +1,9 @@
 #include "client/render/Light.h"
 
+#include <algorithm>
+
 #include "client/data/properties/ColorValue.h"
+#include "core/GameClock.h"
 
 namespace {
 
@@ -38,7 +41,66 @@ bool ForEachProperty(AnyLight& light, Use&& use) {
            use(0x40000062, light.factors[1]) && use(0x40000063, light.factors[2]);
 }
 
+float Mean(const RGBAColor& color) {
+    return (color.r + color.g + color.b) / 3;
+}
+
+void Write(const RGBAColor& color, float scale, float (&to)[4]) {
+    to[0] = color.r * scale;
+    to[1] = color.g * scale;
+    to[2] = color.b * scale;
+    to[3] = color.a;
+}
+
 }  // namespace
+
+float Light::GetRange() const {
+    return std::max(range.Evaluate(GameClock::GameTime()), LeastRange);
+}
+
+float Light::GetIntensityAt(float distance) const {
+    const float reach = GetRange();
+    const float fading = kind == LightKind::Directional ? 1 : 1 / (distance * distance / (reach * reach) * 10 + 1);
+    return intensity.Evaluate(GameClock::GameTime()) * fading;
+}
+
+float Light::GetPriority(float distance, const Light& sun) const {
+    if (kind == LightKind::Directional) return 1;
+    const bool isOpening = kind == LightKind::SunOpening;
+    const double now = GameClock::GameTime();
+    const float reach = GetRange();
+    const float own = intensity.Evaluate(now) * colorScale;
+    const float strength = isOpening ? own * sun.intensity.Evaluate(now) * sun.colorScale : own;
+    const float priority = (reach - distance) / reach * strength * Mean(isOpening ? sun.diffuse : diffuse);
+    return priority > 0 ? std::min(priority, 1.0f) : 0;
+}
+
+platform::GraphicsLight Light::ToDeviceLight(uint32_t viewerCell, const Light& sun, const RGBAColor& daylight) const {
+    const double now = GameClock::GameTime();
+    platform::GraphicsLight out;
+    out.type = kind == LightKind::Directional ? platform::LightType::Directional : platform::LightType::Point;
+    Write(diffuse, intensity.Evaluate(now) * colorScale, out.diffuse);
+    Write(specular, colorScale, out.specular);
+    Write(ambient, colorScale, out.ambient);
+    if (kind == LightKind::SunOpening) {
+        const float strength = sun.intensity.Evaluate(now);
+        Write({sun.diffuse.r * strength + daylight.r, sun.diffuse.g * strength + daylight.g,
+               sun.diffuse.b * strength + daylight.b, daylight.a},
+              1, out.diffuse);
+        Write(sun.specular, 1, out.specular);
+    }
+    const auto place = [](const Vector& from, float(&to)[3]) {
+        to[0] = from.x;
+        to[1] = from.z;
+        to[2] = from.y;
+    };
+    place(position + LandDefs::BlockOffset(viewerCell, cellId), out.position);
+    place(direction, out.direction);
+    out.range = GetRange();
+    out.attenuation[0] = 1;
+    out.attenuation[2] = 10 / (out.range * out.range);
+    return out;
+}
 
 bool Light::Describe(PropertyCollection& out) const {
     return ForEachProperty(*this, [&out](uint32_t id, const auto& field) {

@@ -6,7 +6,9 @@
 
 #include "client/data/properties/PropertyCollection.h"
 #include "core/RefCounted.h"
+#include "core/math/LandDefs.h"
 #include "core/math/RGBAColor.h"
+#include "platform/graphics/GraphicsStates.h"
 
 enum class LightKind : uint32_t {
     Point = 0x40000001,
@@ -16,6 +18,9 @@ enum class LightKind : uint32_t {
 
 class Light : public RefCounted {
 public:
+    // No range is smaller.
+    static constexpr float LeastRange = 0.0002f;
+
     static constexpr uint32_t PropertyGroupId = 0x40000006;
 
     LightKind kind = LightKind::Point;
@@ -36,9 +41,37 @@ public:
     uint32_t lightId = 0;
     uint32_t lightIndex = 0;
 
+    // Whoever alters a light that shines already tells it, so that the objects in its reach look again.
+    void MarkChanged() { version = {}; }
+    // No two lights ever have the same one, and none has it twice.
+    uint64_t Version() const { return version.number; }
+
     bool IsSteadyPoint() const { return kind == LightKind::Point && range.kind == Waveform::Kind::None; }
+
+    // All of these as they are at this moment.
+    float GetRange() const;
+    float GetIntensityAt(float distance) const;
+    // An opening has nothing of its own but its range.
+    const RGBAColor& GetColor(const Light& sun) const { return kind == LightKind::SunOpening ? sun.ambient : diffuse; }
+    // From 0 to 1: how much an object at that distance would miss it.
+    float GetPriority(float distance, const Light& sun) const;
+    // For an eye in that cell, with the height as the second coordinate. `daylight` is what an opening lets in at least.
+    platform::GraphicsLight ToDeviceLight(uint32_t viewerCell, const Light& sun, const RGBAColor& daylight) const;
 
     // Position and cell are no properties. Both stop at the first that cannot be had.
     [[nodiscard]] bool Describe(PropertyCollection& out) const;
     [[nodiscard]] bool ReadFrom(const PropertyCollection& properties);
+
+private:
+    struct UniqueNumber {
+        UniqueNumber() = default;
+        UniqueNumber(const UniqueNumber&) {}
+        UniqueNumber& operator=(const UniqueNumber&) {
+            number = ++last;
+            return *this;
+        }
+        static inline uint64_t last = 0;
+        uint64_t number = ++last;
+    };
+    UniqueNumber version;
 };

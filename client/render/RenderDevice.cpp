@@ -4,6 +4,7 @@
 
 #include "client/render/DeviceResource.h"
 #include "client/render/Font.h"
+#include "client/render/GraphicsOptions.h"
 #include "client/render/RenderDriver.h"
 #include "client/render/ShaderHandle.h"
 #include "client/render/Surface.h"
@@ -51,6 +52,7 @@ void RenderDevice::NotifyChange() {
 }
 
 bool RenderDevice::Create(const WindowSettings& window, const DeviceSettings& settings) {
+    graphics_options::Register();
     if (!Make(window, settings)) {
         RenderDriver::Destroy();
         return false;

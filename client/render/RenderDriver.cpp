@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "client/render/D3DRenderDriver.h"
+#include "client/render/GraphicsOptions.h"
 #include "client/render/NullRenderDevice.h"
 #include "core/config/OptionTable.h"
 
@@ -54,11 +55,11 @@ void RenderDriver::UnregisterPreferenceListeners() {
 void RenderDriver::OnPreferencesChanged(const OptionList& options) {
     RenderDevice* device = RenderDevice::Get();
     if (!device) return;
-    bool display = false, landscape = false, resources = false;
+    bool display = false, landscape = false, resources = false, states = false;
     for (const Option* option : options) {
         switch (EffectOf(option->Key())) {
-            case OptionEffect::None:
-            case OptionEffect::NextFrame: break;
+            case OptionEffect::None: break;
+            case OptionEffect::NextFrame: states = true; break;
             case OptionEffect::Display: display = true; break;
             case OptionEffect::FullScreenDisplay: display |= device->Window().isFullScreen; break;
             case OptionEffect::Landscape: landscape = true; break;
@@ -71,7 +72,10 @@ void RenderDriver::OnPreferencesChanged(const OptionList& options) {
     } else if (resources) {
         RenderDevice::ReleaseAllResources();
     }
+    // Some are told to the device once and for all.
+    if (states && RenderDevice::Get()) RenderDevice::Get()->ResetRenderState();
     if (landscape) host->RebuildLandscape();
+    (void)graphics_options::StorePreset();  // a file that cannot be written is told of when all options are saved
 }
 
 std::unique_ptr<RenderDevice> NullRenderDriver::CreateDevice() {

@@ -87,6 +87,13 @@ inline constexpr OptionRow Rows[] = {
     {"NumPlayingSounds", Sound, 0x40000058, Range{32, 8, 64}, "ID_Sound_NumPlayingSounds"},
     {"DisableSound", Sound, 0x40000033, false, "ID_Sound_DisableSound"},
     {"DisableMusic", Sound, 0x40000034, false, "ID_Sound_DisableMusic"},
+    {"OverallGraphicsQuality", Graphics, 0x40000073, 0u},
+
+    // Pictures of the game, and what shows how they come about.
+    {"DebugOverlay", Graphics, 0x4000001E, false},
+    {"FrameBlending", Graphics, 0x4000001D, false},
+    {"CaptureTilesAcross", Graphics, 0x4000003E, 1u},
+    {"CaptureTilesDown", Graphics, 0x4000003F, 1u},
 
     // Files of the player's keys.
     {"MainKeyMap", KeyMaps, 0x40000030, "Main.keymap"},

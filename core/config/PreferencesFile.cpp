@@ -44,6 +44,13 @@ bool PreferencesFile::GetUInt(uint32_t group, uint32_t key, uint32_t& out) const
     return GetString(group, key, text) && ReadWholeNumber(text, out);
 }
 
+bool PreferencesFile::SaveUInt(const OptionRow& row, uint32_t value) const {
+    PString section, entry, text;
+    text.AppendUInt(value);
+    return Option::FindIniNames(static_cast<uint32_t>(row.group), row.key, section, entry) &&
+           platform::WriteIniValue(filePath.Text(), section.AsView(), entry.AsView(), text.AsView());
+}
+
 void PreferencesFile::SetOverrideUInt(uint32_t group, uint32_t key, uint32_t value) {
     PString text;
     text.AppendUInt(value);

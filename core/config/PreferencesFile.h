@@ -35,6 +35,9 @@ public:
         return GetUInt(static_cast<uint32_t>(row.group), row.key, out);
     }
 
+    // At once. False when the row has no name there, or the file cannot be written.
+    [[nodiscard]] bool SaveUInt(const OptionRow& row, uint32_t value) const;
+
     bool FindOverride(uint32_t group, uint32_t key, PString& out) const {
         return overrides.Lookup(Place(group, key), out);
     }

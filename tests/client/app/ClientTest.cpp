@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/FileUpdate.h"
+#include "platform/ImageFile.h"
 #include "tests/platform/Sandbox.h"
 
 namespace {
@@ -30,6 +31,14 @@ protected:
         return platform::StartProgram("ZR2client", arguments, true, &exitCode, In("run")) ? exitCode : -1;
     }
 
+    // What a picture shows under its middle, where nothing moves.
+    std::vector<std::byte> LowerHalf(const std::string& file) const {
+        const std::string contents = Contents(file);
+        platform::Picture picture;
+        EXPECT_TRUE(platform::DecodePng(std::as_bytes(std::span(contents)), picture)) << file;
+        return {picture.bits.begin() + static_cast<ptrdiff_t>(picture.bits.size() / 2), picture.bits.end()};
+    }
+
     // What the log says, without its times; only the lines that begin so, and then without that beginning.
     std::vector<std::string> Logged(const std::string& beginning = {}) const {
         std::vector<std::string> lines;
@@ -46,7 +55,7 @@ TEST_F(ClientTest, StartsAndEndsInOrder) {
     EXPECT_EQ(Play("wait \"Tovar 2\"; shot first.png; close"), 0);
     EXPECT_THAT(Logged("Starting: "),
                 ElementsAre("only client", "clock", "game events", "network", "data files", "texts", "help", "window",
-                            "sound", "world", "screens", "input", "chat"));
+                            "picture", "sound", "world", "screens", "input", "chat"));
     EXPECT_THAT(Logged("First frame: "),
                 ElementsAre("clock", "network", "packets", "database", "movement", "world", "sound", "game messages",
                             "chat messages", "actions", "deferred calls", "interface", "scene", "drawing", "window"));
@@ -66,7 +75,7 @@ TEST_F(ClientTest, LivesThroughASession) {
     EXPECT_THAT(Contents("run/vantor.log"), HasSubstr("CLICK_LEFT")) << "the mouse went all the way to its action";
     EXPECT_THAT(Contents("home/Documents/Brasken/Tovar 2/Preferences.ini"), HasSubstr("FullScreen=1"));
     EXPECT_EQ(Logged("The display was lost").size(), 1u);
-    EXPECT_TRUE(Contents("run/found.png") == Contents("run/window.png"));
+    EXPECT_TRUE(LowerHalf("run/found.png") == LowerHalf("run/window.png"));
     EXPECT_EQ(Logged("Ended").size(), 1u);
 }
 

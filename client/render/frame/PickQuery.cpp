@@ -1,0 +1,106 @@
+#include "client/render/frame/PickQuery.h"
+
+#include <algorithm>
+
+#include "client/render/RenderDevice.h"
+
+namespace {
+
+constexpr float RayLength = 100000;
+
+void Insert(std::vector<PickEntry>& list, const PickEntry& entry) {
+    list.insert(std::ranges::upper_bound(list, entry.depth, {}, &PickEntry::depth), entry);
+}
+
+}  // namespace
+
+void PickQuery::SetPickRect(const FrameView& view, const platform::PixelRect& rect, uint32_t newValue) {
+    const RenderDevice* const device = RenderDevice::Get();
+    results.clear();
+    pending.clear();
+    isActive = device && !rect.IsEmpty();
+    if (!isActive) return;
+    const uint32_t width = device->GetBackBufferWidth(), height = device->GetBackBufferHeight();
+    least = PixelToClip(rect.left, rect.bottom - 1, width, height);  // the lower left border of that pixel
+    most = PixelToClip(rect.right, rect.top - 1, width, height);
+    value = newValue;
+    if (value == 0) return;
+    const ClipPoint corner{least.x + 1 / static_cast<float>(width), most.y - 1 / static_cast<float>(height)};
+    ray.origin = view.UnprojectPoint(corner);
+    ray.direction = view.UnprojectDirection(corner);
+    ray.length = RayLength;
+}
+
+bool PickQuery::DepthWithin(const Point (&triangle)[3], float& depth) {
+    const auto distance = [this](const Point& p, int side) {
+        switch (side) {
+            case 0: return p.z;
+            case 1: return p.x - least.x * p.w;
+            case 2: return most.x * p.w - p.x;
+            case 3: return p.y - least.y * p.w;
+            case 4: return most.y * p.w - p.y;
+            default: return p.w - p.z;
+        }
+    };
+    piece.assign(std::begin(triangle), std::end(triangle));
+    for (int side = 0; side < 6 && !piece.empty(); side++) {
+        rest.clear();
+        for (size_t i = 0; i < piece.size(); i++) {
+            const Point &a = piece[i], &b = piece[(i + 1) % piece.size()];
+            const float atA = distance(a, side), atB = distance(b, side);
+            if (atA >= 0) rest.push_back(a);
+            if ((atA < 0) == (atB < 0)) continue;
+            const float t = atA / (atA - atB);
+            rest.push_back(
+                {a.x + (b.x - a.x) * t, a.y + (b.y - a.y) * t, a.z + (b.z - a.z) * t, a.w + (b.w - a.w) * t});
+        }
+        std::swap(piece, rest);
+    }
+    depth = 1;
+    for (const Point& each : piece) {
+        if (each.w > 0) depth = std::min(depth, each.z / each.w);
+    }
+    return !piece.empty();
+}
+
+void PickQuery::AddGeometry(const FrameView& view, const VertexBuffer& vertices, const IndexBuffer& indices,
+                            PickEntry entry) {
+    if (!isActive) return;
+    ClipPoint boxLeast, boxMost;
+    if (!view.IsBoxVisible(vertices.Bounds(), boxLeast, boxMost) || boxLeast.x > most.x || boxLeast.y > most.y ||
+        boxMost.x < least.x || boxMost.y < least.y) {
+        return;
+    }
+    const Matrix4 toPicture = view.ToPicture();
+    const float* const m = toPicture.m;
+    float nearest = 2;
+    for (uint32_t i = 0; i + 2 < indices.Count(); i += 3) {
+        Point triangle[3];
+        bool isThere = true;
+        for (uint32_t j = 0; j < 3; j++) {
+            const uint32_t index = indices.Index(i + j);
+            isThere &= index < vertices.Count();
+            if (!isThere) break;
+            const Vector p = vertices.Position(index);  // the height is the device's second coordinate
+            triangle[j] = {p.x * m[0] + p.z * m[4] + p.y * m[8] + m[12], p.x * m[1] + p.z * m[5] + p.y * m[9] + m[13],
+                           p.x * m[2] + p.z * m[6] + p.y * m[10] + m[14],
+                           p.x * m[3] + p.z * m[7] + p.y * m[11] + m[15]};
+        }
+        float depth;
+        if (isThere && DepthWithin(triangle, depth)) nearest = std::min(nearest, depth);
+    }
+    if (nearest > 1) return;
+    entry.depth = nearest;
+    AddPickCandidate(entry, false);
+}
+
+void PickQuery::AddPickCandidate(const PickEntry& entry, bool isPending) {
+    Insert(pending, entry);
+    if (!isPending) Insert(results, entry);
+}
+
+bool PickQuery::FinishPickRect() {
+    isActive = false;
+    if (results.empty()) std::swap(results, pending);
+    return !results.empty();
+}

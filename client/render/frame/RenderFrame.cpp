@@ -1,0 +1,276 @@
+#include "client/render/frame/RenderFrame.h"
+
+#include <bit>
+#include <utility>
+
+#include "client/render/D3DRenderDevice.h"
+#include "client/render/DeviceResource.h"
+#include "client/render/RenderSurface.h"
+#include "client/services/CrashReporter.h"
+#include "core/GameClock.h"
+#include "core/config/OptionTable.h"
+#include "core/config/Preferences.h"
+#include "core/config/PreferencesFile.h"
+
+using platform::BlendFactor;
+
+namespace {
+
+constexpr RGBAColor White{1, 1, 1, 1};
+
+}  // namespace
+
+RenderFrame::RenderFrame() {
+    RenderDevice::AddDeviceChangeCallback(OnDeviceChange);
+}
+
+RenderFrame::~RenderFrame() {
+    RenderDevice::RemoveDeviceChangeCallback(OnDeviceChange);
+}
+
+bool RenderFrame::Init() {
+    if (!RenderDevice::Get() || !painter.Init()) return false;
+    ReadPreferences();
+    ResetTransforms();
+    SetCameraPosition({});
+    return true;
+}
+
+void RenderFrame::ReadPreferences() {
+    const PreferencesFile* const file = PreferencesFile::GetInstance();
+    if (!file) return;
+    debugOverlay.Show(file->ReadBool(OptionNamed("DebugOverlay")));
+    blendsFrames = file->ReadBool(OptionNamed("FrameBlending"));
+    tilesAcross = std::clamp(file->ReadUInt(OptionNamed("CaptureTilesAcross")), 1u, MostTiles);
+    tilesDown = std::clamp(file->ReadUInt(OptionNamed("CaptureTilesDown")), 1u, MostTiles);
+}
+
+// A device that was just made knows neither the player's brightness nor the cursor.
+void RenderFrame::FollowDevice() {
+    if (std::exchange(seenChanges, deviceChanges) == deviceChanges) return;
+    hasEarlierPicture = false;
+    const Preferences* const preferences = Preferences::GetInstance();
+    const Option* const brightness =
+        preferences ? preferences->FindOption(OptionNamed("ScreenBrightness").key) : nullptr;
+    if (brightness) RenderDevice::Get()->SetBrightness(brightness->GetFloatValue(), false);
+    if (!cursor.Init()) CrashReporter::DebugPrint("There is no cursor");
+}
+
+// --- frames ---------------------------------------------------------------------------------------------------------
+
+void RenderFrame::BeginScene(RenderDevice& device) {
+    device.BeginScene();
+    lights.ForgetDevice();
+}
+
+void RenderFrame::BeginFrame(uint32_t clearFlags) {
+    RenderDevice* const device = RenderDevice::Get();
+    if (!device) return;
+    FollowDevice();
+    isBlending = PrepareBlending();
+    if (isBlending) {
+        // Stretched over a square, and back again when it is shown.
+        SetAspect(static_cast<float>(device->GetBackBufferWidth()) / static_cast<float>(device->GetBackBufferHeight()));
+        isBlending = device->SetRenderTexture(blendTextures[blendTarget].Get(), blendDepth.Get());
+    }
+    if (!isBlending) (void)device->SetRenderTargets(nullptr, nullptr);
+    device->Clear(clearFlags, clearColor, 1);
+    if (device->IsInScene()) return;
+    frameNumber++;
+    shadows.Clear();
+    BeginScene(*device);
+}
+
+bool RenderFrame::EndFrame() {
+    RenderDevice* const device = RenderDevice::Get();
+    if (!device) return true;
+    if (device->IsInScene()) {
+        ShowBlended();
+        if (Tile().Count() == 1) DrawOverWorld(*device);
+        device->EndScene();
+        ReadSamples();
+        device->Present();
+        TakeTile(*device);
+    }
+    rate.Tick(GameClock::Now());
+    FreeUnused(*device);
+    // While another program keeps the display, frames go on unseen.
+    if (!device->IsLost() || !device->TestCooperativeLevel()) return true;
+    CrashReporter::DebugPrint("The display was lost");
+    return RenderDevice::RecoverLostDevice();
+}
+
+// What nobody has used for long goes when memory runs short.
+void RenderFrame::FreeUnused(const RenderDevice& device) {
+    constexpr double interval = 20, unused = 120;
+    if (GameClock::Now() < freeTime + interval) return;
+    freeTime = GameClock::Now();
+    if (device.IsTextureMemoryLow()) DeviceResourceList::ReleaseUnused(unused);
+}
+
+void RenderFrame::DrawOverWorld(RenderDevice& device) {
+    const ViewportRect kept = device.Viewport();
+    device.SetViewport(0, 0, device.GetBackBufferWidth(), device.GetBackBufferHeight());
+    debugOverlay.Update(FramesPerSecond(), Viewer());
+    SaveTransforms();
+    overlay.Draw(*this);
+    if (drawInterface) drawInterface();
+    debugOverlay.Draw(*this);
+    cursor.Draw(*this);
+    RestoreTransforms();
+    device.SetViewport(kept.x, kept.y, kept.width, kept.height);
+}
+
+bool RenderFrame::BeginTexture(Texture& target, Surface* depth, const RGBAColor* clear) {
+    RenderDevice* const device = RenderDevice::Get();
+    if (!device || !device->SetRenderTexture(&target, depth)) return false;
+    device->SetIntoTexture(true);
+    if (clear) device->Clear(ClearAll, *clear, 1);
+    BeginScene(*device);
+    return true;
+}
+
+void RenderFrame::EndTexture() {
+    RenderDevice* const device = RenderDevice::Get();
+    if (!device) return;
+    device->EndScene();
+    device->SetIntoTexture(false);
+    (void)device->SetRenderTargets(nullptr, nullptr);
+}
+
+// --- blended frames -------------------------------------------------------------------------------------------------
+
+bool RenderFrame::PrepareBlending() {
+    constexpr uint32_t largest = 1024;
+    RenderDevice* const device = RenderDevice::Get();
+    D3DRenderDevice* const drawing = device->AsD3DDevice();
+    const uint32_t side =
+        std::min(std::bit_floor(std::max({device->GetBackBufferWidth(), device->GetBackBufferHeight(), 1u})), largest);
+    if (!blendsFrames || !drawing || !device->Capabilities().renderTextures || Tile().Count() > 1) {
+        for (RefHandle<Texture>& each : blendTextures)
+            each = {};
+        blendDepth = {};
+        hasEarlierPicture = false;
+        return false;
+    }
+    for (RefHandle<Texture>& each : blendTextures) {
+        if (each && each->Width() == side && !each->IsReleased()) continue;
+        hasEarlierPicture = false;
+        each = device->CreateTexture();
+        const auto code = static_cast<uint32_t>(device->Formats().renderTexture);
+        if (!each->Create2D(side, side, 1, code, Texture::RenderTarget)) {
+            each = {};
+            return false;
+        }
+    }
+    if (!blendDepth || blendDepth->Width() != side || blendDepth->IsReleased())
+        blendDepth = drawing->CreateDepthSurface(side, side);
+    return blendDepth.Get() != nullptr;
+}
+
+void RenderFrame::ShowBlended() {
+    if (!std::exchange(isBlending, false)) return;
+    RenderDevice& device = *RenderDevice::Get();
+    const RefHandle<Texture>&drawn = blendTextures[blendTarget], &earlier = blendTextures[1 - blendTarget];
+    if (hasEarlierPicture && blendStrength > 0) {
+        (void)DrawScreenTexture(earlier, {1, 1, 1, blendStrength}, BlendFactor::SourceAlpha,
+                                BlendFactor::InverseSourceAlpha);
+    }
+    SetAspect({});
+    (void)device.SetRenderTargets(nullptr, nullptr);
+    device.Clear(RenderDevice::ClearDepth | RenderDevice::ClearStencil, clearColor, 1);
+    (void)DrawScreenTexture(drawn, White, BlendFactor::One, BlendFactor::Zero);
+    blendTarget = 1 - blendTarget;
+    hasEarlierPicture = true;
+}
+
+// --- over the picture -----------------------------------------------------------------------------------------------
+
+bool RenderFrame::DrawScreenTexture(RefHandle<Texture> texture, const RGBAColor& color, BlendFactor source,
+                                    BlendFactor destination) {
+    RenderDevice* const device = RenderDevice::Get();
+    if (!device) return false;
+    SaveTransforms();
+    ResetTransforms();
+    // A pixel's place is its centre: moved by half of one, the quad meets texels where it meets pixels.
+    const ViewportRect& target = device->Viewport();
+    Matrix4 toPixels;
+    toPixels.SetTranslation(-1 / static_cast<float>(target.width), 1 / static_cast<float>(target.height), 0);
+    device->SetProjectionMatrix(Tile().Enlarged() * toPixels);
+    const bool isDrawn = painter.DrawScreenTexture(std::move(texture), color, source, destination);
+    RestoreTransforms();
+    return isDrawn;
+}
+
+void RenderFrame::DrawScreenTint() {
+    const RGBAColor& ambient = lights.Ambient();
+    (void)DrawScreenTexture({}, {1 - ambient.r, 1 - ambient.g, 1 - ambient.b, ambient.a}, BlendFactor::SourceAlpha,
+                            BlendFactor::One);
+}
+
+// --- pictures of the game -------------------------------------------------------------------------------------------
+
+bool RenderFrame::BeginCapture(uint32_t across, uint32_t down) {
+    const RenderDevice* const device = RenderDevice::Get();
+    if (!device || across == 0 || down == 0 || across > MostTiles || down > MostTiles) return false;
+    captured = RenderDevice::CreateSurface();
+    if (!captured->Create(device->GetBackBufferWidth() * across, device->GetBackBufferHeight() * down,
+                          static_cast<uint32_t>(platform::PixelCode::R8G8B8), true)) {
+        captured = {};
+        return false;
+    }
+    SetTile({across, down, 0, 0});
+    return true;
+}
+
+void RenderFrame::TakeTile(RenderDevice& device) {
+    if (!captured || IsCaptureComplete()) return;
+    FrameTile tile = Tile();
+    const RefHandle<Surface> shown = device.CaptureFrontBuffer();
+    if (shown) {
+        const auto width = static_cast<int32_t>(shown->Width()), height = static_cast<int32_t>(shown->Height());
+        const auto left = static_cast<int32_t>(tile.column) * width, top = static_cast<int32_t>(tile.row) * height;
+        SurfaceRect source(*shown), target(*captured, platform::PixelRect{left, top, left + width, top + height});
+        (void)target.Blit(source, SurfaceRect::Convert);
+    }
+    if (++tile.column == tile.across) {
+        tile.column = 0;
+        tile.row++;
+    }
+    SetTile(tile);
+}
+
+RefHandle<Surface> RenderFrame::EndCapture() {
+    SetTile({});
+    return std::exchange(captured, {});
+}
+
+uint32_t RenderFrame::SampleBackBuffer(uint32_t x, uint32_t y) {
+    const RenderDevice* const device = RenderDevice::Get();
+    if (!device || x >= device->GetBackBufferWidth() || y >= device->GetBackBufferHeight()) return 0;
+    wanted.push_back({x, y, {}});
+    return static_cast<uint32_t>(wanted.size());
+}
+
+void RenderFrame::ReadSamples() {
+    samples = std::exchange(wanted, {});
+    D3DRenderDevice* const device = RenderDevice::Get()->AsD3DDevice();
+    if (samples.empty() || !device) return;
+    const RefHandle<RenderSurface> picture = MakeRef<RenderSurface>();
+    if (!picture->Attach(device->Graphics()->BackBuffer())) return;
+    SurfaceRect whole(*picture);
+    if (!whole.Lock(true)) return;
+    for (Sample& each : samples) {
+        const auto x = static_cast<int32_t>(each.x), y = static_cast<int32_t>(each.y);
+        (void)whole.GetPixel(x, y, each.color);
+        if (picture->Format().bits != 32) continue;
+        // The device keeps an alpha, whether the format tells of it or not.
+        each.color.a = static_cast<float>(whole.Row(each.y)[4 * each.x + 3]) / 255;
+    }
+}
+
+bool RenderFrame::GetSample(uint32_t handle, RGBAColor& out) const {
+    if (handle == 0 || handle > samples.size()) return false;
+    out = samples[handle - 1].color;
+    return true;
+}

@@ -1,0 +1,130 @@
+#pragma once
+
+// A frame, from its beginning until it is shown, and what belongs to it: the camera, the lights, the question what is
+// drawn somewhere, and everything that lies over the world.
+//
+//     frame.BeginFrame(RenderFrame::ClearAll);
+//     frame.SetCamera(camera);
+//     ... the world ...
+//     if (!frame.EndFrame()) ... there is no display any more
+//
+// Whatever the device loses comes back by itself.
+
+#include <functional>
+#include <optional>
+
+#include "client/render/RenderDevice.h"
+#include "client/render/frame/Cursor.h"
+#include "client/render/frame/DebugOverlay.h"
+#include "client/render/frame/FrameRate.h"
+#include "client/render/frame/FrameView.h"
+#include "client/render/frame/PickQuery.h"
+#include "client/render/frame/RippleTexture.h"
+#include "client/render/frame/SceneLights.h"
+#include "client/render/frame/ScreenPainter.h"
+#include "client/render/frame/ShadowVolumes.h"
+
+class RenderFrame : public FrameView {
+public:
+    static constexpr uint32_t ClearAll =
+        RenderDevice::ClearTarget | RenderDevice::ClearStencil | RenderDevice::ClearDepth;
+    static constexpr uint32_t MostTiles = 10;  // in a row, and in a column
+
+    RenderFrame();
+    ~RenderFrame();
+
+    // False without a device.
+    [[nodiscard]] bool Init();
+    // Again when they have changed.
+    void ReadPreferences();
+    // Draws between the overlay and the cursor.
+    void SetInterface(std::function<void()> newInterface) { drawInterface = std::move(newInterface); }
+
+    // --- frames ---
+    void SetClearColor(const RGBAColor& color) { clearColor = {color.r, color.g, color.b, 0}; }
+    void BeginFrame(uint32_t clearFlags);
+    // False when the display was lost and cannot be had again.
+    [[nodiscard]] bool EndFrame();
+    uint32_t FrameNumber() const { return frameNumber; }
+    bool IsCurrentFrame(uint32_t number) const { return number == frameNumber; }
+    double FramesPerSecond() const { return rate.PerSecond(); }
+
+    // Draws into a texture instead; between frames, or before the world is drawn. Without a colour nothing is cleared.
+    [[nodiscard]] bool BeginTexture(Texture& target, Surface* depth, const RGBAColor* clear);
+    void EndTexture();
+
+    // Shows each picture over the one before, of which so much is seen still.
+    void SetBlending(bool on) { blendsFrames = on; }
+    void SetBlendStrength(float strength) { blendStrength = strength; }
+
+    // --- over the picture ---
+    // Without a texture it is the colour alone. In a picture that is taken in tiles, it covers all of them.
+    bool DrawScreenTexture(RefHandle<Texture> texture, const RGBAColor& color, platform::BlendFactor source,
+                           platform::BlendFactor destination);
+    // Brightens the shadows by what the ambient light lacks.
+    void DrawScreenTint();
+    bool DrawLine(const Vector& from, const Vector& to, const RGBAColor& color, bool isDepthTested) {
+        return painter.DrawLine(from, to, color, isDepthTested);
+    }
+
+    // --- pictures of the game ---
+    // From the next frame on, one tile after the other; all together make one picture.
+    [[nodiscard]] bool BeginCapture(uint32_t across, uint32_t down);
+    bool IsCapturing() const { return captured.Get() != nullptr; }
+    bool IsCaptureComplete() const { return captured && Tile().row >= Tile().down; }
+    RefHandle<Surface> EndCapture();
+    uint32_t TilesAcross() const { return tilesAcross; }
+    uint32_t TilesDown() const { return tilesDown; }
+
+    // The colour of a pixel at the end of this frame: a handle for it, 0 outside of the back buffer.
+    uint32_t SampleBackBuffer(uint32_t x, uint32_t y);
+    // Until the end of the next frame; false before, and for no handle.
+    [[nodiscard]] bool GetSample(uint32_t handle, RGBAColor& out) const;
+
+    SceneLights lights;
+    PickQuery pick;
+    OverlayList overlay;
+    ScreenPainter painter;
+    Cursor cursor;
+    DebugOverlay debugOverlay;
+    ShadowVolumes shadows;
+    RippleTexture ripples;
+
+private:
+    struct Sample {
+        uint32_t x, y;
+        RGBAColor color;
+    };
+
+    static void OnDeviceChange() { deviceChanges++; }
+    void FollowDevice();
+    bool PrepareBlending();
+    void ShowBlended();
+    void DrawOverWorld(RenderDevice& device);
+    void ReadSamples();
+    void TakeTile(RenderDevice& device);
+    void BeginScene(RenderDevice& device);
+    void FreeUnused(const RenderDevice& device);
+
+    static inline uint32_t deviceChanges = 1;
+    uint32_t seenChanges = 0;
+
+    std::function<void()> drawInterface;
+    RGBAColor clearColor{0, 0, 0, 0};
+    uint32_t frameNumber = 0;
+    FrameRate rate;
+    double freeTime = 0;
+
+    // The world is drawn into one of two textures, and shown with some of what the other one still has.
+    bool blendsFrames = false;
+    float blendStrength = 0;
+    RefHandle<Texture> blendTextures[2];
+    RefHandle<Surface> blendDepth;
+    uint32_t blendTarget = 0;
+    bool isBlending = false, hasEarlierPicture = false;
+
+    uint32_t tilesAcross = 1, tilesDown = 1;
+    RefHandle<Surface> captured;
+
+    std::vector<Sample> wanted, samples;
+};

@@ -1,0 +1,80 @@
+#include "client/render/frame/SunFlare.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "client/render/frame/RenderFrame.h"
+#include "core/GameClock.h"
+#include "core/config/OptionTable.h"
+#include "core/config/Preferences.h"
+
+using platform::BlendFactor;
+
+namespace {
+
+bool IsWanted() {
+    const Preferences* const preferences = Preferences::GetInstance();
+    const Option* const option = preferences ? preferences->FindOption(OptionNamed("LightSourceEffects").key) : nullptr;
+    return !option || option->GetBoolValue();
+}
+
+}  // namespace
+
+bool SunFlare::AddElement(float position, DataID texture, float size) {
+    constexpr float little = 0.0002f;
+    if (size <= little || texture == 0) return false;
+    elements.push_back({position, texture, size});
+    return true;
+}
+
+void SunFlare::Draw(RenderFrame& frame, const Vector& sun, bool atFarPlane) {
+    RenderDevice* const device = RenderDevice::Get();
+    if (elements.empty() || !device || !device->AsD3DDevice() || !IsWanted()) return;
+    frame.SetWorldMatrixAsIs({});
+    Vector place;
+    const bool isInView = frame.ProjectPoint(sun, place);
+    const float ownDepth = atFarPlane ? 0.9999f : place.z;
+    if (atFarPlane) place.z = 0;
+
+    // What the frame before has found out: the alpha that the test left, where nothing was in its way.
+    constexpr float testPassed = 0.9f;
+    RGBAColor tested;
+    const bool isVisible =
+        frame.IsCurrentFrame(queryFrame + 1) && frame.GetSample(query, tested) && tested.a > testPassed;
+    const double now = GameClock::GameTime();
+    const float change = static_cast<float>(now - drawTime) * fadeRate;
+    drawTime = now;
+    intensity = std::clamp(intensity + (isVisible ? change : -change), 0.0f, 1.0f);
+
+    frame.SaveTransforms();
+    frame.ResetTransforms();
+    if (intensity > 0) {
+        constexpr float fading = 0.70422536f, least = 0.2f;
+        const float near = std::max(1 - place.Length() * fading, 0.0f);
+        const float alpha = std::clamp(intensity * std::max(near * near, least), 0.0f, 1.0f);
+        for (const Element& each : elements) {
+            const RefHandle<Texture> texture = GetTextureObject(each.texture);
+            if (!texture) continue;
+            const float x = -each.position * place.x, y = -each.position * place.y;
+            const float width = each.size / 2, height = each.size * device->ScreenAspect() / 2;
+            frame.painter.DrawScreenQuad({x - width, y - height}, {x + width, y + height}, 0, texture, {1, 1, 1, alpha},
+                                         BlendFactor::SourceAlpha, BlendFactor::One, false);
+        }
+    }
+    query = 0;
+    if (isInView) {
+        constexpr float width = 0.02f, height = 0.015f;
+        device->SetColorWriteEnable(8);
+        frame.painter.DrawScreenQuad({place.x - width, place.y - height}, {place.x + width, place.y + height}, ownDepth,
+                                     {}, {1, 1, 1, 1}, BlendFactor::One, BlendFactor::Zero, true);
+        device->SetColorWriteEnable(7);
+        const ViewportRect& view = device->Viewport();
+        // The pixel whose centre is nearest.
+        const auto pixel = [](float part, uint32_t size) {
+            return static_cast<uint32_t>(std::lround((part + 1) / 2 * static_cast<float>(size)));
+        };
+        query = frame.SampleBackBuffer(view.x + pixel(place.x, view.width), view.y + pixel(-place.y, view.height));
+        queryFrame = frame.FrameNumber();
+    }
+    frame.RestoreTransforms();
+}
