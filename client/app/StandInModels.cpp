@@ -4,6 +4,7 @@
 #include <numbers>
 #include <span>
 
+#include "client/data/DataNames.h"
 #include "client/data/FetchData.h"
 #include "client/render/frame/RenderFrame.h"
 
@@ -21,7 +22,6 @@ struct Vertex {
 };
 constexpr uint32_t Format = 0x70000152;
 
-constexpr DataID Brass = 0x2B000104;
 constexpr float Seconds = 14;  // for a turn
 
 // From bottom to top.
@@ -37,7 +37,7 @@ constexpr Ring Glass[] = {{0.2f, -0.58f}, {0.32f, -0.45f}, {0.36f, -0.1f}, {0.32
 class StandInModels::Lamp final : public SceneModel {
 public:
     Lamp() {
-        const RefHandle<Material> brass = FetchReadyData<Material>(Brass);
+        const RefHandle<Material> brass = FetchReadyData<Material>(FindDataIDByNameOfType("brass.mat", Material::Type));
         const RefHandle<Material> glow = MakeRef<Material>();
         glow->layers.push_back(MakeScreenLayer({}, false));
         glow->layers[0].depthCompare = platform::Compare::LessEqual;
