@@ -3,6 +3,7 @@
 #include "client/app/ClassFactory.h"
 #include "client/app/IntroMovie.h"
 #include "client/app/MainWindow.h"
+#include "client/app/StartLand.h"
 #include "client/app/StartScene.h"
 #include "client/app/StartSounds.h"
 #include "client/data/ClientDatabase.h"
@@ -149,6 +150,7 @@ ClientApplication::~ClientApplication() {
     if (sound) sound->Shutdown();
     sound.reset();
     startScene.reset();
+    startLand.reset();
     picture.reset();
     window.reset();
     help.reset();
@@ -349,6 +351,7 @@ void ClientApplication::DrawFrame() {
     if (!intro) UpdateStart();
     FollowCursor();
     picture->BeginFrame(RenderFrame::ClearAll);
+    if (startLand) startLand->Draw(*picture);
     worldView->DrawFrame();
     if (!picture->EndFrame()) RequestQuit();  // the player has been told why
 }
@@ -371,8 +374,13 @@ void ClientApplication::DrawInterface() {
 
 // What there is after the movie.
 void ClientApplication::UpdateStart() {
-    if (!startScene) startScene = std::make_unique<StartScene>(picture->overlay);
-    startScene->Update(startScreen.RoomAbove());
+    if (!startLand) startLand = std::make_unique<StartLand>();
+    startLand->Update();
+    startScreen.StandAside(startLand->IsSeen() || startLand->IsComing());
+    if (!startLand->IsSeen() && !startLand->IsComing()) {
+        if (!startScene) startScene = std::make_unique<StartScene>(picture->overlay);
+        startScene->Update(startScreen.RoomAbove());
+    }
     if (!startSounds) startSounds = std::make_unique<StartSounds>(*sound);
     startSounds->Update();
 }

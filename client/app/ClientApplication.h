@@ -26,6 +26,7 @@ class IntroMovie;
 class MainWindow;
 class RenderFrame;
 class SoundSystem;
+class StartLand;
 class StartScene;
 class StartSounds;
 class TalkClientLoader;
@@ -158,6 +159,7 @@ private:
     std::unique_ptr<IntroMovie> intro;
     std::unique_ptr<WorldView> worldView;
     StartScreen startScreen{account, connection.GetText()};
+    std::unique_ptr<StartLand> startLand;
     std::unique_ptr<StartScene> startScene;
     std::unique_ptr<UIScreenManager> screens;
     std::unique_ptr<TalkClientLoader> talk;

@@ -21,7 +21,10 @@ public:
     // Lines stand in the order of their names. An empty text takes the line away.
     void SetLine(const PString& name, const wpstring& text);
 
-    // In the middle of the back buffer.
+    // Small and in the upper left corner, where it leaves room for what there is to see.
+    void StandAside(bool on) { isAside = on; }
+
+    // In the middle of the back buffer, unless it stands aside.
     void Draw(RenderDevice& device);
     // How far its upper edge was from that of the window; 0 before it was drawn.
     uint32_t RoomAbove() const { return roomAbove; }
@@ -34,6 +37,7 @@ private:
         Lines lines;
         platform::Size room;
         platform::PixelCode code;
+        bool isAside;
 
         bool operator==(const Look&) const = default;
     };
@@ -46,4 +50,5 @@ private:
     Look painted{};
     RefHandle<Surface> picture;
     uint32_t roomAbove = 0;
+    bool isAside = false;
 };

@@ -1,0 +1,89 @@
+// The sample's land, as it is drawn.
+
+#include "client/data/ClientDatabase.h"
+#include "client/render/RenderDriver.h"
+#include "client/scene/land/RgnData.h"
+#include "client/scene/sky/SunPlaces.h"
+#include "client/scene/terrain/LandBlockRenderer.h"
+#include "tests/platform/Sandbox.h"
+
+namespace {
+
+constexpr uint32_t Cell = 0x120F0001;  // on the knoll of the first view
+constexpr uint32_t Width = 160, Height = 120;
+constexpr RGBAColor Behind{1, 0, 1, 1};
+
+class LandDrawTest : public Sandbox {
+protected:
+    void SetUp() override {
+        Sandbox::SetUp();
+        SetVariable("PROJECT_DAT", SAMPLE_DATA);
+        ASSERT_TRUE(database.OpenDatFiles("vantor.dat", true) && RgnData::SetCurrentByNumber(1));
+        ASSERT_TRUE(RenderDriver::Create({}) && RenderDevice::Create({.width = Width, .height = Height}, {}));
+        picture = std::make_unique<RenderFrame>();
+        ASSERT_TRUE(picture->Init());
+        picture->SetClearColor(Behind);
+    }
+    void TearDown() override {
+        land.Release();
+        picture.reset();
+        RgnData::ClearCurrent();
+        RenderDevice::ReleaseFrameResources();
+        Sandbox::TearDown();
+    }
+
+    // How many of some pixels show what is behind the land.
+    int CountHoles(const Vector& eye, const Vector& towards, const LandPass& pass) {
+        CameraView camera;
+        camera.current = Position(Cell, Frame(eye, {}));
+        camera.current.frame.SetFacing(towards - eye);
+        camera.nearDistance = 1;
+        std::vector<uint32_t> samples;
+        picture->BeginFrame(RenderFrame::ClearAll);
+        picture->SetCamera(camera);
+        land.DrawTerrain(*picture, pass);
+        for (uint32_t i = 0; i < Width * Height; i++)
+            samples.push_back(picture->SampleBackBuffer(i % Width, i / Width));
+        EXPECT_TRUE(picture->EndFrame());
+        int holes = 0;
+        for (const uint32_t each : samples) {
+            RGBAColor color;
+            EXPECT_TRUE(picture->GetSample(each, color));
+            holes += color.r == 1 && color.g == 0 && color.b == 1;
+        }
+        return holes;
+    }
+
+    ClientDatabase database;
+    std::unique_ptr<RenderFrame> picture;
+    LandBlockRenderer land;
+};
+
+TEST_F(LandDrawTest, HasNoGapsBetweenStepsOfDetail) {
+    ASSERT_TRUE(land.Init(1, 6));
+    land.SetSunFilter(0);
+    land.Rebuild(Cell);
+    land.ApplyLighting({-0.5f, 0.1f, -0.5f}, {1, 0.8f, 0.6f, 1}, {0.4f, 0.4f, 0.5f, 1});
+    EXPECT_GT(land.BlendCount(), 4u);
+    EXPECT_LT(land.BlendCount(), 600u) << "what is painted alike is drawn at once";
+    for (const LandPass& pass : {LandPass{}, LandPass{.isSimple = true}}) {
+        for (const Vector& way : {Vector{1, 0.2f, 0}, Vector{-0.3f, 1, 0}, Vector{-1, 0, 0}, Vector{0, -1, 0}}) {
+            const Vector eye{96, 96, 500};
+            EXPECT_EQ(CountHoles(eye, eye + way * 350 - Vector{0, 0, 700}, pass), 0);
+        }
+    }
+    const Vector above{96, 96, 400};
+    EXPECT_GT(CountHoles(above, {96, 97, 0}, {.isSimple = true, .isCentreOnly = true}), 0);
+    EXPECT_EQ(CountHoles({96, 96, 120}, {96, 97, 0}, {.isSimple = true, .isCentreOnly = true}), 0);
+}
+
+TEST_F(LandDrawTest, TheWorldsEdgeIsNoTrouble) {
+    ASSERT_TRUE(land.Init(1, 2));
+    land.Rebuild(0x00000001);
+    EXPECT_GT(CountHoles({0, 0, 300}, {-10, -400, 300}, {}), 0);
+    ASSERT_TRUE(land.Init(0, 0));
+    land.Rebuild(Cell);
+    EXPECT_EQ(CountHoles({96, 96, 120}, {96, 97, 0}, {}), 0);
+}
+
+}  // namespace
