@@ -27,6 +27,8 @@ public:
     // What is drawn with. Null before the first Rebuild, and without a material.
     Material* Drawn() const { return privateCopy.Get(); }
     const RefHandle<Material>& Source() const { return source; }
+    // By which changes of a thing's look find the materials that they are for.
+    uint32_t Kind() const { return mode; }
 
     PString name;
     PString variant = "Default";
@@ -35,7 +37,7 @@ public:
     std::vector<DataID> modifierIds;
 
 private:
-    uint32_t mode = 2;  // only travels with the record
+    uint32_t mode = 2;
     RefHandle<Material> source;
     std::vector<RefHandle<MaterialModifier>> modifiers;
     RefHandle<Material> privateCopy;

@@ -1,0 +1,96 @@
+#pragma once
+
+// Collects the triangles of a mesh, level by level, and makes its record of them. Shapes tell places and textures; what is
+// round gets smooth normals by itself, and what meets at an edge keeps it.
+
+#include <algorithm>
+#include <functional>
+#include <random>
+#include <set>
+#include <span>
+
+#include "client/render/meshes/Mesh.h"
+
+struct Corner {
+    Vector place;
+    float u = 0, v = 0;
+    float shade = 1;     // of the brush's colour
+    Vector normal = {};  // found when it is zero
+};
+
+// How shapes are painted, until another brush is taken.
+struct Brush {
+    DataID material = 0;
+    Vector tint{1, 1, 1};
+    float tile = 2;   // metres that a texture covers
+    float rough = 0;  // metres by which nothing is straight
+    bool isSolid = true;
+};
+
+class MeshBuilder {
+public:
+    static constexpr uint32_t MostLevels = 3;
+
+    // The finest first. Each has half as many steps along all that is round or rough.
+    void BeginLevel() { levels.emplace_back(); }
+    uint32_t Level() const { return static_cast<uint32_t>(levels.size()) - 1; }
+    // Nobody sees it at the distance of this level.
+    bool IsTooSmall(float size) const { return size < 0.22f * static_cast<float>(Level()); }
+    // As many pieces of about that length.
+    uint32_t Steps(float length, float piece) const;
+    uint32_t Sides(uint32_t finest) const { return std::max(finest >> Level(), std::min(finest, 5u)); }
+
+    // Corners of different shapes are never smoothed together.
+    void BeginShape() { shape++; }
+    // Counterclockwise, as seen from the front.
+    void Triangle(const Corner& a, const Corner& b, const Corner& c);
+    // A surface whose corners are asked by their parts of the way to the right and up, as seen from its front.
+    using Surface = std::function<Corner(float right, float up)>;
+    void Grid(uint32_t columns, uint32_t rows, const Surface& corner);
+    // A flat one, in metres. The texture goes on from an offset.
+    void Face(const Vector& origin, const Vector& right, const Vector& up, float u = 0, float v = 0);
+    // A flat one with the whole texture.
+    void Picture(const Vector& origin, const Vector& right, const Vector& up);
+
+    std::set<DataID> Materials() const;
+    // False, with the reason, when no record can be made. With slopes, light from the side can show the surface's relief.
+    [[nodiscard]] bool Finish(Mesh& mesh, bool hasSlopes, PString& problem);
+
+    // The same numbers in every run.
+    void Seed(uint32_t seed) { random.seed(seed * 7919 + 17); }
+    float Random(float least, float most) {
+        return least + (most - least) * static_cast<float>(random() >> 8) / static_cast<float>(1 << 24);
+    }
+
+    Brush brush;
+    Matrix4 place;
+
+private:
+    struct Piece {
+        Corner corners[3];
+        uint32_t colors[3];
+        DataID material;
+        uint32_t shape;
+        bool isSolid;
+    };
+    struct Vertex {
+        Vector position, normal;
+        uint32_t color;
+        float u, v;
+        Vector along, down;  // the ways of u and v
+    };
+
+    static void FindNormals(std::vector<Piece>& pieces);
+    static Vertex VertexOf(const Piece& piece, int corner);
+
+    std::vector<std::vector<Piece>> levels;
+    uint32_t shape = 0;
+    std::mt19937 random;
+};
+
+struct TubePoint {
+    Vector place;
+    float radius = 0;
+};
+// Round and closed at both ends.
+void DrawTube(MeshBuilder& builder, std::span<const TubePoint> path, uint32_t sides);

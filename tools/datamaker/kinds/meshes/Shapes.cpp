@@ -1,0 +1,228 @@
+// What everything is built of: boxes, what is round, what is bent, stones, and groups of them.
+
+#include <cmath>
+#include <numbers>
+
+#include "tools/datamaker/DataMaker.h"
+#include "tools/datamaker/kinds/meshes/MeshBuilder.h"
+#include "tools/datamaker/kinds/meshes/ShapeText.h"
+
+namespace {
+
+constexpr float Pi = std::numbers::pi_v<float>;
+
+// So that neighbours differ, and each is the same on all levels.
+float ChanceOf(const MeshBuilder& builder) {
+    return builder.place.Row(3).Dot({3.1f, 5.7f, 7.3f});
+}
+
+Matrix4 PlaceOf(ShapeText& text) {
+    Matrix4 lean, turn;
+    const std::vector<float> angles = text.List("lean");  // forward, to the right
+    if (angles.size() == 2) {
+        Matrix4 right;
+        lean.SetRotationX(-angles[0] * Pi / 180);
+        right.SetRotationY(angles[1] * Pi / 180);
+        lean = lean * right;
+    }
+    turn.SetRotationZ(-text.Value("turn", 0) * Pi / 180);
+    Matrix4 place = lean * turn;
+    place.SetRow(3, text.Point("at", {}));
+    return place;
+}
+
+Brush BrushOf(ShapeText& text, const MeshBuilder& builder, DataMaker& maker) {
+    Brush brush = builder.brush;
+    brush.material = MaterialOf(text, "material", builder, maker);
+    brush.tint = brush.tint.ScaledBy(text.Point("tint", {1, 1, 1}));
+    brush.tile = text.Value("tile", brush.tile);
+    brush.rough = text.Value("rough", brush.rough);
+    if (text.Has("thin")) brush.isSolid = false;
+    return brush;
+}
+
+void DrawShape(const PFileNode& node, MeshBuilder& builder, DataMaker& maker) {
+    const ShapeWord* word = ShapeWord::first;
+    while (word && !node.ValueIs(word->name))
+        word = word->next;
+    if (!word) return node.ReportError("nobody knows this shape");
+
+    ShapeText text(node);
+    const Brush brush = builder.brush;
+    const Matrix4 place = builder.place;
+    builder.brush = BrushOf(text, builder, maker);
+    const Matrix4 own = PlaceOf(text);
+    const bool isUnseen = text.Has("near") && builder.Level() > 0;
+    // How often, and from one to the next x, y, z and the degrees around the middle of what it belongs to.
+    const std::vector<float> repeat = text.List("repeat");
+    const auto times = repeat.empty() ? 1 : static_cast<uint32_t>(std::clamp(repeat[0], 1.0f, 500.0f));
+    Matrix4 step, steps;
+    if (repeat.size() > 4) step.SetRotationZ(-repeat[4] * Pi / 180);
+    if (repeat.size() > 3) step.SetRow(3, {repeat[1], repeat[2], repeat[3]});
+    for (uint32_t i = 0; i < times && !isUnseen; i++) {
+        builder.BeginShape();
+        builder.place = own * steps * place;
+        word->draw(text, builder, maker);
+        steps = steps * step;
+    }
+    builder.brush = brush;
+    builder.place = place;
+    if (!isUnseen) text.TellUnknown();
+}
+
+// group [ at [ ... ] of [ box [ ... ] lathe [ ... ] ] ]
+const ShapeWord group("group", [](ShapeText& text, MeshBuilder& builder, DataMaker& maker) {
+    if (const PFileNode* const shapes = text.Find("of")) DrawShapes(*shapes, builder, maker);
+});
+
+// box [ x y z taper [ 0.8 1 ] ]: stands on its place; its top may be smaller, along x and along y.
+const ShapeWord box("box", [](ShapeText& text, MeshBuilder& builder, DataMaker&) {
+    const Vector size{text.Number(0, 1), text.Number(1, 1), text.Number(2, 1)};
+    const std::vector<float> taper = text.List("taper");
+    if (builder.IsTooSmall(std::max({size.x, size.y, size.z}))) return;
+    // Boards and beams have their grain along the longest side.
+    const int longest = size.x >= size.y && size.x >= size.z ? 0 : size.y >= size.z ? 1 : 2;
+    const float u = ChanceOf(builder) * 0.37f, v = ChanceOf(builder) * 0.61f;
+    const auto face = [&](int axis, float side) {
+        // Right and up on the face, as seen from its front.
+        const int right = axis == 0 ? 1 : 0, up = axis == 2 ? 1 : 2;
+        const float mirror = (axis == 1) == (side > 0) ? -1.0f : 1.0f;
+        const float piece = builder.brush.rough > 0 ? std::max(0.6f, size[longest] / 24) : 1000;
+        builder.Grid(builder.Steps(size[right], piece), builder.Steps(size[up], piece), [&](float x, float y) {
+            Vector p;
+            p[axis] = side * size[axis] / 2;
+            p[right] = mirror * (x - 0.5f) * size[right];
+            p[up] = (y - 0.5f) * size[up];
+            const auto narrow = [&](size_t i) {
+                return taper.empty() ? 1 : 1 + (taper[std::min(i, taper.size() - 1)] - 1) * (p.z / size.z + 0.5f);
+            };
+            const float across = x * size[right] / builder.brush.tile, along = y * size[up] / builder.brush.tile;
+            return Corner{{p.x * narrow(0), p.y * narrow(1), p.z + size.z / 2},
+                          u + (longest == up ? along : across),
+                          v - (longest == up ? across : along)};
+        });
+    };
+    for (int axis = 0; axis < 3; axis++) {
+        face(axis, 1);
+        face(axis, -1);
+    }
+});
+
+// picture [ 44 44 ]: a whole texture, upright around its place. It looks along y.
+const ShapeWord picture("picture", [](ShapeText& text, MeshBuilder& builder, DataMaker&) {
+    const float wide = text.Number(0, 1), high = text.Number(1, 1);
+    builder.brush.isSolid = false;
+    builder.Picture({wide / 2, 0, -high / 2}, {-wide, 0, 0}, {0, 0, high});
+});
+
+// lathe [ 0.3 0  0.5 0.4  0 0.8  sides [ 20 ] ]: radius and height, from below to above.
+const ShapeWord lathe("lathe", [](ShapeText& text, MeshBuilder& builder, DataMaker&) {
+    const uint32_t sides = builder.Sides(static_cast<uint32_t>(text.Value("sides", 18)));
+    float widest = 0, highest = 0, length = 0;
+    for (size_t i = 0; text.Number(i, -1) >= 0; i += 2) {
+        widest = std::max(widest, text.Number(i, 0));
+        highest = std::max(highest, text.Number(i + 1, 0));
+    }
+    if (builder.IsTooSmall(std::max(widest * 2, highest))) return;
+    const float around = std::max(1.0f, std::round(2 * Pi * widest / builder.brush.tile));
+    for (size_t i = 0; text.Number(i + 2, -1) >= 0; i += 2) {
+        const float r0 = text.Number(i, 0), z0 = text.Number(i + 1, 0);
+        const float r1 = text.Number(i + 2, 0), z1 = text.Number(i + 3, 0);
+        const float way = std::hypot(r1 - r0, z1 - z0);
+        const uint32_t rows = builder.brush.rough > 0 ? builder.Steps(way, 0.8f) : 1;
+        builder.Grid(sides, rows, [&](float x, float y) {
+            const float r = r0 + (r1 - r0) * y, angle = x * 2 * Pi;
+            return Corner{{std::cos(angle) * r, std::sin(angle) * r, z0 + (z1 - z0) * y},
+                          x * around,
+                          -(length + way * y) / builder.brush.tile};
+        });
+        length += way;
+    }
+});
+
+// tube [ 0 0 0 0.1  0 0 2 0.08  sides [ 8 ] ]: places along it, each with its radius.
+const ShapeWord tube("tube", [](ShapeText& text, MeshBuilder& builder, DataMaker&) {
+    std::vector<TubePoint> path;
+    for (size_t i = 0; text.Number(i + 3, -1) >= 0; i += 4)
+        path.push_back({{text.Number(i, 0), text.Number(i + 1, 0), text.Number(i + 2, 0)}, text.Number(i + 3, 0)});
+    const uint32_t sides = builder.Sides(static_cast<uint32_t>(text.Value("sides", 8)));
+    if (path.size() > 1 && !builder.IsTooSmall((path.back().place - path[0].place).Length()))
+        DrawTube(builder, path, sides);
+});
+
+// rock [ x y z square [ 0.4 ] bumps [ 0.2 ] seed [ 3 ] ]: stands on its place, its foot in the ground.
+const ShapeWord rock("rock", [](ShapeText& text, MeshBuilder& builder, DataMaker&) {
+    const Vector half = Vector{text.Number(0, 1), text.Number(1, 1), text.Number(2, 1)} * 0.5f;
+    const float square = text.Value("square", 0.4f), bumps = text.Value("bumps", 0.2f);
+    const float seed = text.Value("seed", 1) * 11.3f + ChanceOf(builder);
+    const float largest = std::max({half.x, half.y, half.z}) * 2;
+    if (builder.IsTooSmall(largest)) return;
+    const uint32_t steps = std::max(2u, static_cast<uint32_t>(std::clamp(largest * 5, 4.0f, 10.0f)) >> builder.Level());
+    const auto place = [&](const Vector& cube) {
+        const Vector ball = cube.Normalized();
+        const Vector p = ball * (1 - square) + cube * square;
+        // Broad dents, sharp where they meet, and grit.
+        const auto dent = [&](float a, float b, float c) {
+            return std::fabs(std::sin(a + seed) + std::sin(b + seed * 2) * std::sin(c));
+        };
+        const float size = 1 + bumps * (0.45f - 0.7f * dent(p.x * 2.1f + p.z, p.y * 2.7f, p.z * 2.3f + p.x) +
+                                        0.2f * std::sin(p.x * 9 + seed) * std::sin(p.y * 8 + p.z * 7));
+        return (p * size).ScaledBy(half) + Vector{0, 0, half.z * 0.66f};
+    };
+    for (int axis = 0; axis < 3; axis++) {
+        for (const float side : {1.0f, -1.0f}) {
+            const int right = axis == 0 ? 1 : 0, up = axis == 2 ? 1 : 2;
+            const float mirror = (axis == 1) == (side > 0) ? -1.0f : 1.0f;
+            builder.Grid(steps, steps, [&](float x, float y) {
+                Vector cube;
+                cube[axis] = side;
+                cube[right] = mirror * (2 * x - 1);
+                cube[up] = 2 * y - 1;
+                const Vector p = place(cube);
+                const float low = std::clamp(0.72f + 0.28f * p.z / half.z, 0.5f, 1.0f);
+                return Corner{p, x * half[right] * 2 / builder.brush.tile + seed,
+                              -y * half[up] * 2 / builder.brush.tile, low};
+            });
+        }
+    }
+});
+
+}  // namespace
+
+DataID MaterialOf(ShapeText& text, const char* keyword, const MeshBuilder& builder, DataMaker& maker) {
+    const PFileNode* const found = text.Find(keyword);
+    return found ? maker.IdOf(found->GetChildString(0).AsView()) : builder.brush.material;
+}
+
+void DrawShapes(const PFileNode& node, MeshBuilder& builder, DataMaker& maker) {
+    for (const RefHandle<PFileNode>& each : node.Children())
+        DrawShape(*each, builder, maker);
+}
+
+void DrawTube(MeshBuilder& builder, std::span<const TubePoint> path, uint32_t sides) {
+    std::vector<Axes> axes(path.size());
+    float length = 0, widest = 0;
+    for (size_t i = 0; i < path.size(); i++) {
+        const Vector way = path[std::min(i + 1, path.size() - 1)].place - path[i ? i - 1 : 0].place;
+        // The axes turn as little as they can from place to place.
+        (void)axes[i].SetFacing(way, i ? axes[i - 1].up : Vector{0, 1, 0});
+        widest = std::max(widest, path[i].radius);
+    }
+    const float around = std::max(1.0f, std::round(2 * Pi * widest / builder.brush.tile));
+    const auto ring = [&](size_t i, float x, float radius, float v) {
+        const Vector out = axes[i].right * std::cos(x * 2 * Pi) - axes[i].up * std::sin(x * 2 * Pi);
+        return Corner{path[i].place + out * radius, x * around, v};
+    };
+    for (size_t i = 0; i + 1 < path.size(); i++) {
+        const float way = (path[i + 1].place - path[i].place).Length() / builder.brush.tile;
+        builder.Grid(sides, 1, [&](float x, float y) {
+            const size_t end = y > 0.5f ? i + 1 : i;
+            return ring(end, x, path[end].radius, -length - way * y);
+        });
+        length += way;
+    }
+    const size_t last = path.size() - 1;
+    builder.Grid(sides, 1,
+                 [&](float x, float y) { return ring(last, x, path[last].radius * (1 - y), -length - y * 0.1f); });
+    builder.Grid(sides, 1, [&](float x, float y) { return ring(0, x, path[0].radius * y, y * 0.1f); });
+}
