@@ -24,7 +24,8 @@ public:
     platform::AudioVoice& Voice() { return *voice; }
     bool IsPositioned() const { return isPositioned; }
 
-    int32_t Volume() const { return volume; }
+    // What it is set to, be it reached or not.
+    int32_t Volume() const { return target; }
     // Reached within that many seconds of game time.
     void SetVolume(int32_t attenuation, float fadeSeconds, double now) {
         from = volume;

@@ -17,6 +17,8 @@ constexpr double AlmostEnded = 0.25 * BlocksPerSecond;
 // What is cut short fades so quickly that nobody hears it but as a click that is not there.
 constexpr uint32_t ShortFade = 16;
 constexpr auto LongestFade = static_cast<uint32_t>(6 * BlocksPerSecond);
+// Of one piece at a time; a short loop would begin more and more of them.
+constexpr size_t MostWaves = 64;
 
 double TicksPerBlock(double quartersPerMinute) {
     return quartersPerMinute / 60 * Segment::TicksPerQuarter / BlocksPerSecond;
@@ -276,7 +278,9 @@ void Performance::OnLastTick(SegmentState& state, int32_t end) {
 void Performance::Perform(SegmentState& state, const SegmentEvent& event) {
     switch (event.kind) {
         case SegmentEvent::Kind::Tempo: state.ticksPerBlock = TicksPerBlock(event.value); break;
-        case SegmentEvent::Kind::Wave: state.waves.push_back({event.wave, event.value, 0}); break;
+        case SegmentEvent::Kind::Wave:
+            if (state.waves.size() < MostWaves) state.waves.push_back({event.wave, event.value, 0});
+            break;
         case SegmentEvent::Kind::Message:
             if (state.piece != SegmentState::NoPiece)
                 synthesizer->Send(state.piece, event.message[0], event.message[1], event.message[2]);

@@ -208,11 +208,13 @@ bool SegmentReader::ReadWave(const RiffChunk& item) {
     const PString fileName = ReadName(name);
     SharedBytes file = findWave(fileName);
     if (!file) return PassOver(fileName), true;
+    // One that sounds often is unpacked once.
+    const auto known = std::ranges::find(made->waves, file, &Segment::Wave::file);
     made->events.push_back({.tick = static_cast<int32_t>(wave.time),
                             .kind = SegmentEvent::Kind::Wave,
                             .value = std::pow(10.0f, static_cast<float>(std::min(wave.volume, 0)) / 2000),
-                            .wave = static_cast<uint32_t>(made->waves.size())});
-    made->waves.push_back({std::move(file), {}});
+                            .wave = static_cast<uint32_t>(known - made->waves.begin())});
+    if (known == made->waves.end()) made->waves.push_back({std::move(file), {}});
     return true;
 }
 

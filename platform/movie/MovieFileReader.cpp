@@ -1,5 +1,8 @@
 // Reads movies of any form that libav knows.
 
+#include <algorithm>
+#include <cmath>
+
 #include "platform/Movie.h"
 #include "platform/movie/Libav.h"
 
@@ -23,7 +26,8 @@ public:
         format.width = static_cast<uint32_t>(codec->width);
         format.height = static_cast<uint32_t>(codec->height);
         const AVRational rate = file->streams[pictures.index]->avg_frame_rate;
-        if (rate.num > 0 && rate.den > 0) format.framesPerSecond = av_q2d(rate);
+        constexpr double Slowest = 0.1;
+        if (rate.num > 0 && rate.den > 0 && av_q2d(rate) >= Slowest) format.framesPerSecond = av_q2d(rate);
         return packet && frame;
     }
 
@@ -58,18 +62,35 @@ private:
         }
         CodecPointer codec;
         int index = -1;
+        double next = 0;  // when the next piece is due
     };
 
     bool Take(Track& track, MoviePiece& out) {
         if (!track.codec || avcodec_receive_frame(track.codec.get(), frame.get()) < 0) return false;
-        const int64_t time = frame->best_effort_timestamp;
-        if (time != AV_NOPTS_VALUE)
-            out.time = static_cast<double>(time) * av_q2d(file->streams[track.index]->time_base);
+        out.time = TakeTime(track);
         out.picture.clear();
         out.sound.clear();
         &track == &pictures ? TakePicture(out) : TakeSound(out);
         av_frame_unref(frame.get());
         return true;
+    }
+
+    // Counts from the beginning, whatever the file calls that. What has no time, or one that is far off, follows what
+    // came before.
+    double TakeTime(Track& track) const {
+        constexpr double LongestGap = 30;
+        const double unit = av_q2d(file->streams[track.index]->time_base);
+        const double start =
+            file->start_time != AV_NOPTS_VALUE ? static_cast<double>(file->start_time) / AV_TIME_BASE : 0;
+        const double told = static_cast<double>(frame->best_effort_timestamp) * unit - start;
+        const bool isTold = frame->best_effort_timestamp != AV_NOPTS_VALUE;
+        const double time = isTold && std::abs(told - track.next) <= LongestGap ? told : track.next;
+        constexpr double UsualRate = 25;
+        const double length = &track == &sound
+                                  ? static_cast<double>(frame->nb_samples) / std::max(frame->sample_rate, 1)
+                                  : 1 / (format.framesPerSecond > 0 ? format.framesPerSecond : UsualRate);
+        track.next = time + length;
+        return time;
     }
 
     void TakePicture(MoviePiece& out) {
@@ -83,8 +104,16 @@ private:
         if (scaler) sws_scale(scaler.get(), frame->data, frame->linesize, 0, frame->height, rows, pitch);
     }
 
+    struct SoundForm {
+        int format = 0, rate = 0, channels = 0;
+        bool operator==(const SoundForm&) const = default;
+    };
+
     void TakeSound(MoviePiece& out) {
-        if (!resampler) {
+        // A damaged packet may come out in another form than those before it.
+        const SoundForm form{frame->format, frame->sample_rate, frame->ch_layout.nb_channels};
+        if (!resampler || form != soundForm) {
+            soundForm = form;
             AVChannelLayout stereo = AV_CHANNEL_LAYOUT_STEREO;
             SwrContext* made = nullptr;
             swr_alloc_set_opts2(&made, &stereo, AV_SAMPLE_FMT_S16, SoundRate, &frame->ch_layout,
@@ -107,6 +136,7 @@ private:
     FramePointer frame{av_frame_alloc()};
     ScalerPointer scaler;
     ResamplerPointer resampler;
+    SoundForm soundForm;  // what it takes
     bool isAtEnd = false;
 };
 

@@ -1,5 +1,7 @@
 // Movies, made and played.
 
+#include <random>
+
 #include "client/sound/MoviePlayer.h"
 #include "tests/client/sound/SoundStage.h"
 
@@ -64,6 +66,31 @@ TEST_F(MovieTest, WhatIsNoMovieStaysEnded) {
         EXPECT_FALSE(movie.Play());
         EXPECT_TRUE(movie.PollEvents());
     }
+}
+
+// No picture lies so far ahead that the player would wait for it in vain.
+TEST_F(MovieTest, DamagedMoviesComeToAnEnd) {
+    constexpr uint32_t Pictures = 20;
+    MakeMovie(Pictures);
+    std::string whole, problem;
+    ASSERT_TRUE(platform::ReadWholeFile(In("test.avi"), whole));
+    std::mt19937 chance(3);
+    int shown = 0;
+    for (int i = 0; i < 60; i++) {
+        std::string damaged = whole;
+        const size_t headers = std::min<size_t>(whole.size(), 700), reach = i % 2 ? headers : whole.size();
+        for (int hits = 0; hits < 4; hits++)
+            damaged[chance() % reach] = static_cast<char>(chance());
+        if (i % 3 == 0) damaged.resize(chance() % damaged.size());
+        WriteFile("damaged.avi", damaged);
+        const auto movie = platform::MovieReader::Open(In("damaged.avi"), problem);
+        if (!movie) continue;
+        double last = 0;
+        for (platform::MoviePiece piece; movie->Read(piece); last = std::max(last, piece.time))
+            shown += !piece.picture.empty();
+        EXPECT_LT(last, 30 * Pictures) << i;
+    }
+    EXPECT_GT(shown, 0);
 }
 
 }  // namespace

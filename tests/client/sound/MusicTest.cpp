@@ -2,6 +2,7 @@
 
 #include <random>
 
+#include "client/data/FetchData.h"
 #include "client/sound/SegmentReader.h"
 #include "tests/client/sound/SoundStage.h"
 
@@ -109,6 +110,51 @@ TEST_F(MusicTest, DamagedPiecesAreRefusedOrPlayed) {
         const RefHandle<Segment> piece = read(damaged);
         EXPECT_TRUE(!piece || std::ranges::is_sorted(piece->events, {}, &SegmentEvent::tick));
     }
+}
+
+TEST_F(MusicTest, WavesInAPieceAreUnpackedOnce) {
+    using namespace segment_form;
+    RiffWriter form;
+    std::vector<size_t> open;
+    const auto begin = [&](const char(&kind)[5], const char(&name)[5]) {
+        open.push_back(form.Begin(RiffName(kind), RiffName(name)));
+    };
+    const auto end = [&](int lists) {
+        for (; lists > 0; lists--, open.pop_back())
+            form.End(open.back());
+    };
+    begin("RIFF", "DMSG");
+    form.Add(RiffName("segh"), Header{.length = 3072});
+    begin("LIST", "trkl");
+    begin("RIFF", "DMTK");
+    for (const char* const list : {"wavt", "wavp", "wavi"})
+        open.push_back(form.Begin(RiffName("LIST"), RiffName({list[0], list[1], list[2], list[3], 0})));
+    for (const char16_t name : {u'a', u'a', u'b', u'?'}) {
+        const char16_t text[] = {name, 0};
+        begin("LIST", "wave");
+        form.Add(RiffName("waih"), WaveItem{.time = 768});
+        begin("LIST", "DMRF");
+        form.Add(RiffName("file"), text, sizeof(text));
+        end(2);
+    }
+    end(6);
+
+    (void)AddSound(1, 0.5f);
+    const SharedBytes a = FetchReadyData<WaveDataObject>(0x0C000001)->Image();
+    const auto b = std::make_shared<const std::vector<uint8_t>>(*a);
+    SegmentReader reader([&](const PString& name) { return name == "a" ? a : name == "b" ? b : nullptr; });
+    const RefHandle<Segment> piece = reader.Read(form.bytes);
+    ASSERT_TRUE(piece);
+    EXPECT_EQ(reader.Unplayed(), "?");
+    ASSERT_EQ(piece->waves.size(), 2u);
+    ASSERT_EQ(piece->events.size(), 3u);
+    for (uint32_t i = 0; i < 3; i++)
+        EXPECT_EQ(piece->events[i].wave, i / 2);
+    sound.reset();
+    std::string problem;
+    piece->Prepare(*platform::AudioDevice::Record(In("own.wav"), problem));
+    for (const Segment::Wave& wave : piece->waves)
+        EXPECT_NEAR(static_cast<double>(wave.samples.size()), 44100, 20) << "half a second for two ears";
 }
 
 // The thread plays while the main thread asks for more.
