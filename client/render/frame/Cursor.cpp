@@ -12,7 +12,15 @@ bool HasWindowCursor() {
 }  // namespace
 
 bool Cursor::Init() {
-    if (HasWindowCursor()) return true;
+    if (HasWindowCursor()) {
+        isDrawn = false;
+        return true;
+    }
+    if (texture.Picture()) {  // which outlives the device
+        Show(isDrawn);
+        return true;
+    }
+    hotX = hotY = 0;
     if (!texture.Create(LargestSide, LargestSide, true)) return false;
     quad.SetTexture(&texture);
     (void)texture.Rect().Fill({0, 0, 0, 0});

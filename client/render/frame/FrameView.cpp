@@ -114,7 +114,7 @@ void FrameView::SetCameraPosition(const Position& position) {
 
 // Whatever the projection, a tile shows its part of the picture.
 void FrameView::SetProjection(const Matrix4& projection) {
-    current.projection = tile.Count() > 1 ? projection * tile.Enlarged() : projection;
+    current.projection = projection * (tile.Count() > 1 ? tile.Enlarged() : cut);
     if (RenderDevice* device = RenderDevice::Get()) device->SetProjectionMatrix(current.projection);
 }
 

@@ -50,6 +50,9 @@ public:
     void SetOrthographicBox(const Vector& least, const Vector& most);
     // The width of the picture over its height, where it is not that of the viewport.
     void SetAspect(std::optional<float> aspect) { otherAspect = aspect; }
+    std::optional<float> Aspect() const { return otherAspect; }
+    // From the whole picture to what of it the viewport shows, for the cameras from now on.
+    void SetCut(const Matrix4& newCut) { cut = newCut; }
     void SetTile(const FrameTile& newTile) { tile = newTile; }
     const FrameTile& Tile() const { return tile; }
 
@@ -88,4 +91,5 @@ private:
     bool isOrthographic = false;
     std::optional<float> otherAspect;
     FrameTile tile;
+    Matrix4 cut;
 };

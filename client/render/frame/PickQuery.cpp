@@ -14,15 +14,19 @@ void Insert(std::vector<PickEntry>& list, const PickEntry& entry) {
 
 }  // namespace
 
-void PickQuery::SetPickRect(const FrameView& view, const platform::PixelRect& rect, uint32_t newValue) {
+void PickQuery::SetPickRect(const FrameView& view, const platform::PixelRect& rect, uint32_t newValue,
+                            const ViewportRect* part) {
     const RenderDevice* const device = RenderDevice::Get();
     results.clear();
     pending.clear();
     isActive = device && !rect.IsEmpty();
     if (!isActive) return;
-    const uint32_t width = device->GetBackBufferWidth(), height = device->GetBackBufferHeight();
-    least = PixelToClip(rect.left, rect.bottom - 1, width, height);  // the lower left border of that pixel
-    most = PixelToClip(rect.right, rect.top - 1, width, height);
+    const ViewportRect room =
+        part ? *part : ViewportRect{0, 0, device->GetBackBufferWidth(), device->GetBackBufferHeight()};
+    const uint32_t width = room.width, height = room.height;
+    const auto left = static_cast<int32_t>(room.x), top = static_cast<int32_t>(room.y);
+    least = PixelToClip(rect.left - left, rect.bottom - 1 - top, width, height);  // the lower left border of that pixel
+    most = PixelToClip(rect.right - left, rect.top - 1 - top, width, height);
     value = newValue;
     if (value == 0) return;
     const ClipPoint corner{least.x + 1 / static_cast<float>(width), most.y - 1 / static_cast<float>(height)};

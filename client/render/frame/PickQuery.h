@@ -9,6 +9,8 @@
 #include "client/render/geometry/VertexBuffer.h"
 #include "platform/win/Geometry.h"
 
+struct ViewportRect;
+
 struct PickEntry {
     uint64_t id = 0;     // of what was hit
     uint32_t value = 0;  // two that the drawer knows the meaning of
@@ -18,8 +20,10 @@ struct PickEntry {
 
 class PickQuery {
 public:
-    // In pixels of the back buffer. With a value that is not 0 there is a ray through the corner, too.
-    void SetPickRect(const FrameView& view, const platform::PixelRect& rect, uint32_t value);
+    // In pixels of the back buffer, which the view fills, or else only that part of it. With a value that is not 0 there
+    // is a ray through the corner, too.
+    void SetPickRect(const FrameView& view, const platform::PixelRect& rect, uint32_t value,
+                     const ViewportRect* part = nullptr);
     bool IsActive() const { return isActive; }
     uint32_t Value() const { return value; }
     const Ray& PickRay() const { return ray; }

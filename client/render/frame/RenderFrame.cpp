@@ -126,16 +126,21 @@ bool RenderFrame::BeginTexture(Texture& target, Surface* depth, const RGBAColor*
     if (!device || !device->SetRenderTexture(&target, depth)) return false;
     device->SetIntoTexture(true);
     if (clear) device->Clear(ClearAll, *clear, 1);
-    BeginScene(*device);
+    isTextureWithinFrame = device->IsInScene();
+    keptAspect = Aspect();
+    SetAspect({});
+    if (!isTextureWithinFrame) BeginScene(*device);
     return true;
 }
 
 void RenderFrame::EndTexture() {
     RenderDevice* const device = RenderDevice::Get();
     if (!device) return;
-    device->EndScene();
+    if (!isTextureWithinFrame) device->EndScene();
     device->SetIntoTexture(false);
-    (void)device->SetRenderTargets(nullptr, nullptr);
+    SetAspect(keptAspect);
+    if (isBlending) isBlending = device->SetRenderTexture(blendTextures[blendTarget].Get(), blendDepth.Get());
+    if (!isBlending) (void)device->SetRenderTargets(nullptr, nullptr);
 }
 
 // --- blended frames -------------------------------------------------------------------------------------------------
@@ -232,6 +237,8 @@ void RenderFrame::TakeTile(RenderDevice& device) {
         const auto left = static_cast<int32_t>(tile.column) * width, top = static_cast<int32_t>(tile.row) * height;
         SurfaceRect source(*shown), target(*captured, platform::PixelRect{left, top, left + width, top + height});
         (void)target.Blit(source, SurfaceRect::Convert);
+    } else {
+        CrashReporter::DebugPrint("A tile of the picture could not be taken");
     }
     if (++tile.column == tile.across) {
         tile.column = 0;

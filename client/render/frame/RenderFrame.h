@@ -49,7 +49,8 @@ public:
     bool IsCurrentFrame(uint32_t number) const { return number == frameNumber; }
     double FramesPerSecond() const { return rate.PerSecond(); }
 
-    // Draws into a texture instead; between frames, or before the world is drawn. Without a colour nothing is cleared.
+    // Draws into a texture instead, between frames or within one, which goes on afterwards with its whole viewport; the
+    // camera is to be set again. Without a colour nothing is cleared.
     [[nodiscard]] bool BeginTexture(Texture& target, Surface* depth, const RGBAColor* clear);
     void EndTexture();
 
@@ -122,6 +123,8 @@ private:
     RefHandle<Surface> blendDepth;
     uint32_t blendTarget = 0;
     bool isBlending = false, hasEarlierPicture = false;
+    bool isTextureWithinFrame = false;
+    std::optional<float> keptAspect;  // while a texture is drawn into
 
     uint32_t tilesAcross = 1, tilesDown = 1;
     RefHandle<Surface> captured;

@@ -40,7 +40,10 @@ public:
     const Light& Sun() const { return *sun; }
     const RGBAColor& Ambient() const { return ambientColor; }
     // What comes through openings without any sun.
-    void SetDaylight(const RGBAColor& color) { daylight = color; }
+    void SetDaylight(const RGBAColor& color) {
+        daylight = color;
+        isTold = false;
+    }
 
     void GatherLights(const Position& object, float radius, ObjectLights& out);
     // Tells the device with what it draws the object, unless it knows. `viewerCell` is the eye's.

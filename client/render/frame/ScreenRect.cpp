@@ -29,13 +29,30 @@ void OutlineRect::Draw(RenderFrame& frame) {
     frame.RestoreTransforms();
 }
 
+// What leaves the screen is cut off; the rest stays as it was.
 void SceneView::Draw(RenderFrame& frame) {
     RenderDevice* const device = RenderDevice::Get();
     UIScene* const scene = scenes.SceneFor(sceneId);
-    if (!device || !scene || Rect().IsEmpty() || Rect().left < 0 || Rect().top < 0) return;
+    if (!device || !scene) return;
+    const platform::PixelRect &whole = Rect(),
+                              seen = Intersect(whole, {0, 0, static_cast<int32_t>(device->GetBackBufferWidth()),
+                                                       static_cast<int32_t>(device->GetBackBufferHeight())});
+    if (seen.IsEmpty()) return;
+    const auto width = static_cast<float>(whole.Width()), height = static_cast<float>(whole.Height());
+    const auto seenWidth = static_cast<float>(seen.Width()), seenHeight = static_cast<float>(seen.Height());
+    Matrix4 toSeen;
+    toSeen.m[0] = width / seenWidth;
+    toSeen.m[5] = height / seenHeight;
+    toSeen.m[12] = (width + 2 * static_cast<float>(whole.left - seen.left)) / seenWidth - 1;
+    toSeen.m[13] = 1 - (height + 2 * static_cast<float>(whole.top - seen.top)) / seenHeight;
+
     const ViewportRect kept = device->Viewport();
-    device->SetViewport(static_cast<uint32_t>(Rect().left), static_cast<uint32_t>(Rect().top),
-                        static_cast<uint32_t>(Rect().Width()), static_cast<uint32_t>(Rect().Height()));
+    device->SetViewport(static_cast<uint32_t>(seen.left), static_cast<uint32_t>(seen.top),
+                        static_cast<uint32_t>(seen.Width()), static_cast<uint32_t>(seen.Height()));
+    frame.SetAspect(width / height);
+    frame.SetCut(toSeen);
     scene->Draw(frame, cameraId);
+    frame.SetCut({});
+    frame.SetAspect({});
     device->SetViewport(kept.x, kept.y, kept.width, kept.height);
 }

@@ -83,7 +83,7 @@ void UIScene::Draw(RenderFrame& frame, uint32_t cameraId) {
     device->SetFog(fogEnabled != 0, fogColor, fogStart, fogEnd);
     SetLights(frame);
     frame.SetCamera(*viewer->Camera());
-    if (isPickRequested) frame.pick.SetPickRect(frame, pickRect, pickValue);
+    if (isPickRequested) frame.pick.SetPickRect(frame, pickRect, pickValue, &device->Viewport());
     for (const std::unique_ptr<UISceneElement>& each : elements)
         each->Draw(frame);
     if (isPickRequested && frame.pick.FinishPickRect()) pickResults = frame.pick.Results();

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "client/render/D3DRenderDevice.h"
 #include "client/render/frame/RenderFrame.h"
 #include "client/render/frame/ScreenRect.h"
 #include "tests/client/render/geometry/Scene.h"
@@ -161,6 +162,27 @@ TEST_F(FrameTest, BlendsFramesAndTintsThem) {
     EXPECT_EQ(BackBuffer()[0] & 255, 0u);
 }
 
+TEST_F(FrameTest, TexturesAreDrawnIntoWithinAFrame) {
+    Create();
+    RenderFrame frame;
+    ASSERT_TRUE(frame.Init());
+    const RefHandle<Texture> texture = RenderDevice::Get()->CreateTexture();
+    ASSERT_TRUE(texture->Create2D(64, 64, 1, static_cast<uint32_t>(RenderDevice::Get()->Formats().renderTexture),
+                                  Texture::RenderTarget));
+    const RefHandle<Surface> depth = RenderDevice::Get()->AsD3DDevice()->CreateDepthSurface(64, 64);
+    for (const bool isBlended : {false, true}) {
+        frame.SetBlending(isBlended);
+        frame.SetClearColor({0, 0, 1, 1});
+        frame.BeginFrame(RenderFrame::ClearAll);
+        const RGBAColor red{1, 0, 0, 1};
+        ASSERT_TRUE(frame.BeginTexture(*texture, depth.Get(), &red));
+        frame.EndTexture();
+        frame.DrawScreenTexture(texture, {1, 1, 1, 1}, BlendFactor::One, BlendFactor::One);
+        ASSERT_TRUE(frame.EndFrame());
+        EXPECT_EQ(BackBuffer()[60 * Width + 80] & 0xFFFFFF, 0xFF00FFu) << "the frame went on, with what it had";
+    }
+}
+
 TEST_F(FrameTest, QuadsFillTheirPixelsAndOnlyChangesAreUploaded) {
     Create();
     RenderFrame frame;
@@ -226,6 +248,10 @@ TEST_F(FrameTest, ACursorThatTheWindowCannotShowIsDrawn) {
     frame.BeginFrame(RenderFrame::ClearAll);
     ASSERT_TRUE(frame.EndFrame());
     EXPECT_EQ(BackBuffer()[53 * Width + 95] & 0xFFFFFF, 0xFFFF00u);
+    ASSERT_TRUE(RenderDevice::RecoverLostDevice());
+    frame.BeginFrame(RenderFrame::ClearAll);
+    ASSERT_TRUE(frame.EndFrame());
+    EXPECT_EQ(BackBuffer()[53 * Width + 95] & 0xFFFFFF, 0xFFFF00u) << "a new device shows the same one";
     EXPECT_EQ(BackBuffer()[52 * Width + 95] & 0xFFFFFF, 0u);
     frame.cursor.Show(false);
     frame.BeginFrame(RenderFrame::ClearAll);

@@ -86,10 +86,10 @@ TEST_F(UISceneTest, ElementsAreMadeShownPickedAndMoved) {
         cache.Add(read);
 
         SceneView view(cache, frame.overlay, 1);
-        view.SetRect(40, 30, 80, 60);
+        view.SetRect(70, 50, 80, 60);
         view.sceneId = 0x21000005;
         view.cameraId = 7;
-        read->RequestPick({79, 59, 82, 62}, 0);
+        read->RequestPick({109, 79, 112, 82}, 0);
         frame.BeginFrame(RenderFrame::ClearAll);
         ASSERT_TRUE(frame.EndFrame());
         std::vector<uint64_t> ids;
@@ -97,8 +97,13 @@ TEST_F(UISceneTest, ElementsAreMadeShownPickedAndMoved) {
             ids.push_back(each.id);
         EXPECT_THAT(ids, ElementsAre(1, 0)) << "the second ball is nearer";
         const std::vector<uint32_t> picture = BackBuffer();
-        EXPECT_NE(picture[60 * Width + 80] & 0xFFFFFF, 0u);
+        EXPECT_NE(picture[80 * Width + 110] & 0xFFFFFF, 0u);
         EXPECT_EQ(picture[10 * Width + 80] & 0xFFFFFF, 0u);
+        view.SetPosition(-40, -30);
+        frame.BeginFrame(RenderFrame::ClearAll);
+        ASSERT_TRUE(frame.EndFrame());
+        EXPECT_NE(BackBuffer()[0] & 0xFFFFFF, 0u) << "half of it is still on the screen";
+        EXPECT_EQ(BackBuffer()[80 * Width + 110] & 0xFFFFFF, 0u);
 
         GameClock::AdvanceTo(GameClock::GameTime() + 5);
         cache.RestoreAll();
