@@ -129,7 +129,10 @@ void StartLand::ReadOn() {
         if (blocks.size() < wanted.size()) {
             blocks.push_back(FetchData<LandBlock>(wanted[blocks.size()]));
         } else if (prepared < blocks.size()) {
-            if (blocks[prepared]) blocks[prepared]->PrepareSurfaces();
+            if (blocks[prepared]) {
+                blocks[prepared]->PrepareSurfaces();
+                things.AddThingsOf(*blocks[prepared]);
+            }
             prepared++;
         } else {
             isThere = Stand();
@@ -203,6 +206,7 @@ void StartLand::Draw(RenderFrame& picture) {
     picture.lights.SetupObjectLights(*device, eye.current.cellId, eye.current, 1, {});
     device->SetAmbientColor(picture.lights.Ambient());
     land.DrawTerrain(picture);
+    things.Draw(picture);
     land.DrawWater(picture, environment.GetBackgroundColour());  // it mirrors the sky
     device->SetFog(false, fog.color, fog.start, fog.end);
     picture.lights.ResetSunLight(*device);

@@ -3,6 +3,7 @@
 // The land that the first screen looks out over, and the sky above it. It comes a few frames after it was asked for;
 // where the data files have none, there is nothing.
 
+#include "client/app/StartThings.h"
 #include "client/scene/terrain/LandBlockRenderer.h"
 #include "client/scene/terrain/LightingEnvironment.h"
 
@@ -46,5 +47,6 @@ private:
     float hour = -1;  // for which it is lit
     LightingEnvironment environment;
     LandBlockRenderer land;
+    StartThings things;
     Sky sky;
 };
