@@ -108,7 +108,7 @@ void LoadInBackground(ClientDatabase& database, const Batch& batch) {
             for (uint32_t i = 0; i < batch.count; i++) {
                 DatFileBuffer bytes;
                 Record record;
-                (void)file.file.ReadFile(batch.first + i, bytes);
+                (void)file.ReadFile(batch.first + i, bytes);
                 record.PackObj::UnPack(bytes.Bytes());
                 bench::Keep(record.words.size());
             }

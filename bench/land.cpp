@@ -252,7 +252,7 @@ int main() {
     std::filesystem::create_directories(folder);
     int exitCode = -1;
     const double seconds = bench::Seconds([&] {
-        (void)platform::StartProgram("datamaker", {"make", "sample/data", folder}, true, &exitCode);
+        (void)platform::StartProgram("datamaker", {"make", "sample/data", folder, MADE_SOURCES}, true, &exitCode);
     });
     if (exitCode != 0) return 1;
     bench::Print("the sample's region made, in ten seconds", seconds, 10);
