@@ -82,7 +82,8 @@ TEST_F(ClientTest, LivesThroughASession) {
 // The fire by the first screen, wind, music, and somebody who comes.
 TEST_F(ClientTest, CanBeHeard) {
     SetVariable("PLATFORM_SOUND", "sound.wav");
-    EXPECT_EQ(Play("wait \"Tovar 2\"; pause 1500; close"), 0);
+    // Where a movie was made, it comes first.
+    EXPECT_EQ(Play("wait \"Tovar 2\"; pause 500; key Escape; pause 1500; close"), 0);
     std::istringstream notes(Contents("run/sound.wav.txt"));
     int begun = 0;
     for (std::string line; std::getline(notes, line);)
