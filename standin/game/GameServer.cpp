@@ -10,33 +10,39 @@ namespace standin {
 namespace {
 
 constexpr uint16_t FirstSecretQueue = 6;
+constexpr uint32_t WithTicket = 0x40000002;  // a kind of proof
+
+// Texts are scrambled; what follows one begins at a multiple of four.
+std::string TakeText(Reader& reader) {
+    const size_t length = reader.Take<uint16_t>();
+    const std::span<const uint8_t> bytes = reader.TakeBytes(length);
+    std::string text(bytes.begin(), bytes.end());
+    UnscrambleText(text.data(), text.size());
+    reader.TakeBytes(-(length + 2) & 3);
+    return text;
+}
 
 }  // namespace
 
-// Texts are scrambled; what follows one begins at a multiple of four.
 uint32_t GameServer::OnLogin(Session& client, std::span<const uint8_t> versionText, Reader data) {
     std::string version(versionText.begin(), versionText.end());
     UnscrambleText(version.data(), version.size());
     if (version != transport::GameVersion) return StringHash("ID_ConnectionError_NetVersionMismatch");
 
-    const auto takeText = [&data] {
-        const size_t length = data.Take<uint16_t>();
-        const std::span<const uint8_t> bytes = data.TakeBytes(length);
-        std::string text(bytes.begin(), bytes.end());
-        UnscrambleText(text.data(), text.size());
-        data.TakeBytes(-(length + 2) & 3);
-        return text;
-    };
     Player player;
-    data.Take<uint32_t>();  // which proof he has, which nobody checks here
+    const auto proof = data.Take<uint32_t>();
     const auto flags = data.Take<uint32_t>();
     data.Take<uint32_t>();  // when he came
-    player.account = takeText();
-    if (flags & 2) takeText();
+    player.account = TakeText(data);
+    if (flags & 2) TakeText(data);
     const std::span<const uint8_t> key = data.TakeBytes(data.Take<uint32_t>());
-    if (data.HasFailed() || player.account.empty()) return StringHash("ID_ConnectionError_AccountAuthenticationFailed");
+    Reader ticket(data.TakeBytes(data.Take<uint32_t>()));
+    const bool isForged = proof == WithTicket && !isTicketOf(player.account, TakeText(ticket));
+    if (isForged) tell(player.account, "shows a wrong ticket");
+    if (data.HasFailed() || player.account.empty() || isForged)
+        return StringHash("ID_ConnectionError_AccountAuthenticationFailed");
     if (!player.key.Import(key, ServerKey)) return StringHash("ID_ConnectionError_BadCryptoKey");
-    tell(player.account, "logs in");
+    tell(player.account, proof == WithTicket ? "logs in with a ticket" : "logs in");
     players[client.cookie] = std::move(player);
     return 0;
 }

@@ -1,7 +1,8 @@
 #pragma once
 
 // The game's side of the game connection: lets everybody in who speaks the right version, and keeps his session's key.
-// One such server keeps the characters; it sends clients on to one that runs the world.
+// Whoever shows a ticket must show his own; without one a client can be tried alone. One such server keeps the
+// characters; it sends clients on to one that runs the world.
 
 #include <functional>
 #include <string>
@@ -25,6 +26,8 @@ public:
         world = &server, worldAddress = address;
     }
 
+    std::function<bool(const std::string& account, const std::string& ticket)> isTicketOf =
+        [](const auto&, const auto&) { return true; };
     // What happens, for whoever keeps a log.
     std::function<void(const std::string& account, const std::string& what)> tell = [](const auto&, const auto&) {};
     // Messages arrive deciphered. What is not heard otherwise goes back to its sender.

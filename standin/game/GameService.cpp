@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "standin/game/GameServer.h"
+#include "standin/login/Accounts.h"
 
 namespace standin {
 
@@ -37,6 +38,7 @@ std::unique_ptr<Service> MakeGameService(uint16_t port) {
             return nullptr;
         }
         servers[isWorld] = std::make_unique<GameServer>(role, std::move(sockets[0]), std::move(sockets[1]));
+        servers[isWorld]->isTicketOf = Accounts::IsTicketOf;
         servers[isWorld]->tell = [](const std::string& account, const std::string& what) {
             std::printf("game: %s %s\n", account.c_str(), what.c_str());
         };

@@ -43,10 +43,13 @@ const Account* Accounts::Check(const Credentials& credentials) const {
     if (account == accounts.end()) return nullptr;
     // A password may be shown as a ticket, for clients that have no other way.
     const bool isPassword = credentials.kind != Credentials::NameOnly && credentials.proof == account->second.password;
-    const auto ticket = tickets.find(credentials.proof);
-    const bool isTicket =
-        credentials.kind == Credentials::Ticket && ticket != tickets.end() && ticket->second == credentials.name;
+    const bool isTicket = credentials.kind == Credentials::Ticket && IsTicketOf(credentials.name, credentials.proof);
     return isPassword || isTicket ? &account->second : nullptr;
+}
+
+bool Accounts::IsTicketOf(const std::string& name, const std::string& ticket) {
+    const auto found = tickets.find(ticket);
+    return found != tickets.end() && found->second == name;
 }
 
 std::string Accounts::IssueTicket(const Account& account) {

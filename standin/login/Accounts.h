@@ -13,7 +13,7 @@ namespace standin {
 struct World {
     std::string name;
     std::string id;
-    std::string address;  // "host:port"
+    std::string address;  // "host:port"; empty while its server is offline
 };
 
 struct Account {
@@ -40,13 +40,15 @@ public:
 
     // Null when the credentials prove nothing.
     const Account* Check(const Credentials& credentials) const;
+    // It holds at all servers of this program.
     std::string IssueTicket(const Account& account);
+    static bool IsTicketOf(const std::string& name, const std::string& ticket);
 
     std::vector<World> worlds;
 
 private:
     std::map<std::string, Account> accounts;
-    std::map<std::string, std::string> tickets;  // to the names of their owners
+    static inline std::map<std::string, std::string> tickets;  // to the names of their owners
 };
 
 }  // namespace standin

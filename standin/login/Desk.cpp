@@ -1,5 +1,7 @@
 #include "standin/login/Desk.h"
 
+#include "standin/login/LoginRequests.h"
+
 namespace standin {
 
 namespace {
@@ -13,7 +15,7 @@ struct RequestHead {
 
 }  // namespace
 
-Desk::Desk(const Accounts& knownAccounts) : accounts(knownAccounts) {
+Desk::Desk(Accounts& accounts) {
     Add(WorldNames, [](const Account& account, const Note& request) -> std::optional<Note> {
         Reader reader(request.data);
         const RequestHead head(reader);
@@ -25,6 +27,9 @@ Desk::Desk(const Accounts& knownAccounts) : accounts(knownAccounts) {
             answer.PutBytes({reinterpret_cast<const uint8_t*>(each.data()), each.size()});
         }
         return Note{WorldNames | AnswerBits, request.id + 1, answer.bytes};
+    });
+    Add(LoginRequestKind, [this, &accounts](const Account& account, const Note& request) {
+        return AnswerLoginRequest(accounts, patchAddress, account, request);
     });
 }
 

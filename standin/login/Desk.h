@@ -21,11 +21,13 @@ class Desk {
 public:
     using Handler = std::function<std::optional<Note>(const Account& account, const Note& request)>;
 
-    explicit Desk(const Accounts& knownAccounts);
+    explicit Desk(Accounts& accounts);
 
     // Nothing for kinds that nobody answers.
     std::optional<Note> Answer(const Account& account, const Note& request) const;
     void Add(uint32_t kind, Handler handler) { handlers[kind] = std::move(handler); }
+
+    std::string patchAddress;  // "host:port" of the patch server, when there is one
 
     // The worlds of the account: a count and their names.
     static constexpr uint32_t WorldNames = 0x2E000001;
@@ -36,7 +38,6 @@ public:
     static constexpr uint32_t Welcome = 0, WrongAccount = 0x8004100E;
 
 private:
-    const Accounts& accounts;
     std::map<uint32_t, Handler> handlers;
 };
 

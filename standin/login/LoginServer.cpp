@@ -38,15 +38,18 @@ void LoginServer::OnMessage(Session& client, Message& message) {
         return;
     if (!visitor.account) return;
     if (const auto answer = desk.Answer(*visitor.account, {message.kind, message.id, message.data}))
-        Send(client, *answer);
+        Send(client, *answer, &visitor.key);
 }
 
-void LoginServer::Send(Session& client, const Note& note) {
+// With a key the note is nobody else's to read.
+void LoginServer::Send(Session& client, const Note& note, platform::CipherKey* key) {
     Message message;
     message.id = note.id;
     message.type = 1;
     message.kind = note.kind;
     message.data = note.data;
+    size_t size = note.data.size();
+    if (key && key->Encrypt(std::as_writable_bytes(std::span(message.data)), size)) message.flags |= Enciphered;
     if (++sequence == 0) sequence = 1;
     message.sequence = sequence;
     client.Send(message);

@@ -24,7 +24,7 @@ private:
     void OnConnected(Session& client) override;
     void OnMessage(Session& client, Message& message) override;
     void OnLeft(Session& client) override { visitors.erase(client.cookie); }
-    void Send(Session& client, const Note& note);
+    void Send(Session& client, const Note& note, platform::CipherKey* key = nullptr);
 
     const Accounts& accounts;
     const Desk& desk;

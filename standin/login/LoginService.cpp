@@ -20,7 +20,10 @@ public:
             return reply;
         });
     }
-    bool Open(uint16_t port) { return accounts.Load(folder) && http.Open(port); }
+    bool Open(uint16_t port) {
+        desk.patchAddress = "127.0.0.1:" + std::to_string(port);
+        return accounts.Load(folder) && http.Open(port);
+    }
     void Turn(double now) override {
         http.Turn();
         server.Turn(now);

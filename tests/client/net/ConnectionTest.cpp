@@ -78,6 +78,23 @@ TEST_F(ConnectionTest, TellsWhyItCannotConnect) {
               net_error::BadServerAddress);
 }
 
+TEST_F(ConnectionTest, ShowsItsTicket) {
+    characters->isTicketOf = [](const std::string& account, const std::string& ticket) {
+        return account == "traveller" && ticket == "lamp";
+    };
+    for (const PString ticket : {"lamb", "lamp"}) {
+        std::vector<uint8_t> proof(8);
+        PackCursor cursor = PackCursor::ToPack(proof);
+        PString packed = ticket;
+        PackString(cursor, packed);
+        auto login = std::make_unique<NetAuthenticator>(NetAuthenticator::Kind::LauncherTicket, "traveller", proof);
+        ASSERT_TRUE(client->Connect(CharactersPort, PString("10.0.0.1").ToWide(), std::move(login), {}).IsSuccess());
+        ASSERT_TRUE(Until([&] { return isConnected || !failures.empty(); }));
+        EXPECT_EQ(isConnected, ticket == "lamp");
+        failures.clear();
+    }
+}
+
 // What shares a packet, and what waits for another one.
 TEST_F(ConnectionTest, PacksAsAgreed) {
     using Content = std::vector<std::vector<uint32_t>>;  // of each packet: kinds of headers, then sizes of fragments

@@ -2,74 +2,20 @@
 
 #include <algorithm>
 
-#include "platform/Clock.h"
-#include "platform/File.h"
-#include "platform/UdpSocket.h"
-#include "standin/login/LoginServer.h"
-#include "standin/login/StatelessDoor.h"
 #include "tests/online/Folder.h"
 #include "tests/online/component/Host.h"
-#include "tests/support/HttpThread.h"
+#include "tests/support/LoginThread.h"
 
 using namespace online;
 using namespace component_result;
 
 namespace {
 
-// The whole service, on a thread of its own.
-class Service {
-public:
-    Service() : door(accounts, desk) {
-        EXPECT_TRUE(accounts.Load(standin::Accounts::FindFolder()));
-        http.Serve("/stateless", [this](const auto& request) {
-            if (isBroken) return standin::HttpReply{.body = "junk"};
-            for (posts++; posts > mostPosts;)
-                platform::YieldThread();
-            return door.Answer(request);
-        });
-        http.Start();
-        auto socket = std::make_unique<platform::UdpSocket>();
-        EXPECT_TRUE(socket->Open() && socket->Bind({platform::LocalHost, 0}));
-        udpPort = socket->Port();
-        server = std::make_unique<standin::LoginServer>(1, std::move(socket), accounts, desk);
-        thread = std::thread([this] {
-            for (double now = 1; !isStopped; now += 0.0005) {
-                server->Turn(now);
-                if (leaves.exchange(false)) {
-                    for (const auto& [id, client] : server->Clients())
-                        client->Send(standin::kind::Disconnect, {});
-                }
-                platform::Sleep(1);
-            }
-        });
-    }
-    ~Service() { Stop(); }
-    void Stop() {
-        http.Stop();
-        isStopped = true;
-        if (thread.joinable()) thread.join();
-    }
-    uint16_t Port(Protocol protocol) const { return protocol == Protocol::Stateless ? http.Port() : udpPort; }
-
-    standin::Accounts accounts;
-    standin::Desk desk{accounts};
-    standin::StatelessDoor door;
-    std::atomic<uint32_t> posts = 0, mostPosts = 1'000'000;  // further ones wait
-    std::atomic<bool> isBroken = false, leaves = false;
-
-private:
-    HttpThread http;
-    std::unique_ptr<standin::LoginServer> server;
-    uint16_t udpPort = 0;
-    std::atomic<bool> isStopped = false;
-    std::thread thread;
-};
-
 class ComponentTest : public Folder, public testing::WithParamInterface<Protocol> {
 protected:
-    Service service;
+    LoginThread service;
     Host host{GetParam()};
-    const uint16_t port = service.Port(GetParam());
+    const uint16_t port = GetParam() == Protocol::Stateless ? service.HttpPort() : service.UdpPort();
 };
 
 TEST_P(ComponentTest, LogsInAsksAndLeaves) {
@@ -138,7 +84,7 @@ INSTANTIATE_TEST_SUITE_P(Protocols, ComponentTest, testing::Values(Protocol::Sta
 
 class ClinetTest : public Folder {
 protected:
-    Service service;
+    LoginThread service;
     Host host{Protocol::Clinet};
 };
 
@@ -146,12 +92,12 @@ class StatelessTest : public Folder {
 protected:
     void LogIn() {
         ASSERT_EQ(host.Initialize(), Ok);
-        ASSERT_EQ(host.Connect(service.Port(Protocol::Stateless), u"traveller", "lantern"), Started);
+        ASSERT_EQ(host.Connect(service.HttpPort(), u"traveller", "lantern"), Started);
         ASSERT_TRUE(host.WaitFor("in"));
         host.Take();
     }
 
-    Service service;
+    LoginThread service;
     Host host{Protocol::Stateless};
 };
 
@@ -182,14 +128,14 @@ TEST_F(StatelessTest, SaysOnceThatTheConnectionIsLost) {
     EXPECT_EQ(host.Take(), "lost 1:failed 2:failed 3:failed ");
     host.component->Disconnect();
     service.Stop();
-    ASSERT_EQ(host.Connect(service.Port(Protocol::Stateless), u"traveller", "lantern"), Started);
+    ASSERT_EQ(host.Connect(service.HttpPort(), u"traveller", "lantern"), Started);
     EXPECT_TRUE(host.WaitFor("80041003"));
 }
 
 TEST_F(StatelessTest, AnExpiredSessionIsLost) {
     service.door.sessionSeconds = 0;
     ASSERT_EQ(host.Initialize(), Ok);
-    ASSERT_EQ(host.Connect(service.Port(Protocol::Stateless), u"traveller", "lantern"), Started);
+    ASSERT_EQ(host.Connect(service.HttpPort(), u"traveller", "lantern"), Started);
     EXPECT_TRUE(host.WaitFor("lost"));
     for (int i = 0; i < 100; i++)
         host.component->Update();
@@ -199,23 +145,22 @@ TEST_F(StatelessTest, AnExpiredSessionIsLost) {
 TEST_F(ClinetTest, SaysThatTheServerHasClosedTheConnection) {
     ASSERT_EQ(host.Initialize(), Ok);
     EXPECT_EQ(host.component->Disconnect(), NothingConnected);
-    ASSERT_EQ(host.Connect(service.Port(Protocol::Clinet), u"traveller", "lantern"), Started);
+    ASSERT_EQ(host.Connect(service.UdpPort(), u"traveller", "lantern"), Started);
     EXPECT_EQ(host.component->Connect(nullptr, 0), ConnectPending);
     EXPECT_EQ(host.component->Disconnect(), ConnectPending);
     ASSERT_TRUE(host.WaitFor("in"));
     service.leaves = true;
     EXPECT_TRUE(host.WaitFor("lost"));
     EXPECT_EQ(host.Take(), "in lost ");
-    EXPECT_EQ(host.Connect(service.Port(Protocol::Clinet), u"traveller", "lantern"), Started);
+    EXPECT_EQ(host.Connect(service.UdpPort(), u"traveller", "lantern"), Started);
     EXPECT_TRUE(host.WaitFor("in"));
 }
 
 class SettingsTest : public Folder {};
 
 TEST_F(SettingsTest, TheIniFileNamesTheServer) {
-    Service service;
-    WriteFile("own.ini", "[other]\nserveraddress=127.0.0.1\nserverport=" +
-                             std::to_string(service.Port(Protocol::Stateless)) + "\n");
+    LoginThread service;
+    WriteFile("own.ini", "[other]\nserveraddress=127.0.0.1\nserverport=" + std::to_string(service.HttpPort()) + "\n");
     WriteFile("empty.ini", "");
     std::string names;
     for (int i = 0; i < 5000; i++)

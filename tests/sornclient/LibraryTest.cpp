@@ -1,0 +1,207 @@
+// The library as its host has it, loaded by its name, and our own service: over either protocol.
+
+#include <filesystem>
+
+#include "online/Debug.h"
+#include "platform/Process.h"
+#include "sornclient/ISornClient.h"
+#include "tests/online/Folder.h"
+#include "tests/support/LoginThread.h"
+
+using namespace online;
+
+namespace {
+
+constexpr uint32_t Quiet = ~(Debug::NotStarted | Debug::WritesToLog);
+
+// Notes what it is told, each as a word.
+class Host final : public ISornClientAsyncResultSink, public ISornClientEventSink {
+public:
+    Result QueryInterface(const InterfaceId& id, void** out) override {
+        if (id != ISornClientAsyncResultSink::Id) return NoInterface;
+        AddRef();
+        *out = static_cast<ISornClientAsyncResultSink*>(this);
+        return Ok;
+    }
+    uint32_t AddRef() override { return ++references; }
+    uint32_t Release() override { return --references; }
+
+    void OnConnectResult(Result result) override { Note(Failed(result) ? Code(result) : "in"); }
+    void OnDisconnectResult() override { Note("out"); }
+    void OnConnectionLost() override { Note("lost"); }
+    void OnWorldListResult(Result result, IWorldEnumerator* worlds, int32_t context) override {
+        std::string text = std::to_string(context) + ":";
+        if (Failed(result)) return Note(text + Code(result));
+        IWorldItem* items[5];
+        uint32_t fetched = 9;
+        EXPECT_EQ(worlds->Next(0, items, &fetched), Ok);
+        EXPECT_EQ(fetched, 0u);
+        EXPECT_EQ(worlds->Next(1, nullptr, &fetched), NullPointer);
+        EXPECT_EQ(worlds->Next(5, items, &fetched), IWorldEnumerator::Fewer);
+        EXPECT_EQ(fetched, worlds->GetCount());
+        for (IWorldItem* const each : std::span(items, fetched)) {
+            text += platform::Format("%ls,%d,", each->GetName(), each->GetValue()) + each->GetText();
+            each->Release();
+        }
+        EXPECT_EQ(worlds->Skip(7), Ok);
+        EXPECT_EQ(worlds->Next(1, items, &fetched), IWorldEnumerator::Fewer);
+        EXPECT_EQ(worlds->Reset(), Ok);
+        EXPECT_EQ(worlds->Next(1, items, &fetched), Ok);
+        items[0]->Release();
+        Note(text);
+    }
+    void OnServerInfoResult(Result result, const char16_t* host, const char* newTicket,
+                            const char16_t* subscriptionName, int32_t context) override {
+        const std::string text = std::to_string(context) + ":";
+        if (Failed(result)) return Note(text + Code(result));
+        ticket = newTicket;
+        Note(text + platform::Format("%ls,%ls", host, subscriptionName));
+    }
+
+    std::string notes, ticket;
+    uint32_t references = 1;
+
+private:
+    static std::string Code(Result result) { return platform::Format("%08X", result); }
+    void Note(const std::string& what) { notes += what + " "; }
+};
+
+class SornLibraryTest : public Folder, public testing::WithParamInterface<bool> {
+protected:
+    void SetUp() override {
+        Folder::SetUp();
+        const uint16_t port = GetParam() ? service.HttpPort() : service.UdpPort();
+        WriteFile("launcher.ini", std::string("[sornclient]\nserveraddress=127.0.0.1\nserverport=") +
+                                      std::to_string(port) + (GetParam() ? "\nserverprotocol=stateless\n" : "\n"));
+        void* made = nullptr;
+        ASSERT_EQ(Create(&made, ISornClient::Id, Quiet), Ok);
+        client = static_cast<ISornClient*>(made);
+        ASSERT_EQ(client->Initialize(&host, &host, nullptr, nullptr), Ok);
+    }
+    void TearDown() override {
+        Release();
+        EXPECT_EQ(host.references, 1u);
+        Folder::TearDown();
+    }
+    void Release() {
+        if (!client) return;
+        EXPECT_EQ(std::exchange(client, nullptr)->Release(), 0u);
+    }
+    bool WaitFor(const std::string& what) {
+        constexpr int64_t Patience = 10;
+        for (const int64_t end = platform::CalendarSeconds() + Patience; platform::CalendarSeconds() < end;) {
+            if ((" " + host.notes).find(" " + what + " ") != std::string::npos) return true;
+            client->Update();
+            platform::YieldThread();
+        }
+        ADD_FAILURE() << what << " did not come, but " << host.notes;
+        return false;
+    }
+    bool LogIn(const char16_t* name, const char16_t* password, const char* verdict) {
+        EXPECT_EQ(client->SetCredentials(name, password), Ok);
+        EXPECT_EQ(client->Connect(nullptr, 0), 0x00041101u);
+        return WaitFor(verdict);
+    }
+
+    const platform::Library library{"SornClient.dll"};
+    CreateSornClientFunction* const Create = library.Find<CreateSornClientFunction>("CreateSornClient");
+    LoginThread service{"patches:1"};
+    Host host;
+    ISornClient* client = nullptr;
+};
+
+TEST_P(SornLibraryTest, LeadsIntoAWorld) {
+    ASSERT_TRUE(LogIn(u"miller", u"wheel", "in"));
+    host.notes.clear();
+    EXPECT_EQ(client->RequestWorldList("zr2", 0), InvalidArgument);
+    EXPECT_EQ(client->RequestWorldList("zr2", 4), Ok);
+    EXPECT_EQ(client->RequestWorldList(nullptr, 5), Ok);
+    const std::string worlds =
+        "Lanthorp,4,{5B0C2F1E-8B1D-4E0A-9C55-3A7D4C1E9A01}Saltmarsh,0,{5B0C2F1E-8B1D-4E0A-9C55-3A7D4C1E9A02}";
+    WaitFor("4:" + worlds);
+    WaitFor("5:" + worlds);
+
+    host.notes.clear();
+    EXPECT_EQ(client->RequestServerInfo("zr2", u"Lanthorp", server_kind::Game, 0), InvalidArgument);
+    EXPECT_EQ(client->RequestServerInfo("zr2", u"Lanthorp", server_kind::Game, 1), Ok);
+    WaitFor("1:127.0.0.1:7304,miller");
+    const std::string ticket = host.ticket;
+    client->RequestServerInfo("zr2", u"Saltmarsh", server_kind::Game, 2);
+    WaitFor("2:8004D010");
+    client->RequestServerInfo("zr2", u"Elsewhere", server_kind::Game, 3);
+    WaitFor("3:8004D003");
+    client->RequestServerInfo("zr2", server_kind::NoWorld, server_kind::Patch, 4);
+    WaitFor("4:patches:1,miller");
+
+    // What nobody else may know: neither who listens on the line nor who reads the logs.
+    service.Stop();
+    Release();
+    EXPECT_TRUE(standin::Accounts::IsTicketOf("miller", ticket));
+    EXPECT_FALSE(standin::Accounts::IsTicketOf("traveller", ticket));
+    std::string told = service.Overheard();
+    EXPECT_GT(told.size(), 500u);
+    for (const auto& each : std::filesystem::directory_iterator("."))
+        told += Contents(each.path());
+    for (const std::string& secret : {ticket, std::string("wheel"), std::string("w\0h\0e\0e\0l", 9)})
+        EXPECT_EQ(told.find(secret), told.npos) << secret;
+}
+
+TEST_P(SornLibraryTest, SaysWhoIsRefused) {
+    EXPECT_EQ(client->Connect(nullptr, 0), 0x8004100A);
+    EXPECT_EQ(client->SetCredentials(u"miller", u""), 0x8004100A);
+    EXPECT_EQ(client->SetCredentials(nullptr, u"wheel"), 0x8004100A);
+    EXPECT_TRUE(LogIn(u"miller", u"lantern", "8004100E"));
+    host.notes.clear();
+    EXPECT_TRUE(LogIn(u"nobody", u"wheel", "8004100E"));
+    EXPECT_TRUE(Failed(client->RequestWorldList("zr2", 1)));
+    EXPECT_EQ(host.notes, "8004100E ");
+    EXPECT_TRUE(LogIn(u"miller", u"wheel", "in"));
+}
+
+TEST_P(SornLibraryTest, WhatIsOpenEndsWithTheConnection) {
+    ASSERT_TRUE(LogIn(u"miller", u"wheel", "in"));
+    host.notes.clear();
+    client->RequestWorldList("zr2", 1);
+    client->Disconnect();
+    WaitFor("1:80041001");
+    WaitFor("out");
+    host.notes.clear();
+    ASSERT_TRUE(LogIn(u"miller", u"wheel", "in"));
+    host.notes.clear();
+    client->RequestWorldList("zr2", 1);
+    client->RequestServerInfo("zr2", u"Lanthorp", server_kind::Game, 2);
+    Release();
+    EXPECT_EQ(host.notes, "1:80004004 2:80004004 ");
+}
+
+// The service sends every request back as one of its own, and its refusal likewise.
+TEST_P(SornLibraryTest, AnswersTheServicesRequests) {
+    for (const uint32_t kind : {0x2F00F001, 0x2F00F003}) {
+        const std::lock_guard guard(service.lock);
+        service.desk.Add(kind, [](const auto&, const standin::Note& note) {
+            return standin::Note{note.kind, note.id + 1, note.data};
+        });
+    }
+    ASSERT_TRUE(LogIn(u"miller", u"wheel", "in"));
+    client->RequestWorldList("zr2", 1);
+    WaitFor("1:8004D007");
+}
+
+TEST_P(SornLibraryTest, ShowsItselfToItsHost) {
+    const auto isCompatible = library.Find<IsVersionCompatibleFunction>("IsVersionCompatible");
+    EXPECT_TRUE(isCompatible(1, 0, 1, 22) && isCompatible(1, 0, 0, 0));
+    EXPECT_FALSE(isCompatible(1, 1, 1, 22) || isCompatible(2, 0, 1, 22) || isCompatible(0, 0, 1, 22));
+    EXPECT_EQ(Create(nullptr, ISornClient::Id, Quiet), InvalidArgument);
+    void* made = nullptr;
+    EXPECT_EQ(Create(&made, ISornClientAsyncResultSink::Id, Quiet), NoInterface);
+    EXPECT_EQ(made, nullptr);
+    EXPECT_EQ(client->GetResultSink(), &host);
+    SmartBuffer key;
+    client->GetServerPublicKey(&key);
+    EXPECT_EQ(key.Size(), GetParam() ? 0u : 148u);
+}
+
+INSTANTIATE_TEST_SUITE_P(Protocols, SornLibraryTest, testing::Bool(),
+                         [](const auto& test) { return test.param ? "Stateless" : "Clinet"; });
+
+}  // namespace
