@@ -86,29 +86,30 @@ void OrvelleArchive::SerializeBool(bool& value) {
     value = byte != 0;
 }
 
+// In one, two or four bytes. The last two of four are a number of 16 bits, with its place.
 void OrvelleArchive::SerializeCompact(uint32_t& count) {
     constexpr uint8_t Two = 0x80, Four = 0xC0;
+    auto low = static_cast<uint16_t>(count);
     if (isWriting) {
         if (count > MostCompact) return Fail();
-        const auto top = static_cast<uint8_t>(count >> 24), high = static_cast<uint8_t>(count >> 16),
-                   middle = static_cast<uint8_t>(count >> 8), low = static_cast<uint8_t>(count);
-        const uint8_t one[] = {low}, two[] = {static_cast<uint8_t>(Two | middle), low},
-                      four[] = {static_cast<uint8_t>(Four | top), high, low, middle};
-        const auto put = [this](const auto& bytes) {
-            if (std::byte* const place = Take(sizeof(bytes))) std::memcpy(place, bytes, sizeof(bytes));
+        const auto put = [this](uint32_t value) {
+            auto byte = static_cast<uint8_t>(value);
+            Plain(byte);
         };
-        return count < 0x80 ? put(one) : count < 0x4000 ? put(two) : put(four);
+        if (count < 0x80) return put(count);
+        const bool isLong = count >= 0x4000;
+        put(isLong ? Four | count >> 24 : Two | count >> 8);
+        put(isLong ? count >> 16 : count);
+        if (isLong) Plain(low);
+        return;
     }
-    const auto take = [this](uint32_t size) { return reinterpret_cast<const uint8_t*>(Take(size)); };
-    const uint8_t* const first = take(1);
-    if (!first) return;
-    if (*first < Two) {
-        count = *first;
-    } else if (*first < Four) {
-        if (const uint8_t* const rest = take(1)) count = uint32_t{*first & 0x3Fu} << 8 | rest[0];
-    } else if (const uint8_t* const rest = take(3)) {
-        count = uint32_t{*first & 0x3Fu} << 24 | uint32_t{rest[0]} << 16 | uint32_t{rest[2]} << 8 | rest[1];
-    }
+    uint8_t first = 0, second = 0;
+    Plain(first);
+    if (first >= Two) Plain(second);
+    if (first >= Four) Plain(low);
+    if (hasFailed) return;
+    count = first < Two ? first : (first & 0x3Fu) << 8 | second;
+    if (first >= Four) count = count << 16 | low;
 }
 
 template <class Char>

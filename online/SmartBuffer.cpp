@@ -1,10 +1,23 @@
 #include "online/SmartBuffer.h"
 
 #include <algorithm>
+#include <atomic>
 #include <bit>
 #include <cstring>
 
 namespace online {
+
+namespace {
+
+constexpr ByteSource Heap{[](uint32_t& capacity) { return static_cast<std::byte*>(OrvelleAllocArray(capacity)); },
+                          [](std::byte* bytes, uint32_t) { OrvelleFreeArray(bytes); }};
+constinit std::atomic<const ByteSource*> currentSource = &Heap;
+
+}  // namespace
+
+void SmartBufferStorage::SetSource(const ByteSource& source) {
+    currentSource = &source;
+}
 
 uint32_t SmartBufferStorage::CapacityFor(uint64_t size) {
     constexpr uint64_t Smallest = 16, Step = 0x40000;
@@ -13,7 +26,11 @@ uint32_t SmartBufferStorage::CapacityFor(uint64_t size) {
 }
 
 SmartBufferStorage::~SmartBufferStorage() {
-    if (ownsData) OrvelleFreeArray(data);
+    FreeData();
+}
+
+void SmartBufferStorage::FreeData() {
+    if (ownsData && data) currentSource.load()->give(data, capacity);
 }
 
 bool SmartBufferStorage::Grow(uint64_t size) {
@@ -23,10 +40,10 @@ bool SmartBufferStorage::Grow(uint64_t size) {
 }
 
 bool SmartBufferStorage::MoveTo(uint32_t newCapacity) {
-    auto* grown = newCapacity ? static_cast<std::byte*>(OrvelleAllocArray(newCapacity)) : nullptr;
+    std::byte* const grown = newCapacity ? currentSource.load()->take(newCapacity) : nullptr;
     if (!grown) return false;
     if (capacity) memcpy(grown, data, capacity);
-    if (ownsData) OrvelleFreeArray(data);
+    FreeData();
     data = grown;
     capacity = newCapacity;
     ownsData = true;

@@ -11,8 +11,17 @@
 
 namespace online {
 
+// Where bytes of buffers come from and go back to, in the place of the shared heap: `take` may answer more than was
+// asked for, or null.
+struct ByteSource {
+    std::byte* (*take)(uint32_t& capacity);
+    void (*give)(std::byte* bytes, uint32_t capacity);
+};
+
 class SmartBufferStorage : public Counted {
 public:
+    // For all buffers of the library that calls it. The bytes themselves are the heap's all the same.
+    static void SetSource(const ByteSource& source);
     // Up to 256 KB the next power of two, then steps of 256 KB. 0 when there is no such capacity.
     static uint32_t CapacityFor(uint64_t size);
 
@@ -29,6 +38,7 @@ protected:
 
 private:
     bool MoveTo(uint32_t newCapacity);
+    void FreeData();
 
     std::byte* data = nullptr;
     uint32_t capacity = 0;

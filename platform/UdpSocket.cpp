@@ -88,7 +88,11 @@ Arrival UdpSocket::Receive(std::span<uint8_t> room, size_t& size, SocketAddress&
     const ssize_t got = Uninterrupted([&] {
         return recvfrom(descriptor, room.data(), room.size(), 0, reinterpret_cast<sockaddr*>(&source), &sourceSize);
     });
-    if (got < 0) return errno == EAGAIN || errno == EWOULDBLOCK ? Arrival::Nothing : Arrival::Failure;
+    if (got < 0) {
+        if (errno == EAGAIN || errno == EWOULDBLOCK) return Arrival::Nothing;
+        FailWithErrno();
+        return Arrival::Failure;
+    }
     size = static_cast<size_t>(got);
     from = {ntohl(source.sin_addr.s_addr), ntohs(source.sin_port)};
     return Arrival::Datagram;

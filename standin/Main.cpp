@@ -3,7 +3,7 @@
 //     standin [--port N]
 //
 // The game's servers lie at N and N + 2 (7304 when not given), each with a second port for confirmations, that of the
-// online libraries at N + 4, the log-in and the launcher's pages at N + 6.
+// online libraries at N + 4, the log-in and the launcher's pages at N + 6, the chat at N + 8.
 
 #include <cstdio>
 #include <cstdlib>
@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "platform/Clock.h"
+#include "standin/chat/ChatService.h"
 #include "standin/game/GameService.h"
 #include "standin/login/LoginService.h"
 #include "standin/online/OnlineService.h"
@@ -22,8 +23,8 @@ namespace {
 using namespace standin;
 
 // Each answers null, having said why, when it cannot begin.
-constexpr std::unique_ptr<Service> (*Services[])(uint16_t port) = {MakeGameService, MakeOnlineService,
-                                                                   MakeLoginService};
+constexpr std::unique_ptr<Service> (*Services[])(uint16_t port) = {MakeGameService, MakeOnlineService, MakeLoginService,
+                                                                   MakeChatService};
 
 double Seconds() {
     return static_cast<double>(platform::Counter()) / static_cast<double>(platform::CounterFrequency());

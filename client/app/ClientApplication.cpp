@@ -259,7 +259,7 @@ bool ClientApplication::CreateInput() {
 bool ClientApplication::CreateTalkClient() {
     if (talk) return true;
     talk = std::make_unique<TalkClientLoader>();
-    return talk->Load(chatLibrary, nullptr, account.ToWide());
+    return talk->Load(chatLibrary, &rooms, account.ToWide());
 }
 
 // --- the game connection ---
@@ -390,4 +390,5 @@ void ClientApplication::HandleChatMessages() {
     while (const RefHandle<NetBlob> blob = queues[queue_id::Chat].TakeFirst()) {
         if (talk) talk->HandleBlob(*blob);
     }
+    if (talk) talk->Update();
 }

@@ -9,6 +9,7 @@
 #include <memory>
 
 #include "client/app/ConnectionReport.h"
+#include "client/app/RoomReport.h"
 #include "client/app/StartScreen.h"
 #include "client/net/ClientNet.h"
 #include "client/net/NetAuthenticator.h"
@@ -162,6 +163,7 @@ private:
     std::unique_ptr<StartLand> startLand;
     std::unique_ptr<StartScene> startScene;
     std::unique_ptr<UIScreenManager> screens;
+    RoomReport rooms{startScreen};
     std::unique_ptr<TalkClientLoader> talk;
 };
 

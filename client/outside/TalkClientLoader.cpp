@@ -42,6 +42,10 @@ bool TalkClientLoader::Load(const PString& path, TalkListener* listener, const w
     return client->Initialize(sink.get(), sink.get(), sink.get(), name.Text()) == online::Ok;
 }
 
+void TalkClientLoader::Update() {
+    if (client) client->Update();
+}
+
 void TalkClientLoader::HandleBlob(const NetBlob& blob) {
     const std::span<const uint8_t> message = UnwrapTalkMessage(blob.GetData());
     if (client && !message.empty()) client->HandleMessage(static_cast<uint32_t>(message.size()), message.data());

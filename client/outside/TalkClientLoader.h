@@ -19,6 +19,8 @@ public:
     [[nodiscard]] bool Load(const PString& path, TalkListener* listener, const wpstring& name);
     // From the game connection's queue of chat messages. What is none is dropped.
     void HandleBlob(const NetBlob& blob);
+    // Once a frame, for requests that nobody answers.
+    void Update();
 
     // Null when no chat library is loaded.
     static ITalkClient* GetClient() { return current ? current->client.get() : nullptr; }

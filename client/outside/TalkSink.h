@@ -28,7 +28,7 @@ public:
     TalkSink(const TalkSink&) = delete;
     TalkSink& operator=(const TalkSink&) = delete;
 
-    online::Result QueryInterface(const InterfaceId&, void**) override { return online::NotImplemented; }
+    online::Result QueryInterface(const online::InterfaceId&, void**) override { return online::NotImplemented; }
     uint32_t AddRef() override;
     uint32_t Release() override;
 

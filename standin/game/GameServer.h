@@ -28,6 +28,8 @@ public:
 
     std::function<bool(const std::string& account, const std::string& ticket)> isTicketOf =
         [](const auto&, const auto&) { return true; };
+    const std::string& AccountOf(const Session& client) { return players[client.cookie].account; }
+
     // What happens, for whoever keeps a log.
     std::function<void(const std::string& account, const std::string& what)> tell = [](const auto&, const auto&) {};
     // Messages arrive deciphered. What is not heard otherwise goes back to its sender.

@@ -2,7 +2,8 @@
 
 #include <cstdio>
 
-#include "standin/game/GameServer.h"
+#include "standin/chat/ChatWire.h"
+#include "standin/game/TalkRelay.h"
 #include "standin/login/Accounts.h"
 
 namespace standin {
@@ -11,16 +12,25 @@ namespace {
 
 class GameService final : public Service {
 public:
-    explicit GameService(std::unique_ptr<GameServer> (&servers)[2])
-        : characters(std::move(servers[0])), world(std::move(servers[1])) {}
+    GameService(std::unique_ptr<GameServer> (&servers)[2], const platform::SocketAddress& chatEngine)
+        : characters(std::move(servers[0])), world(std::move(servers[1])), talk(*characters, chatEngine, OpenPort) {}
 
     void Turn(double now) override {
         characters->Turn(now);
         world->Turn(now);
+        talk.Turn();
     }
 
 private:
+    // One that cannot be had is as good as a line on which everything gets lost.
+    static std::unique_ptr<platform::DatagramPort> OpenPort() {
+        auto socket = std::make_unique<platform::UdpSocket>();
+        (void)socket->Open();
+        return socket;
+    }
+
     const std::unique_ptr<GameServer> characters, world;
+    TalkRelay talk;
 };
 
 }  // namespace
@@ -45,7 +55,8 @@ std::unique_ptr<Service> MakeGameService(uint16_t port) {
     }
     servers[0]->SetWorld(*servers[1], {platform::LocalHost, static_cast<uint16_t>(port + 2)});
     std::printf("game: ready at port %d\n", port);
-    return std::make_unique<GameService>(servers);
+    return std::make_unique<GameService>(
+        servers, platform::SocketAddress{platform::LocalHost, static_cast<uint16_t>(port + ChatPort)});
 }
 
 }  // namespace standin

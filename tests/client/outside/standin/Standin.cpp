@@ -22,7 +22,7 @@ std::string Narrow(const char16_t* text) {
 
 class TalkStandin final : public ITalkClient {
 public:
-    online::Result QueryInterface(const InterfaceId&, void**) override { return online::NoInterface; }
+    online::Result QueryInterface(const online::InterfaceId&, void**) override { return online::NoInterface; }
     uint32_t AddRef() override { return ++references; }
     uint32_t Release() override {
         Note("talk released");

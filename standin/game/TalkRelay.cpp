@@ -1,0 +1,69 @@
+#include "standin/game/TalkRelay.h"
+
+#include "standin/chat/ChatWire.h"
+
+namespace standin {
+
+namespace {
+
+constexpr uint16_t ChatQueue = 4;
+constexpr uint32_t ChatMark = 0x000100D3;  // then the datagram's length and the datagram
+constexpr uint64_t IdsOfServer = uint64_t{2} << 56;
+
+}  // namespace
+
+TalkRelay::TalkRelay(GameServer& gameServer, const platform::SocketAddress& chatEngine, PortMaker portMaker)
+    : server(gameServer), engine(chatEngine), makePort(std::move(portMaker)) {
+    server.hear = [this, others = server.hear](Session& client, Message& message) {
+        if (!Hear(client, message)) others(client, message);
+    };
+}
+
+bool TalkRelay::Hear(const Session& client, const Message& message) {
+    Reader reader(message.data);
+    if (message.queue != ChatQueue || reader.Take<uint32_t>() != ChatMark) return false;
+    const std::span<const uint8_t> datagram = reader.TakeBytes(reader.Take<uint32_t>());
+    const auto found = ports.find(client.cookie);
+    if (!reader.HasFailed() && found != ports.end()) found->second->Send(engine, datagram);
+    return true;
+}
+
+void TalkRelay::Turn() {
+    std::set<uint64_t> present;
+    for (const auto& [id, client] : server.Clients()) {
+        if (!client->isConfirmed) continue;
+        present.insert(client->cookie);
+        std::unique_ptr<platform::DatagramPort>& port = ports[client->cookie];
+        if (!port) {
+            port = makePort();
+            Enter(*port, server.AccountOf(*client));
+        }
+        Carry(*port, *client);
+    }
+    std::erase_if(ports, [&](const auto& each) {
+        const bool isGone = !present.contains(each.first);
+        if (isGone) Enter(*each.second, {});
+        return isGone;
+    });
+}
+
+void TalkRelay::Carry(platform::DatagramPort& port, Session& client) {
+    std::array<uint8_t, 16384> room;
+    size_t size = 0;
+    platform::SocketAddress from;
+    while (port.Receive(room, size, from) == platform::Arrival::Datagram) {
+        if (from != engine) continue;
+        Message message;
+        message.id = IdsOfServer | ++messages;
+        message.queue = ChatQueue;
+        message.data = Writer().Put(ChatMark).Put(static_cast<uint32_t>(size)).PutBytes({room.data(), size}).bytes;
+        client.Send(message);
+    }
+}
+
+// The engine's answer goes to the client, who asked nothing with the number 0.
+void TalkRelay::Enter(platform::DatagramPort& port, const std::string& name) {
+    port.Send(engine, Write(MakeEnter(0, CommonRoom, {name.begin(), name.end()})));
+}
+
+}  // namespace standin

@@ -1,0 +1,37 @@
+#pragma once
+
+// Carries what clients in the game have to do with the chat engine: their datagrams travel as messages of the game
+// connection. To the engine each looks like one who speaks to it himself.
+
+#include "standin/game/GameServer.h"
+
+namespace standin {
+
+class TalkRelay {
+public:
+    using PortMaker = std::function<std::unique_ptr<platform::DatagramPort>()>;
+
+    // The server that gets the clients' chat messages must live as long. Each client is given a port of his own.
+    TalkRelay(GameServer& gameServer, const platform::SocketAddress& chatEngine, PortMaker portMaker);
+    TalkRelay(const TalkRelay&) = delete;
+    TalkRelay& operator=(const TalkRelay&) = delete;
+
+    // Whoever is connected is in the room that all players share, under the name of his account.
+    void Turn();
+
+    static constexpr int32_t CommonRoom = 1;
+
+private:
+    // False for messages that are no chat.
+    bool Hear(const Session& client, const Message& message);
+    void Carry(platform::DatagramPort& port, Session& client);
+    void Enter(platform::DatagramPort& port, const std::string& name);  // without a name he leaves
+
+    GameServer& server;
+    const platform::SocketAddress engine;
+    const PortMaker makePort;
+    std::map<uint64_t, std::unique_ptr<platform::DatagramPort>> ports;  // by the cookies of the connections
+    uint32_t messages = 0;
+};
+
+}  // namespace standin
