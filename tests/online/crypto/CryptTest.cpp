@@ -74,8 +74,11 @@ TEST(CryptTest, DeciphersInParts) {
         text.append(reinterpret_cast<const char*>(data.data()) + at, size);
     }
     EXPECT_EQ(text, std::string(20, 'x'));
-    size = 24;
-    EXPECT_FALSE(key.Decrypt(data, size)) << "no cipher text of this key";
+
+    size = 20;
+    ASSERT_TRUE(key.Encrypt(data, size));
+    size = 16;
+    EXPECT_FALSE(key.Decrypt(data, size)) << "the end is missing";
 }
 
 TEST(CryptTest, HashesAsOthersDo) {
