@@ -17,6 +17,8 @@
 #include "client/objects/PlayerMovementControl.h"
 #include "client/outside/HelpComponent.h"
 #include "client/outside/TalkClientLoader.h"
+#include "client/render/effects/EffectOptions.h"
+#include "client/render/effects/ParticleSystem.h"
 #include "client/render/frame/RenderFrame.h"
 #include "client/scene/WorldView.h"
 #include "client/script/GameEventRegistry.h"
@@ -81,7 +83,7 @@ const ClientApplication::StartUpStep ClientApplication::startUpSteps[] = {
      }},
     {"network", [](ClientApplication& app) { return app.CreateNetwork(); }},
     {"data files", [](ClientApplication& app) { return app.OpenDatFiles(); }, message::BadData},
-    {"texts", [](ClientApplication&) { return LoadStringTableInfo(); }, message::BadData},
+    {"texts", [](ClientApplication&) { return LoadStringTableInfo() && effect_options::Declare(); }, message::BadData},
     {"help",
      [](ClientApplication& app) {
          app.help = std::make_unique<HelpComponent>();
@@ -151,6 +153,7 @@ ClientApplication::~ClientApplication() {
     sound.reset();
     startScene.reset();
     startLand.reset();
+    ParticleSystem::ShutdownAll();
     picture.reset();
     window.reset();
     help.reset();
@@ -245,6 +248,7 @@ bool ClientApplication::CreatePicture() {
     picture = std::make_unique<RenderFrame>();
     if (!picture->Init()) return false;
     picture->SetInterface([this] { DrawInterface(); });
+    ParticleSystem::InitShared(*picture);  // without them the game goes on
     return true;
 }
 

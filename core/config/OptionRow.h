@@ -12,6 +12,7 @@ enum class OptionGroup : uint32_t {
     Graphics = 0x40000004,
     KeyMaps = 0x40000006,
     Sound = 0x40000007,
+    Effects = 0x40000009,
     Rendering = 0x4000000B,
     Avatar = 0x4000000D,
     Network = 0x4000000F,

@@ -79,6 +79,11 @@ inline constexpr OptionRow Rows[] = {
      "ID_Avatar_VisibleInFirstPerson", NextFrame},
     {"MouseHoverTransparency", Avatar, 0x4000006D, false, "ID_Avatar_MouseHoverTransparency", NextFrame},
 
+    // The effects of things. What may be chosen depends on the language of the texts.
+    {"GoreAmount", Effects, 0x40000035, Choices{2}, "ID_FX_Gore_Amount"},
+    {"GoreHue", Effects, 0x40000036, Choices{1}, "ID_FX_Gore_Hue"},
+    {"FootStepParticles", Effects, 0x40000039, true, "ID_FX_Foot_Step_Particles"},
+
     {"FXVolume", Sound, 0x40000040, Range{1, 0, 1}, "ID_Sound_FXVolume"},
     {"MusicVolume", Sound, 0x40000041, Range{1, 0, 1}, "ID_Sound_MusicVolume"},
     {"PlayerMusic", Sound, 0x4000003D, Range{1, 0, 1}, "ID_Sound_Player_Music"},

@@ -39,6 +39,11 @@ public:
     void ReadPreferences();
     // Draws between the overlay and the cursor.
     void SetInterface(std::function<void()> newInterface) { drawInterface = std::move(newInterface); }
+    // Draws what scenes of the interface have of smoke, fire and the like.
+    void SetParticles(std::function<void()> newParticles) { drawParticles = std::move(newParticles); }
+    void DrawParticles() const {
+        if (drawParticles) drawParticles();
+    }
 
     // --- frames ---
     void SetClearColor(const RGBAColor& color) { clearColor = {color.r, color.g, color.b, 0}; }
@@ -110,7 +115,7 @@ private:
     static inline uint32_t deviceChanges = 1;
     uint32_t seenChanges = 0;
 
-    std::function<void()> drawInterface;
+    std::function<void()> drawInterface, drawParticles;
     RGBAColor clearColor{0, 0, 0, 0};
     uint32_t frameNumber = 0;
     FrameRate rate;

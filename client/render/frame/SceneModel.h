@@ -19,6 +19,8 @@ public:
     virtual void Animate(double /*seconds*/) {}
     // Tells the frame's pick query what is there, when that asks.
     virtual void Draw(RenderFrame& frame) = 0;
+    // Adds the shadow that it throws on others; false when it throws none.
+    virtual bool AddShadow(RenderFrame& /*frame*/) { return false; }
     // False when it has no such place.
     virtual bool Attach(std::unique_ptr<SceneModel> /*part*/, uint32_t /*place*/) { return false; }
 };

@@ -11,13 +11,27 @@ using platform::Compare;
 using platform::CullMode;
 using platform::StencilOperation;
 
-bool ShadowVolumes::IsWanted() const {
-    constexpr uint32_t simple = 1;  // the choices behind it have volumes
+namespace {
+
+// A choice of the option; those behind the simple one have volumes.
+constexpr uint32_t Simple = 1, Volumetric = 2;
+
+uint32_t PlayersChoice() {
     const RenderDevice* const device = RenderDevice::Get();
     const Preferences* const preferences = Preferences::GetInstance();
     const Option* const option =
         preferences ? preferences->FindOption(OptionNamed("DynamicObjectShadows").key) : nullptr;
-    return device && device->Capabilities().stencil && option && option->GetChoiceValue() > simple;
+    return device && device->Capabilities().stencil && option ? option->GetChoiceValue() : 0;
+}
+
+}  // namespace
+
+bool ShadowVolumes::IsWanted() const {
+    return PlayersChoice() > Simple;
+}
+
+bool ShadowVolumes::FallOnCasters() const {
+    return PlayersChoice() > Volumetric;
 }
 
 void ShadowVolumes::Clear() {
@@ -66,6 +80,10 @@ void ShadowVolumes::DrawCasters(RenderFrame& frame, CullMode culling) {
 }
 
 void ShadowVolumes::DrawStencilShadows(RenderFrame& frame) {
+    DrawStencilShadows(frame, frame.lights.Ambient());
+}
+
+void ShadowVolumes::DrawStencilShadows(RenderFrame& frame, const RGBAColor& light) {
     RenderDevice* const device = RenderDevice::Get();
     if (casters.empty() || !device) return;
     // Backs behind what is seen count up, fronts behind it count down: what is left lies within a volume, even when the
@@ -82,7 +100,7 @@ void ShadowVolumes::DrawStencilShadows(RenderFrame& frame) {
     device->SetStencilFunc(Compare::Less);
     device->SetStencilZFail(StencilOperation::Keep);
     device->SetStencilPass(StencilOperation::Zero);
-    (void)frame.DrawScreenTexture({}, frame.lights.Ambient(), BlendFactor::Zero, BlendFactor::SourceColor);
+    (void)frame.DrawScreenTexture({}, light, BlendFactor::Zero, BlendFactor::SourceColor);
     device->SetStencilFunc(Compare::Always);
     device->SetStencilPass(StencilOperation::Keep);
     device->SetStencilEnable(false);

@@ -24,9 +24,13 @@ public:
     // As the world matrix places the caster, in the light that its lights were set up with last. False when the device,
     // or the player, wants no such shadows, and when there is no room.
     bool AddShadowCaster(const RenderFrame& frame, const Build& build);
-    // Darkens what lies in them, and forgets them.
+    // Leaves so much of the light in them, or the ambient light, and forgets them.
+    void DrawStencilShadows(RenderFrame& frame, const RGBAColor& light);
     void DrawStencilShadows(RenderFrame& frame);
     void Clear();
+    // The player wants such shadows, and those that things throw on themselves.
+    bool IsWanted() const;
+    bool FallOnCasters() const;
     uint32_t CasterCount() const { return static_cast<uint32_t>(casters.size()); }
 
 private:
@@ -35,7 +39,6 @@ private:
         uint32_t firstIndex;
         uint32_t triangles;
     };
-    bool IsWanted() const;
     void DrawCasters(RenderFrame& frame, platform::CullMode culling);
 
     std::vector<Caster> casters;

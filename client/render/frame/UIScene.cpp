@@ -84,11 +84,27 @@ void UIScene::Draw(RenderFrame& frame, uint32_t cameraId) {
     SetLights(frame);
     frame.SetCamera(*viewer->Camera());
     if (isPickRequested) frame.pick.SetPickRect(frame, pickRect, pickValue, &device->Viewport());
-    for (const std::unique_ptr<UISceneElement>& each : elements)
-        each->Draw(frame);
+    DrawElements(frame);
     if (isPickRequested && frame.pick.FinishPickRect()) pickResults = frame.pick.Results();
     isPickRequested = false;
+    frame.DrawParticles();
     device->SetFog(false, fogColor, fogStart, fogEnd);
+}
+
+// Those that throw shadows come behind the shadows, which so fall on all others.
+void UIScene::DrawElements(RenderFrame& frame) const {
+    std::vector<UISceneElement*> casters;
+    frame.shadows.Clear();
+    for (const std::unique_ptr<UISceneElement>& each : elements) {
+        if (each->AddShadow(frame)) {
+            casters.push_back(each.get());
+        } else {
+            each->Draw(frame);
+        }
+    }
+    frame.shadows.DrawStencilShadows(frame, Soft);
+    for (UISceneElement* const each : casters)
+        each->Draw(frame);
 }
 
 // --- the cache ------------------------------------------------------------------------------------------------------

@@ -45,6 +45,7 @@ public:
 
 private:
     void SetLights(RenderFrame& frame) const;
+    void DrawElements(RenderFrame& frame) const;
 
     std::vector<std::unique_ptr<UISceneElement>> elements;
     bool isPickRequested = false;

@@ -61,6 +61,7 @@ public:
     void MoveTo(const Frame& target, double seconds);
     virtual void Update();
     virtual void Draw(RenderFrame& /*frame*/) {}
+    virtual bool AddShadow(RenderFrame& /*frame*/) { return false; }
     virtual RefHandle<Light> GetLight() const { return {}; }
     virtual const CameraView* Camera() const { return nullptr; }
 
@@ -85,6 +86,7 @@ public:
     void SetFrame(const Frame& newFrame) override;
     void Update() override;
     void Draw(RenderFrame& frame) override { model->Draw(frame); }
+    bool AddShadow(RenderFrame& frame) override { return model->AddShadow(frame); }
     void SetAnimated(bool on) { isAnimated = on; }
     SceneModel& Model() { return *model; }
 

@@ -189,7 +189,7 @@ bool VertexBuffer::DrawIndexedRange(IndexBuffer& indices, uint32_t firstIndex, u
     if (!DrawingDevice() || firstIndex >= indices.Count()) return false;
     primitives = std::min(primitives, PrimitiveCount(draw.type, indices.Count() - firstIndex));
     const uint64_t first = uint64_t{indices.MinIndex()} + draw.baseVertex;
-    const uint64_t last = uint64_t{indices.MaxIndex()} + draw.baseVertex;
+    const uint64_t last = uint64_t{std::min(indices.MaxIndex(), draw.highestIndex)} + draw.baseVertex;
     if (primitives == 0 || last >= count) return false;
 
     uint32_t start;

@@ -32,7 +32,8 @@ struct GeometryDraw {
     uint32_t pass = 0;  // of those that the material's layers may ask for
     RGBAColor color = {};
     platform::Primitive type = platform::Primitive::TriangleList;
-    uint32_t baseVertex = 0;  // added to every index
+    uint32_t baseVertex = 0;             // added to every index
+    uint32_t highestIndex = UINT32_MAX;  // of those that are drawn, where the caller knows it
     DrawCache* cache = nullptr;
     bool updatesBounds = false;  // of vertices that follow bones
 };

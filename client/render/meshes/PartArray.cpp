@@ -26,7 +26,15 @@ void DegradeLevels::SetCount(uint32_t count) {
     RebuildLists();
 }
 
+const ShadowShape* DegradeLevels::ShadowShapeOf(uint32_t level, const VertexArray& vertices) {
+    if (level >= levels.size()) return nullptr;
+    shadowShapes.resize(levels.size());
+    if (!shadowShapes[level]) shadowShapes[level] = std::make_unique<ShadowShape>(vertices, levels[level]);
+    return shadowShapes[level]->IsEmpty() ? nullptr : shadowShapes[level].get();
+}
+
 void DegradeLevels::RebuildLists() {
+    shadowShapes.clear();
     for (uint32_t k = 0; k < ListCount; k++) {
         lists[k].clear();
         for (uint32_t i = 0; i < levels.size(); i++) {
@@ -116,7 +124,27 @@ bool PartArray::SelectLod(RenderFrame& frame, const Matrix4& placement, const Pa
     const std::optional<uint32_t> level = ChooseLevel(draw);
     if (!level || (draw.hidesHead && IsOfHead(data->partType))) return true;
     frame.SetWorldMatrix(placement);
-    return DrawPart(*level, draw);
+    const bool isDrawn = DrawPart(*level, draw);
+    if (draw.shadesItself && frame.shadows.FallOnCasters()) (void)AddShadowOf(frame, *level, true);
+    return isDrawn;
+}
+
+// The roughest level will do, or the one before it for who is near.
+bool PartArray::AddShadow(RenderFrame& frame, const Matrix4& placement, const PartDraw& draw) const {
+    constexpr float near = 0.5f;
+    if (!ChooseLevel(draw) || (draw.hidesHead && IsOfHead(data->partType))) return false;
+    const auto count = static_cast<uint32_t>(data->levels->levels.size());
+    const bool isFine = draw.list == DegradeLevels::ListCount - 1 && draw.detail >= near && count >= 2;
+    frame.SetWorldMatrix(placement);
+    return AddShadowOf(frame, count - (isFine ? 2 : 1), false);
+}
+
+bool PartArray::AddShadowOf(RenderFrame& frame, uint32_t level, bool isOnItself) const {
+    if (!HasVertices() || !frame.shadows.IsWanted()) return false;
+    const ShadowShape* const shape = data->levels->ShadowShapeOf(level, *vertices);
+    return shape && frame.shadows.AddShadowCaster(frame, [&](const Vector& light, ShadowVolumes::Volume& out) {
+        shape->BuildVolume(*vertices, light, isOnItself, out);
+    });
 }
 
 bool PartArray::DrawPart(uint32_t level, const PartDraw& draw) {

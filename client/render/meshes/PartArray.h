@@ -8,6 +8,7 @@
 #include "client/physics/BSPTree.h"
 #include "client/render/geometry/DynamicBufferArray.h"
 #include "client/render/materials/MaterialInstance.h"
+#include "client/render/meshes/ShadowShape.h"
 
 class RenderFrame;
 
@@ -18,10 +19,15 @@ public:
     void SetCount(uint32_t count);
     // After a change of the levels.
     void RebuildLists();
+    // What of a level throws shadows, from its first shadow on. Null when nothing does.
+    const ShadowShape* ShadowShapeOf(uint32_t level, const VertexArray& vertices);
 
     std::vector<DynamicBufferArray> levels;  // the finest first
     // For drawers that keep to some of them: a level is in list k when bit k of its `valueB` is set.
     std::vector<uint32_t> lists[ListCount];
+
+private:
+    std::vector<std::unique_ptr<ShadowShape>> shadowShapes;
 };
 
 struct PartMaterial {
@@ -56,6 +62,7 @@ struct PartDraw {
     RGBAColor color = {};
     Material* material = nullptr;  // in place of the part's own
     bool updatesBounds = false;    // of vertices that follow bones
+    bool shadesItself = false;     // where the player wants that
 };
 
 class PartArray {
@@ -87,6 +94,8 @@ public:
     std::optional<uint32_t> ChooseLevel(const PartDraw& draw) const;
     // Draws the level that fits. False when something could not be drawn.
     bool SelectLod(RenderFrame& frame, const Matrix4& placement, const PartDraw& draw);
+    // Adds its shadow on others to the frame's, instead of drawing it. False when it throws none.
+    bool AddShadow(RenderFrame& frame, const Matrix4& placement, const PartDraw& draw) const;
     // What is opaque comes first.
     bool DrawPart(uint32_t level, const PartDraw& draw);
 
@@ -98,6 +107,9 @@ public:
     Quaternion orientation;
     RefHandle<PartData> data = MakeRef<PartData>();
     RefHandle<PartMaterialTable> materials = MakeRef<PartMaterialTable>();
+
+private:
+    bool AddShadowOf(RenderFrame& frame, uint32_t level, bool isOnItself) const;
 };
 
 // A part array that has some of its contents from another one.

@@ -4,25 +4,14 @@
 #include <cstdio>
 #include <cstring>
 
-#include "client/data/ClientDatabase.h"
-#include "client/render/D3DRenderDevice.h"
-#include "client/render/RenderDriver.h"
 #include "client/render/geometry/VertexBuffer.h"
 #include "client/render/materials/MaterialInstance.h"
-#include "core/GameClock.h"
-#include "core/config/ChoiceOption.h"
-#include "core/config/OptionTable.h"
-#include "core/config/Preferences.h"
-#include "platform/CodePage.h"
-#include "platform/File.h"
-#include "platform/ImageFile.h"
-#include "platform/win/MessageBox.h"
+#include "tools/show/RenderStage.h"
 #include "tools/show/Verb.h"
 
 namespace {
 
 constexpr uint32_t TileSide = 200, TilesInRow = 5;
-constexpr const char* DataFile = "vantor.dat";
 
 struct Vertex {
     Vector position, normal;
@@ -77,15 +66,13 @@ void SetScene(D3DRenderDevice& device, uint32_t tile) {
                      .direction = {0.75f, -0.45f, 0.5f}});
 }
 
-std::vector<DataID> MaterialIds(const char* fileName) {
-    DatFileLocation location;
+std::vector<DataID> MaterialIds(const DatFileLocation& location) {
     DatFileOpenDesc desc;
-    desc.name = fileName;
+    desc.name = RenderStage::DataFile;
+    desc.directory = location.directory;
     desc.flags = DatReadOnly;
     DatFile file;
     std::vector<DataID> ids;
-    if (!DatFile::Locate(location, desc.name, {}, true)) return ids;
-    desc.directory = location.directory;
     if (!file.Open(desc)) return ids;
     for (const uint32_t id : file.GetFileIds()) {
         if (TypeOfDataID(id) == Material::Type || TypeOfDataID(id) == MaterialInstance::Type) ids.push_back(id);
@@ -113,48 +100,16 @@ void DrawBalls(D3DRenderDevice& device, const std::vector<DataID>& ids) {
     device.Present();
 }
 
-bool SavePicture(const std::string& path) {
-    const RefHandle<Surface> shown = RenderDevice::Get()->CaptureFrontBuffer();
-    if (!shown) return false;
-    Surface opaque;
-    if (!opaque.Create(shown->Width(), shown->Height(), static_cast<uint32_t>(platform::PixelCode::R8G8B8), true) ||
-        !opaque.CopyFrom(*shown)) {
-        return false;
-    }
-    SurfaceRect whole(opaque);
-    std::string file;
-    return whole.Lock(true) &&
-           platform::EncodePng(
-               {whole.Width(), whole.Height(), 3, whole.Pitch(), reinterpret_cast<std::byte*>(whole.Row(0))}, file) &&
-           platform::WriteWholeFile(path, file);
-}
-
 int ShowMaterials(Verb::Arguments arguments) {
     if (arguments.size() < 1 || arguments.size() > 2) return Verb::Misused;
-    platform::SetBoxAnswerer([](std::u16string_view text, std::u16string_view, uint32_t) {
-        std::fprintf(stderr, "%s\n", platform::ToUtf8(text).c_str());
-        return platform::BoxAnswer::Ok;
-    });
-    GameClock::Init();
+    RenderStage stage;
+    if (!stage.OpenData()) return 1;
     if (arguments.size() > 1) GameClock::AdvanceTo(std::strtod(arguments[1], nullptr));
-    Preferences::Create();
-    ChoiceOption textureDetail(OptionNamed("TextureDetail"));
-    textureDetail.Select(4);
-    const std::vector<DataID> ids = MaterialIds(DataFile);
-    ClientDatabase database;
-    if (!database.OpenDatFiles(DataFile, true)) {
-        std::fprintf(stderr, "PROJECT_DAT names no folder with data files\n");
-        return 1;
-    }
+    const std::vector<DataID> ids = MaterialIds(stage.location);
     const auto rows = static_cast<uint32_t>((ids.size() + TilesInRow - 1) / TilesInRow);
-    const WindowSettings window{.width = TileSide * TilesInRow, .height = TileSide * std::max(rows, 1u)};
-    if (!RenderDriver::Create({}) || !RenderDevice::Create(window, {})) return 1;
+    if (!stage.CreateDevice(TileSide * TilesInRow, TileSide * std::max(rows, 1u))) return 1;
     DrawBalls(*RenderDevice::Get()->AsD3DDevice(), ids);
-    const bool isSaved = SavePicture(arguments[0]);
-    if (!isSaved) std::fprintf(stderr, "%s cannot be written\n", arguments[0]);
-    database.FlushCaches();
-    RenderDevice::ReleaseFrameResources();
-    return isSaved ? 0 : 1;
+    return stage.SavePicture(arguments[0]) ? 0 : 1;
 }
 
 const Verb materials("materials", "PICTURE [SECONDS]: all materials in PROJECT_DAT, so long after the start",

@@ -1,33 +1,20 @@
 // Things side by side, each on a patch of ground in the low sun, with its rougher levels behind it.
 
 #include <cstdio>
-#include <cstring>
 
-#include "client/data/ClientDatabase.h"
-#include "client/data/names/DIDNameService.h"
-#include "client/render/D3DRenderDevice.h"
-#include "client/render/RenderDriver.h"
 #include "client/render/frame/RenderFrame.h"
 #include "client/render/meshes/Mesh.h"
 #include "client/render/meshes/SetupData.h"
-#include "core/GameClock.h"
-#include "core/config/ChoiceOption.h"
-#include "core/config/OptionTable.h"
-#include "core/config/Preferences.h"
-#include "platform/CodePage.h"
-#include "platform/File.h"
-#include "platform/ImageFile.h"
-#include "platform/win/MessageBox.h"
+#include "tools/show/RenderStage.h"
 #include "tools/show/Verb.h"
 
 namespace {
 
 constexpr uint32_t PictureWidth = 1020, PictureHeight = 760;  // which any display has
-constexpr const char* DataFile = "vantor.dat";
 
 std::vector<DataID> SetupIds(const DatFileLocation& location, Verb::Arguments names) {
     DatFileOpenDesc desc;
-    desc.name = DataFile;
+    desc.name = RenderStage::DataFile;
     desc.directory = location.directory;
     desc.flags = DatReadOnly;
     DatFile file;
@@ -121,52 +108,17 @@ void DrawThings(D3DRenderDevice& device, const std::vector<DataID>& ids, uint32_
     (void)frame.EndFrame();
 }
 
-bool SavePicture(const std::string& path) {
-    const RefHandle<Surface> shown = RenderDevice::Get()->CaptureFrontBuffer();
-    Surface opaque;
-    if (!shown ||
-        !opaque.Create(shown->Width(), shown->Height(), static_cast<uint32_t>(platform::PixelCode::R8G8B8), true) ||
-        !opaque.CopyFrom(*shown)) {
-        return false;
-    }
-    SurfaceRect whole(opaque);
-    std::string file;
-    return whole.Lock(true) &&
-           platform::EncodePng(
-               {whole.Width(), whole.Height(), 3, whole.Pitch(), reinterpret_cast<std::byte*>(whole.Row(0))}, file) &&
-           platform::WriteWholeFile(path, file);
-}
-
 int ShowMeshes(Verb::Arguments arguments) {
     if (arguments.empty()) return Verb::Misused;
-    platform::SetBoxAnswerer([](std::u16string_view text, std::u16string_view, uint32_t) {
-        std::fprintf(stderr, "%s\n", platform::ToUtf8(text).c_str());
-        return platform::BoxAnswer::Ok;
-    });
-    GameClock::Init();
-    Preferences::Create();
-    ChoiceOption(OptionNamed("TextureDetail")).Select(4);
-    DatFileLocation location;
-    DIDNameService names;
-    ClientDatabase database;
-    if (!DatFile::Locate(location, DataFile, {}, true) ||
-        !names.Read(PString::Concat(location.directory, DIDNameService::FileName)) ||
-        !database.OpenDatFiles(DataFile, true)) {
-        std::fprintf(stderr, "PROJECT_DAT names no folder with data files\n");
-        return 1;
-    }
-    const std::vector<DataID> ids = SetupIds(location, arguments.subspan(1));
+    RenderStage stage;
+    if (!stage.OpenData()) return 1;
+    const std::vector<DataID> ids = SetupIds(stage.location, arguments.subspan(1));
     uint32_t side = PictureHeight;
     while ((PictureWidth / side) * (PictureHeight / side) < ids.size())
         side--;
-    const WindowSettings window{.width = PictureWidth, .height = PictureHeight};
-    if (!RenderDriver::Create({}) || !RenderDevice::Create(window, {})) return 1;
+    if (!stage.CreateDevice(PictureWidth, PictureHeight)) return 1;
     DrawThings(*RenderDevice::Get()->AsD3DDevice(), ids, side);
-    const bool isSaved = SavePicture(arguments[0]);
-    if (!isSaved) std::fprintf(stderr, "%s cannot be written\n", arguments[0]);
-    database.FlushCaches();
-    RenderDevice::ReleaseFrameResources();
-    return isSaved ? 0 : 1;
+    return stage.SavePicture(arguments[0]) ? 0 : 1;
 }
 
 const Verb meshes("meshes", "PICTURE [THING.set...]: things, or all of them, with their levels of detail", ShowMeshes);

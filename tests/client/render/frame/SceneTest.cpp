@@ -156,6 +156,65 @@ TEST_F(UISceneTest, TheFlareFadesWhenSomethingHidesTheSun) {
     EXPECT_EQ(BackBuffer()[60 * Width + 80] & 0xFFFFFF, 0u) << "the test itself is not seen";
 }
 
+// Throws a shadow on what lies behind it.
+struct Caster final : SceneModel {
+    explicit Caster(int& ofDraws) : draws(ofDraws) {}
+    void SetFrame(const Frame&) override {}
+    void Draw(RenderFrame&) override { draws++; }
+    bool AddShadow(RenderFrame& picture) override {
+        Matrix4 place;
+        place.SetTranslation(0, 5, 0);
+        picture.SetWorldMatrix(place);
+        return picture.shadows.AddShadowCaster(picture,
+                                               [](const Vector&, ShadowVolumes::Volume& out) { FillBox(out); });
+    }
+    static void FillBox(ShadowVolumes::Volume& out) {
+        for (int i = 0; i < 8; i++)
+            out.vertices.push_back({i & 1 ? 1.0f : -1.0f, i & 2 ? 1.0f : -1.0f, i & 4 ? 1.0f : -1.0f});
+        out.indices = {0, 1, 4, 1, 5, 4, 1, 3, 5, 3, 7, 5, 3, 2, 7, 2, 6, 7,
+                       2, 0, 6, 0, 4, 6, 4, 5, 6, 5, 7, 6, 0, 2, 1, 1, 2, 3};
+    }
+    int& draws;
+};
+
+TEST_F(UISceneTest, ThingsInScenesThrowShadowsOnOthers) {
+    GameClock::Init();
+    Preferences::Create();
+    ChoiceOption shadows(OptionNamed("DynamicObjectShadows"));
+    Create();
+    {
+        RenderFrame frame;
+        ASSERT_TRUE(frame.Init());
+        Balls balls;
+        UISceneCache cache(balls);
+        UIScene scene;
+        int draws = 0, particles = 0;
+        frame.SetParticles([&] { particles++; });
+        auto ball = balls.CreateModel(1, InstanceID::Null);
+        ball->SetFrame(Frame({0, 5, 0}, {}));
+        scene.AddElement(
+            std::make_unique<ModelElement>(std::make_unique<Caster>(draws), InstanceID::Null, cache.Makers().ids));
+        scene.AddElement(std::make_unique<ModelElement>(std::move(ball), InstanceID::Null, cache.Makers().ids));
+        auto eye = std::make_unique<CameraElement>();
+        eye->SetId(7);
+        scene.AddElement(std::move(eye));
+        const auto brightness = [&] {
+            frame.BeginFrame(RenderFrame::ClearAll);
+            scene.Draw(frame, 7);
+            EXPECT_TRUE(frame.EndFrame());
+            return BackBuffer()[60 * Width + 80] & 255;
+        };
+        EXPECT_EQ(brightness(), 255u) << "the player wants none";
+        EXPECT_EQ(draws, 1);
+        shadows.Select(2);
+        EXPECT_NEAR(static_cast<int>(brightness()), 191, 2);
+        EXPECT_EQ(draws, 2) << "it is seen itself, behind its shadow";
+        EXPECT_EQ(particles, 2);
+    }
+    RenderDevice::ReleaseFrameResources();
+    Preferences::Destroy();
+}
+
 TEST_F(UISceneTest, VolumesDarkenWhatLiesWithin) {
     Preferences::Create();
     Create();
@@ -166,12 +225,7 @@ TEST_F(UISceneTest, VolumesDarkenWhatLiesWithin) {
         IndexBuffer corners;
         FillQuadIndices(corners);
         ASSERT_TRUE(frame.Init() && FillQuad(wall, {-20, 20}, {20, -20}, 1, 1));
-        const ShadowVolumes::Build box = [](const Vector&, ShadowVolumes::Volume& out) {
-            for (int i = 0; i < 8; i++)
-                out.vertices.push_back({i & 1 ? 1.0f : -1.0f, i & 2 ? 1.0f : -1.0f, i & 4 ? 1.0f : -1.0f});
-            out.indices = {0, 1, 4, 1, 5, 4, 1, 3, 5, 3, 7, 5, 3, 2, 7, 2, 6, 7,
-                           2, 0, 6, 0, 4, 6, 4, 5, 6, 5, 7, 6, 0, 2, 1, 1, 2, 3};
-        };
+        const ShadowVolumes::Build box = [](const Vector&, ShadowVolumes::Volume& out) { Caster::FillBox(out); };
         const auto draw = [&] {
             frame.lights.SetSunLight({0, 0, -1}, {1, 1, 1, 1}, 1, {1, 1, 1, 1}, {0.5f, 0.5f, 0.5f, 1});
             frame.BeginFrame(RenderFrame::ClearAll);

@@ -118,12 +118,13 @@ const ShapeWord picture("picture", [](ShapeText& text, MeshBuilder& builder, Dat
 // lathe [ 0.3 0  0.5 0.4  0 0.8  sides [ 20 ] ]: radius and height, from below to above.
 const ShapeWord lathe("lathe", [](ShapeText& text, MeshBuilder& builder, DataMaker&) {
     const uint32_t sides = builder.Sides(static_cast<uint32_t>(text.Value("sides", 18)));
-    float widest = 0, highest = 0, length = 0;
+    float widest = 0, lowest = text.Number(1, 0), highest = lowest, length = 0;
     for (size_t i = 0; text.Number(i, -1) >= 0; i += 2) {
         widest = std::max(widest, text.Number(i, 0));
+        lowest = std::min(lowest, text.Number(i + 1, 0));
         highest = std::max(highest, text.Number(i + 1, 0));
     }
-    if (builder.IsTooSmall(std::max(widest * 2, highest))) return;
+    if (builder.IsTooSmall(std::max(widest * 2, highest - lowest))) return;
     const float around = std::max(1.0f, std::round(2 * Pi * widest / builder.brush.tile));
     for (size_t i = 0; text.Number(i + 2, -1) >= 0; i += 2) {
         const float r0 = text.Number(i, 0), z0 = text.Number(i + 1, 0);

@@ -1,0 +1,50 @@
+#include "client/render/effects/EffectOptions.h"
+
+#include "client/data/text/StringTableInfo.h"
+#include "core/StringHash.h"
+#include "core/config/BoolOption.h"
+#include "core/config/ChoiceOption.h"
+#include "core/config/OptionTable.h"
+#include "core/config/Preferences.h"
+
+namespace {
+
+struct Choice {
+    uint32_t value;
+    uint32_t text;
+};
+constexpr Choice Amounts[] = {{1, StringHash("ID_Graphics_Value_Fun")},
+                              {2, StringHash("ID_Graphics_Value_None")},
+                              {3, StringHash("ID_Graphics_Value_Low")},
+                              {4, StringHash("ID_Graphics_Value_Normal")}};
+constexpr Choice Hues[] = {{1, StringHash("ID_FX_Hue_Value_Green")}, {2, StringHash("ID_FX_Hue_Value_Red")}};
+
+// The first `always` choices are there in any case, and those up to the most that is allowed, which is the default.
+void DeclareChoices(const OptionRow& row, uint32_t names, std::span<const Choice> choices, uint32_t always,
+                    uint32_t most) {
+    ChoiceOption option;
+    option.SetEnumMapper(names);
+    for (const auto& [value, text] : choices) {
+        if (value <= std::max(always, most)) option.AddChoice(value, {Option::TextTable, text, {}}, value);
+    }
+    if (!option.SelectAndDefault(most)) option.SelectAndDefault(choices[0].value);
+    option.SetRow(row);
+}
+
+}  // namespace
+
+bool effect_options::Declare() {
+    constexpr uint32_t amountNames = 0x40000044, hueNames = 0x40000045;
+    const StringTableInfo* const texts = CurrentStringTableInfo();
+    if (!texts) return false;
+    DeclareChoices(OptionNamed("GoreAmount"), amountNames, Amounts, 2, texts->GetDefaultGoreAmount());
+    DeclareChoices(OptionNamed("GoreHue"), hueNames, Hues, 1, texts->GetDefaultGoreHue());
+    BoolOption{OptionNamed("FootStepParticles")};
+    return true;
+}
+
+bool IsEffectWanted(const OptionRow& row) {
+    const Preferences* const preferences = Preferences::GetInstance();
+    const Option* const option = preferences ? preferences->FindOption(row.key) : nullptr;
+    return option ? option->GetBoolValue() : std::get<bool>(row.start);
+}
