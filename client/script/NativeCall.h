@@ -184,7 +184,8 @@ struct Argument<T&> {
     using Class = std::remove_const_t<T>;
     static constexpr NativeValue Value = {NativeValue::Object, NativeValue::Nothing, !std::is_const_v<T>,
                                           NativeClass<Class>::Id};
-    Argument(OrnContext& context, OrnSlot*& next) {
+    // Natives are short: what finds their objects would else cost as much as they do.
+    [[gnu::always_inline]] inline Argument(OrnContext& context, OrnSlot*& next) {
         const OrnObjectRecord* const record = context.Machine().Objects().EntryObject((--next)->Handle());
         object = record ? NativeClass<Class>::From(*record) : nullptr;
     }

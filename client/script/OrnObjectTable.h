@@ -79,7 +79,7 @@ public:
         return (entry.flags & (KindMask | Resident)) == (ObjectKind | Resident) ? entry.record : nullptr;
     }
     // Brings a stored object into memory; null for what is no object, and for one that is stored nowhere.
-    OrnObjectRecord* EntryObject(OrnHandle handle) {
+    [[gnu::always_inline]] inline OrnObjectRecord* EntryObject(OrnHandle handle) {
         OrnObjectRecord* const record = ResidentObject(handle);
         return record ? record : Load(handle);
     }
