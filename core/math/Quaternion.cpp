@@ -1,6 +1,7 @@
 #include "core/math/Quaternion.h"
 
 #include "core/document/PFileNode.h"
+#include "core/math/NearRotation.h"
 
 bool Axes::SetFacing(const Vector& direction, const Vector& upHint) {
     const float length = direction.Length();
@@ -47,18 +48,14 @@ Vector Quaternion::Rotate(const Vector& v) const {
 }
 
 Quaternion Quaternion::Slerp(const Quaternion& a, const Quaternion& b, float t) {
+    Quaternion near;
+    if (SlerpNear(a, b, t, near)) return near;
     const float cosine = a.w * b.w + a.x * b.x + a.y * b.y + a.z * b.z;
     const float sign = cosine < 0 ? -1.0f : 1.0f;
-    float fromA = 1 - t;
-    float fromB = t;
-    // Rotations this close are blended in a straight line.
-    if (1 - sign * cosine > 0.001f) {
-        const double angle = ArcCosine(sign * cosine);
-        const double sine = std::sin(angle);
-        fromA = static_cast<float>(std::sin(angle * fromA) / sine);
-        fromB = static_cast<float>(std::sin(angle * fromB) / sine);
-    }
-    fromB *= sign;
+    const double angle = ArcCosine(sign * cosine);
+    const double sine = std::sin(angle);
+    const auto fromA = static_cast<float>(std::sin(angle * (1 - t)) / sine);
+    const float fromB = static_cast<float>(std::sin(angle * t) / sine) * sign;
     return {a.w * fromA + b.w * fromB, a.x * fromA + b.x * fromB, a.y * fromA + b.y * fromB, a.z * fromA + b.z * fromB};
 }
 

@@ -26,15 +26,6 @@ bool ReadKey(const PFileNode& node, const char* badValue, const char* badKey, Va
 
 }  // namespace
 
-void AnimTransform::AddScaled(const AnimTransform& other, float weight) {
-    origin += other.origin * weight;
-    scale += other.scale * weight;
-    rotation.w += other.rotation.w * weight;
-    rotation.x += other.rotation.x * weight;
-    rotation.y += other.rotation.y * weight;
-    rotation.z += other.rotation.z * weight;
-}
-
 void AnimTransform::Scale(float factor) {
     origin = origin * factor;
     scale = scale * factor;

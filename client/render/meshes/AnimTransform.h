@@ -8,7 +8,14 @@
 
 struct AnimTransform : ScaledPlacement {
     // Adds to all ten numbers, and multiplies them, for blending. The rotation needs RepairRotation then.
-    void AddScaled(const AnimTransform& other, float weight);
+    void AddScaled(const AnimTransform& other, float weight) {
+        origin += other.origin * weight;
+        scale += other.scale * weight;
+        rotation.w += other.rotation.w * weight;
+        rotation.x += other.rotation.x * weight;
+        rotation.y += other.rotation.y * weight;
+        rotation.z += other.rotation.z * weight;
+    }
     void Scale(float factor);
     void RepairRotation() {
         if (!IsValid()) NormalizeRotation();

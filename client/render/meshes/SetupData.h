@@ -17,7 +17,8 @@ class Mesh;
 struct SetupFields {
     struct Joint {
         static constexpr int32_t NoParent = -1;
-        int32_t parent = NoParent;  // always one in front of it
+        static constexpr uint32_t Names = 0x4000000C;  // the enumeration of part ids: what bones are called
+        int32_t parent = NoParent;                     // always one in front of it
         uint32_t partId = 0;
 
         bool Serialize(PackCursor& cursor) { return PackFields(cursor, parent, partId); }

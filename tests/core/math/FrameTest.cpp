@@ -161,6 +161,12 @@ TEST(QuaternionTest, BlendsByTheShorterWay) {
         EXPECT_NEAR(middle.z, std::sin(0.25), 1e-5);
     }
     EXPECT_TRUE(Quaternion::Slerp(from, from, 0.5f).IsValid());
+    // Near ones go another way, to the same place.
+    for (float angle = 0; angle < 3; angle += 0.01f) {
+        const Quaternion part = Quaternion::Slerp({}, Turn({0, 0, angle}), 0.3f);
+        ASSERT_NEAR(std::atan2(part.z, part.w), angle * 0.15f, 1e-6) << angle;
+        ASSERT_NEAR(part.LengthSquared(), 1, 1e-6) << angle;
+    }
 }
 
 TEST(QuaternionTest, TurnsAboutAVector) {

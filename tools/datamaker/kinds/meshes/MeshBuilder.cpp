@@ -12,6 +12,7 @@ namespace {
 constexpr float SmoothCosine = 0.5f;  // faces that meet more sharply have an edge
 constexpr uint32_t PlainFormat = 0x152;
 constexpr uint32_t SlopedFormat = 0x30000152;
+constexpr uint32_t BonesShift = 16;
 
 // Soft waves through space: neighbours move alike.
 Vector Wobble(const Vector& p) {
@@ -43,6 +44,7 @@ uint32_t MeshBuilder::Steps(float length, float piece) const {
 
 void MeshBuilder::Triangle(const Corner& a, const Corner& b, const Corner& c) {
     Piece piece{{a, b, c}, {}, brush.material, shape, brush.isSolid};
+    if (isOtherSide) std::swap(piece.corners[1], piece.corners[2]);
     for (int i = 0; i < 3; i++) {
         Corner& corner = piece.corners[i];
         const auto moved = [this](const Vector& v) {
@@ -52,6 +54,7 @@ void MeshBuilder::Triangle(const Corner& a, const Corner& b, const Corner& c) {
         corner.place += Wobble(corner.place) * brush.rough;
         corner.normal = moved(corner.normal).Normalized();
         piece.colors[i] = Packed(brush.tint * corner.shade);
+        if (skeleton) piece.shares[i] = skeleton->SharesAt(corner.place, brush.bones);
     }
     if (FaceOf(piece.corners).Length() > 1e-7f) levels.back().push_back(piece);
 }
@@ -114,7 +117,8 @@ MeshBuilder::Vertex MeshBuilder::VertexOf(const Piece& piece, int index) {
     const auto onSurface = [&](const Vector& way) {
         return (way - corner.normal * way.Dot(corner.normal)).Normalized();
     };
-    return {corner.place, corner.normal, piece.colors[index], corner.u, corner.v, onSurface(along), onSurface(down)};
+    return {corner.place,     corner.normal,   piece.colors[index], corner.u, corner.v,
+            onSurface(along), onSurface(down), piece.shares[index]};
 }
 
 std::set<DataID> MeshBuilder::Materials() const {
@@ -139,7 +143,7 @@ bool MeshBuilder::Finish(Mesh& mesh, bool hasSlopes, PString& problem) {
     for (size_t i = 0; i < levels.size(); i++) {
         FindNormals(levels[i]);
         // Corners that are alike in all become one vertex.
-        std::map<std::array<int32_t, 12>, uint16_t> known;
+        std::map<std::array<int32_t, 13>, uint16_t> known;
         std::map<DataID, std::vector<uint16_t>> batches;
         for (const Piece& piece : levels[i]) {
             PolygonOutline outline;
@@ -148,9 +152,10 @@ bool MeshBuilder::Finish(Mesh& mesh, bool hasSlopes, PString& problem) {
                 const auto place = Rounded(vertex.position, 2000), normal = Rounded(vertex.normal, 60);
                 const auto along = Rounded(hasSlopes ? vertex.along : Vector(), 4);
                 const auto texture = Rounded({vertex.u, vertex.v, 0}, 1000);
-                const std::array<int32_t, 12> key{
+                const std::array<int32_t, 13> key{
                     place[0], place[1], place[2], normal[0],  normal[1],  normal[2],
-                    along[0], along[1], along[2], texture[0], texture[1], static_cast<int32_t>(vertex.color)};
+                    along[0], along[1], along[2], texture[0], texture[1], static_cast<int32_t>(vertex.color),
+                    static_cast<int32_t>(vertex.shares[0].bone)};
                 const auto [found, isNew] = known.try_emplace(key, static_cast<uint16_t>(vertices.size()));
                 if (isNew) vertices.push_back(vertex);
                 outline.push_back(found->second);
@@ -178,7 +183,8 @@ bool MeshBuilder::Finish(Mesh& mesh, bool hasSlopes, PString& problem) {
 
     mesh.vertices = CreateVertexBuffer();
     const auto count = static_cast<uint32_t>(vertices.size());
-    if (!mesh.vertices->Init(count, hasSlopes ? SlopedFormat : PlainFormat)) return false;
+    const uint32_t bones = skeleton ? static_cast<uint32_t>(Skeleton::SharesPerVertex) : 0;
+    if (!mesh.vertices->Init(count, (hasSlopes ? SlopedFormat : PlainFormat) | bones << BonesShift)) return false;
     const VertexLayout& layout = mesh.vertices->Layout();
     uint8_t* to = mesh.vertices->LockVertices(0, count);
     for (const Vertex& vertex : vertices) {
@@ -190,6 +196,10 @@ bool MeshBuilder::Finish(Mesh& mesh, bool hasSlopes, PString& problem) {
             std::memcpy(to + layout.custom[1], &vertex.down, sizeof(Vector));
         }
         std::memcpy(to + layout.textures[0], &vertex.u, 2 * sizeof(float));
+        for (uint32_t i = 0; i < bones; i++) {
+            to[layout.extraBytes + i] = static_cast<uint8_t>(vertex.shares[i].bone);
+            std::memcpy(to + layout.extraValues + 4 * i, &vertex.shares[i].weight, sizeof(float));
+        }
         to += layout.stride;
     }
     mesh.vertices->UnlockVertices(true);

@@ -10,6 +10,7 @@
 #include <span>
 
 #include "client/render/meshes/Mesh.h"
+#include "tools/datamaker/kinds/meshes/Skeleton.h"
 
 struct Corner {
     Vector place;
@@ -25,6 +26,7 @@ struct Brush {
     float tile = 2;   // metres that a texture covers
     float rough = 0;  // metres by which nothing is straight
     bool isSolid = true;
+    std::vector<uint32_t> bones = {};  // that it follows; none means all
 };
 
 class MeshBuilder {
@@ -64,6 +66,8 @@ public:
 
     Brush brush;
     Matrix4 place;
+    const Skeleton* skeleton = nullptr;  // of a figure, whose vertices follow bones
+    bool isOtherSide = false;            // what is drawn stands mirrored, and follows the bones there
 
 private:
     struct Piece {
@@ -72,12 +76,14 @@ private:
         DataID material;
         uint32_t shape;
         bool isSolid;
+        Skeleton::Shares shares[3] = {};
     };
     struct Vertex {
         Vector position, normal;
         uint32_t color;
         float u, v;
         Vector along, down;  // the ways of u and v
+        Skeleton::Shares shares;
     };
 
     static void FindNormals(std::vector<Piece>& pieces);
@@ -91,6 +97,7 @@ private:
 struct TubePoint {
     Vector place;
     float radius = 0;
+    float depth = 0;  // across the radius, for what is not round
 };
 // Round and closed at both ends.
 void DrawTube(MeshBuilder& builder, std::span<const TubePoint> path, uint32_t sides);

@@ -3,6 +3,8 @@
 //     # One room below, one under the roof.
 //     house [ 9 6 doors [ 0.8 ] windows [ -2.6 2.9 ] material [ field-stone.mi ] roof [ turf.mi ] ]
 //     box [ 1.6 0.35 0.08 at [ -0.6 3.3 0.45 ] material [ grey-planks.mi ] ]
+//
+// A figure has bones, too (tools/datamaker/ANIMATIONS.md).
 
 #include "client/data/FetchData.h"
 #include "client/render/meshes/SetupData.h"
@@ -24,8 +26,10 @@ bool WantsSlopes(const std::set<DataID>& materials) {
     });
 }
 
-bool MakeMesh(DataMaker& maker, PFileNode& recipe, Mesh& mesh) {
+bool MakeMesh(DataMaker& maker, PFileNode& recipe, Mesh& mesh, const Skeleton* skeleton = nullptr) {
     MeshBuilder builder;
+    builder.skeleton = skeleton;
+    builder.brush.isSolid = !skeleton;  // others collide with the body
     for (uint32_t level = 0; level < MeshBuilder::MostLevels; level++) {
         builder.BeginLevel();
         builder.Seed(1);
@@ -36,15 +40,32 @@ bool MakeMesh(DataMaker& maker, PFileNode& recipe, Mesh& mesh) {
     return builder.Finish(mesh, WantsSlopes(builder.Materials()), problem) || maker.Fail(problem.Text());
 }
 
+// "body [ 0.35 1.75 ]": radius and height.
+void AddBody(const PFileNode& document, SetupData& made) {
+    const PFileNode* const body = document.FindChild("body");
+    if (!body) return;
+    const ShapeText text(*body);
+    made.cylinders.push_back({{}, text.Number(1, 1), text.Number(0, 0.3f)});
+}
+
 const RecordKind<SetupData> setups([](DataMaker& maker, PFileNode& document, SetupData& made) {
+    const Skeleton skeleton(document);
+    const bool isFigure = !skeleton.Bones().empty();
     Mesh mesh;
-    if (!MakeMesh(maker, document, mesh)) return false;
+    if (!MakeMesh(maker, document, mesh, isFigure ? &skeleton : nullptr)) return false;
     made.parts.push_back(maker.StorePart("mesh", mesh));
-    made.hierarchy.emplace_back();
-    made.placements.push_back({SetupData::PlacementTrack::Rest, {AnimTransform()}});
+    if (isFigure) {
+        skeleton.Fill(made);
+        AddBody(document, made);
+    } else {
+        made.hierarchy.emplace_back();
+        made.placements.push_back({SetupData::PlacementTrack::Rest, {AnimTransform()}});
+    }
     return made.parts[0] && made.ComputeBounds();
 });
 
-const RecordKind<Mesh> meshes(MakeMesh);
+const RecordKind<Mesh> meshes([](DataMaker& maker, PFileNode& document, Mesh& made) {
+    return MakeMesh(maker, document, made);
+});
 
 }  // namespace

@@ -26,7 +26,10 @@ Matrix4 PlaceOf(ShapeText& text) {
         lean = lean * right;
     }
     turn.SetRotationZ(-text.Value("turn", 0) * Pi / 180);
-    Matrix4 place = lean * turn;
+    const Vector wider = text.Point("stretch", {1, 1, 1});
+    Matrix4 stretch;
+    stretch.SetScale(wider.x, wider.y, wider.z);
+    Matrix4 place = stretch * lean * turn;
     place.SetRow(3, text.Point("at", {}));
     return place;
 }
@@ -38,16 +41,17 @@ Brush BrushOf(ShapeText& text, const MeshBuilder& builder, DataMaker& maker) {
     brush.tile = text.Value("tile", brush.tile);
     brush.rough = text.Value("rough", brush.rough);
     if (text.Has("thin")) brush.isSolid = false;
+    const PFileNode* const bones = builder.skeleton ? text.Find("bones") : nullptr;
+    if (!bones) return brush;
+    brush.bones.clear();
+    for (const RefHandle<PFileNode>& name : bones->Children()) {
+        const Skeleton::Bone* const bone = builder.skeleton->Find(*name);
+        if (bone) brush.bones.push_back(builder.isOtherSide ? bone->other : builder.skeleton->IndexOf(*bone));
+    }
     return brush;
 }
 
-void DrawShape(const PFileNode& node, MeshBuilder& builder, DataMaker& maker) {
-    const ShapeWord* word = ShapeWord::first;
-    while (word && !node.ValueIs(word->name))
-        word = word->next;
-    if (!word) return node.ReportError("nobody knows this shape");
-
-    ShapeText text(node);
+void DrawOnce(const ShapeWord& word, ShapeText& text, MeshBuilder& builder, DataMaker& maker) {
     const Brush brush = builder.brush;
     const Matrix4 place = builder.place;
     builder.brush = BrushOf(text, builder, maker);
@@ -62,12 +66,32 @@ void DrawShape(const PFileNode& node, MeshBuilder& builder, DataMaker& maker) {
     for (uint32_t i = 0; i < times && !isUnseen; i++) {
         builder.BeginShape();
         builder.place = own * steps * place;
-        word->draw(text, builder, maker);
+        word.draw(text, builder, maker);
         steps = steps * step;
     }
     builder.brush = brush;
     builder.place = place;
     if (!isUnseen) text.TellUnknown();
+}
+
+void DrawShape(const PFileNode& node, MeshBuilder& builder, DataMaker& maker) {
+    const ShapeWord* word = ShapeWord::first;
+    while (word && !node.ValueIs(word->name))
+        word = word->next;
+    if (!word) return node.ReportError("nobody knows this shape");
+
+    ShapeText text(node);
+    const bool isOnBothSides = text.Has("both");
+    DrawOnce(*word, text, builder, maker);
+    if (!isOnBothSides) return;
+    const Matrix4 place = builder.place;
+    Matrix4 mirror;
+    mirror.SetScale(-1, 1, 1);
+    builder.place = place * mirror;
+    builder.isOtherSide = !builder.isOtherSide;
+    DrawOnce(*word, text, builder, maker);
+    builder.isOtherSide = !builder.isOtherSide;
+    builder.place = place;
 }
 
 // group [ at [ ... ] of [ box [ ... ] lathe [ ... ] ] ]
@@ -151,6 +175,19 @@ const ShapeWord tube("tube", [](ShapeText& text, MeshBuilder& builder, DataMaker
         DrawTube(builder, path, sides);
 });
 
+// loft [ 0 0 0.9 0.16 0.11  0 0 1.3 0.19 0.13  sides [ 14 ] ]: a tube that is wider than deep, or the other way: a body, a head.
+const ShapeWord loft("loft", [](ShapeText& text, MeshBuilder& builder, DataMaker&) {
+    std::vector<TubePoint> path;
+    for (size_t i = 0; text.Number(i + 4, -1) >= 0; i += 5) {
+        path.push_back({{text.Number(i, 0), text.Number(i + 1, 0), text.Number(i + 2, 0)},
+                        text.Number(i + 3, 0),
+                        text.Number(i + 4, 0)});
+    }
+    const uint32_t sides = builder.Sides(static_cast<uint32_t>(text.Value("sides", 12)));
+    if (path.size() > 1 && !builder.IsTooSmall((path.back().place - path[0].place).Length()))
+        DrawTube(builder, path, sides);
+});
+
 // rock [ x y z square [ 0.4 ] bumps [ 0.2 ] seed [ 3 ] ]: stands on its place, its foot in the ground.
 const ShapeWord rock("rock", [](ShapeText& text, MeshBuilder& builder, DataMaker&) {
     const Vector half = Vector{text.Number(0, 1), text.Number(1, 1), text.Number(2, 1)} * 0.5f;
@@ -196,8 +233,10 @@ DataID MaterialOf(ShapeText& text, const char* keyword, const MeshBuilder& build
 }
 
 void DrawShapes(const PFileNode& node, MeshBuilder& builder, DataMaker& maker) {
-    for (const RefHandle<PFileNode>& each : node.Children())
-        DrawShape(*each, builder, maker);
+    for (const RefHandle<PFileNode>& each : node.Children()) {
+        const bool isOfFigure = builder.skeleton && (each->ValueIs("bones") || each->ValueIs("body"));
+        if (!isOfFigure) DrawShape(*each, builder, maker);
+    }
 }
 
 void DrawTube(MeshBuilder& builder, std::span<const TubePoint> path, uint32_t sides) {
@@ -210,20 +249,21 @@ void DrawTube(MeshBuilder& builder, std::span<const TubePoint> path, uint32_t si
         widest = std::max(widest, path[i].radius);
     }
     const float around = std::max(1.0f, std::round(2 * Pi * widest / builder.brush.tile));
-    const auto ring = [&](size_t i, float x, float radius, float v) {
-        const Vector out = axes[i].right * std::cos(x * 2 * Pi) - axes[i].up * std::sin(x * 2 * Pi);
-        return Corner{path[i].place + out * radius, x * around, v};
+    const auto ring = [&](size_t i, float x, float size, float v) {
+        const float deep = path[i].depth > 0 ? path[i].depth : path[i].radius;
+        const Vector out =
+            axes[i].right * (std::cos(x * 2 * Pi) * path[i].radius) - axes[i].up * (std::sin(x * 2 * Pi) * deep);
+        return Corner{path[i].place + out * size, x * around, v};
     };
     for (size_t i = 0; i + 1 < path.size(); i++) {
         const float way = (path[i + 1].place - path[i].place).Length() / builder.brush.tile;
         builder.Grid(sides, 1, [&](float x, float y) {
             const size_t end = y > 0.5f ? i + 1 : i;
-            return ring(end, x, path[end].radius, -length - way * y);
+            return ring(end, x, 1, -length - way * y);
         });
         length += way;
     }
     const size_t last = path.size() - 1;
-    builder.Grid(sides, 1,
-                 [&](float x, float y) { return ring(last, x, path[last].radius * (1 - y), -length - y * 0.1f); });
-    builder.Grid(sides, 1, [&](float x, float y) { return ring(0, x, path[0].radius * y, y * 0.1f); });
+    builder.Grid(sides, 1, [&](float x, float y) { return ring(last, x, 1 - y, -length - y * 0.1f); });
+    builder.Grid(sides, 1, [&](float x, float y) { return ring(0, x, y, y * 0.1f); });
 }

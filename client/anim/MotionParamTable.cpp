@@ -1,0 +1,72 @@
+#include "client/anim/MotionParamTable.h"
+
+void SliderState::StartRamp(float from, float to, float seconds) {
+    currentIndex = from;
+    ramping = true;
+    targetIndex = to;
+    elapsed = 0;
+    fraction = 0;
+    rampTime = seconds;
+}
+
+void SliderState::Advance(float seconds) {
+    elapsed += seconds;
+    if (ramping && elapsed > rampTime) {
+        ramping = false;
+        elapsed = 0;
+        currentIndex = targetIndex;
+        targetIndex = 0;
+    }
+    fraction = rampTime > 0 ? elapsed / rampTime : ramping ? 1.0f : 0.0f;
+}
+
+MotionParamTable::MotionParamTable() {
+    for (const uint32_t id : {0x4000000Au, 0x40000015u, 0x40000016u, 0x40000017u, 0x40000018u, 0x4000001Au})
+        (void)SetValue(0, id, 1, 0);
+}
+
+bool MotionParamTable::Tell(uint32_t callbackId) const {
+    if (listener) listener->OnMotionParameterSet(callbackId, 0);
+    return listener != nullptr;
+}
+
+bool MotionParamTable::SetValue(uint32_t callbackId, uint32_t id, float value, float seconds) {
+    if (!std::isfinite(value) || !std::isfinite(seconds)) return false;
+    if (IsNearZero(value - GetValue(id))) return !callbackId || Tell(callbackId);
+
+    if (seconds != 0) dirty = true;
+    if (!values.Contains(id)) values.Insert(id, {.callbackId = callbackId});
+    if (callbackId) Tell(callbackId);
+    ParamValue& changed = *values.Find(id);  // looked up behind the call, which may have added others
+    changed.target = value;
+    if (seconds < Tolerance) {
+        changed.current = value;
+        changed.rate = 0;
+    } else {
+        changed.rate = (value - changed.current) / seconds;
+    }
+    return true;
+}
+
+SliderState& MotionParamTable::GetSliderState(uint32_t id) {
+    dirty = true;
+    if (!sliders.Contains(id)) sliders.Insert(id, {});
+    return *sliders.Find(id);
+}
+
+void MotionParamTable::Update(float seconds) {
+    if (!std::exchange(dirty, false)) return;
+    for (auto& [next, id, value] : values) {
+        if (IsNearZero(value.rate)) continue;
+        dirty = true;
+        value.current += value.rate * seconds;
+        if (value.rate < 0 ? value.current <= value.target : value.current >= value.target) {
+            value.current = value.target;
+            value.rate = 0;
+        }
+    }
+    for (auto& [next, id, slider] : sliders) {
+        slider.Advance(seconds);
+        dirty |= slider.ramping;
+    }
+}

@@ -1,0 +1,53 @@
+#include "client/anim/SkeletonPose.h"
+
+void SkeletonPose::SetSetup(RefHandle<SetupData> newSetup) {
+    setup = std::move(newSetup);
+    const size_t count = setup ? setup->hierarchy.size() : 0;
+    transforms.assign(count, {});
+    weights.assign(count, 0);
+    partMatrices.assign(count, {});
+    skinMatrices.assign(count, {});
+    if (setup && !SetPlacement(0)) SetPlacement(SetupData::PlacementTrack::Rest);
+}
+
+bool SkeletonPose::SetPlacement(uint32_t placement) {
+    const SetupData::PlacementTrack* const track = setup ? setup->FindPlacementTrack(placement) : nullptr;
+    if (!track || track->keys.size() != transforms.size()) return false;
+    transforms = track->keys;
+    ComputeMatrices();
+    return true;
+}
+
+PoseSum SkeletonPose::BeginBlend() {
+    PoseSum sum{transforms, weights, *setup};
+    sum.Clear();
+    return sum;
+}
+
+void SkeletonPose::EndBlend(uint32_t placement) {
+    const SetupData::PlacementTrack* const track = setup->FindPlacementTrack(placement);
+    for (size_t i = 0; i < transforms.size(); i++) {
+        AnimTransform& transform = transforms[i];
+        if (weights[i] < Tolerance) {
+            transform = track && i < track->keys.size() ? track->keys[i] : AnimTransform();
+        } else {
+            transform.Scale(1 / weights[i]);
+            transform.rotation.Normalize();
+        }
+    }
+    ComputeMatrices();
+}
+
+void SkeletonPose::ComputeMatrices() {
+    const std::vector<Matrix4>& restInverses = setup->RestInverses();
+    for (uint32_t i = 0; i < Count(); i++) {
+        const int32_t parent = setup->GetParentIndex(i);
+        transforms[i].Apply(partMatrices[i], false);
+        transforms[i].Apply(skinMatrices[i], true);
+        if (parent == SetupData::Joint::NoParent) continue;
+        partMatrices[i] = partMatrices[i] * partMatrices[static_cast<uint32_t>(parent)];
+        skinMatrices[i] = skinMatrices[i] * skinMatrices[static_cast<uint32_t>(parent)];
+    }
+    for (uint32_t i = 0; i < std::min<size_t>(Count(), restInverses.size()); i++)
+        skinMatrices[i] = restInverses[i] * skinMatrices[i];
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+// The bones of one figure as they stand now: each among those of its parent, and all of them in the axes of the figure.
+//
+//     SkeletonPose pose;
+//     pose.SetSetup(setup);
+//     PoseSum sum = pose.BeginBlend();
+//     blender.Evaluate(object, sum);
+//     pose.EndBlend(placement);
+//     device.SetCurrentDrawId({frame, pose.SkinMatrices().data(), pose.Count()});
+
+#include "client/anim/PoseSum.h"
+
+class SkeletonPose {
+public:
+    // In its placement 0, or at rest when there is none. Null takes the setup out.
+    void SetSetup(RefHandle<SetupData> newSetup);
+    const SetupData* Setup() const { return setup.Get(); }
+    uint32_t Count() const { return static_cast<uint32_t>(transforms.size()); }
+
+    // An empty sum, to which animations are added.
+    PoseSum BeginBlend();
+    // Makes transforms of the sums. Parts that nobody has moved stand as the placement has them.
+    void EndBlend(uint32_t placement);
+    // False when the setup has no such placement.
+    bool SetPlacement(uint32_t placement);
+
+    // From a part's axes into those of the figure, without scales.
+    const std::vector<Matrix4>& PartMatrices() const { return partMatrices; }
+    // For vertices that follow bones: from where they are at rest to where they are now.
+    const std::vector<Matrix4>& SkinMatrices() const { return skinMatrices; }
+
+private:
+    void ComputeMatrices();
+
+    RefHandle<SetupData> setup;
+    std::vector<AnimTransform> transforms;
+    std::vector<float> weights;
+    std::vector<Matrix4> partMatrices, skinMatrices;
+};
