@@ -1,9 +1,12 @@
 #include "platform/Memory.h"
 
 #include <linux/membarrier.h>
+#include <malloc.h>
+#include <memory>
 #include <sys/mman.h>
 #include <sys/syscall.h>
 #include <unistd.h>
+#include <vector>
 
 #ifdef __SANITIZE_ADDRESS__
 #include <sanitizer/asan_interface.h>
@@ -19,6 +22,14 @@ void* ReserveMemory(size_t size) {
 
 void ReleaseMemory(void* start, size_t size) {
     munmap(start, size);
+}
+
+void WarmHeap(size_t size) {
+    constexpr size_t Piece = 64 * 1024;  // which always comes from the heap
+    mallopt(M_TRIM_THRESHOLD, static_cast<int>(2 * size));
+    std::vector<std::unique_ptr<char[]>> pieces;
+    for (size_t taken = 0; taken < size; taken += Piece)
+        pieces.push_back(std::make_unique<char[]>(Piece));
 }
 
 bool CommitMemory(void* start, size_t size) {

@@ -5,7 +5,6 @@
 #include "client/gameui/GameScreenManager.h"
 #include "client/glue/GameGlueMessageRouter.h"
 #include "client/objects/ObjectMaintainer.h"
-#include "client/scene/WorldScene.h"
 #include "client/script/GameEventRegistry.h"
 
 void ClassFactory::Create() {
@@ -32,10 +31,6 @@ std::unique_ptr<UIScreenManager> ClassFactory::CreateScreenManager(WorldView& wo
     return std::make_unique<GameScreenManager>(worldView);
 }
 
-std::unique_ptr<WorldScene> ClassFactory::CreateWorldScene() {
-    return std::make_unique<WorldScene>();
-}
-
-std::unique_ptr<SceneObjects> ClassFactory::CreateObjectMaintainer() {
+std::unique_ptr<SceneObjects> ClassFactory::CreateObjectMaintainer(CameraTargetSink*) {
     return std::make_unique<ObjectMaintainer>();
 }

@@ -5,7 +5,7 @@
 
 #include <memory>
 
-#include "client/scene/WorldMakers.h"
+#include "client/scene/world/WorldMakers.h"
 
 class ClientApplication;
 class ClientDatabase;
@@ -28,8 +28,7 @@ public:
     virtual std::unique_ptr<GameEventRegistry> CreateEventRegistry();
     virtual std::unique_ptr<GlueMessageRouter> CreateGlueMessageRouter(ReceiverData& messages);
     virtual std::unique_ptr<UIScreenManager> CreateScreenManager(WorldView& worldView);
-    std::unique_ptr<WorldScene> CreateWorldScene() override;
-    std::unique_ptr<SceneObjects> CreateObjectMaintainer() override;
+    std::unique_ptr<SceneObjects> CreateObjectMaintainer(CameraTargetSink* followed) override;
 
 private:
     static inline std::unique_ptr<ClassFactory> current;

@@ -2,7 +2,7 @@
 
 // The one register of the game's objects.
 
-#include "client/scene/SceneObjects.h"
+#include "client/scene/world/SceneObjects.h"
 
 class ObjectMaintainer : public SceneObjects {
 public:

@@ -1,6 +1,6 @@
 #include "client/scene/WorldView.h"
 
-#include "client/scene/WorldMakers.h"
+#include "client/scene/world/WorldMakers.h"
 
 bool WorldView::Init(WorldMakers& makers) {
     scene = makers.CreateWorldScene();
@@ -8,9 +8,9 @@ bool WorldView::Init(WorldMakers& makers) {
 }
 
 void WorldView::PrepareFrame() {
-    if (isEnabled) scene->PrepareFrame();
+    if (isEnabled) scene->Prepare(camera);
 }
 
 void WorldView::DrawFrame() {
-    if (isEnabled) scene->DrawFrame();
+    if (isEnabled) scene->Draw(camera);
 }

@@ -3,10 +3,8 @@
 // The player's view of the world: where the camera is, and the scene that it sees. Until there is an object to follow,
 // the camera stays where it is.
 
-#include <memory>
-
-#include "client/scene/WorldScene.h"
-#include "core/math/Position.h"
+#include "client/render/frame/CameraView.h"
+#include "client/scene/world/SceneBase.h"
 
 class WorldView {
 public:
@@ -15,6 +13,7 @@ public:
     WorldView& operator=(const WorldView&) = delete;
 
     [[nodiscard]] bool Init(WorldMakers& makers);
+    SceneBase& Scene() const { return *scene; }
 
     // Switches the drawing alone; the world goes on.
     void Enable() { isEnabled = true; }
@@ -27,10 +26,10 @@ public:
     void DrawFrame();
 
     // Of the camera; cell 0 is outside of every world.
-    const Position& GetViewPosition() const { return viewPosition; }
+    const Position& GetViewPosition() const { return camera.current; }
 
 private:
-    std::unique_ptr<WorldScene> scene;
-    Position viewPosition;
+    std::unique_ptr<SceneBase> scene;
+    CameraView camera;
     bool isEnabled = true;
 };

@@ -17,6 +17,15 @@ void LOSParameters::PrepareWorkingRay() {
     workingCell = startCell;
     scale = 1;
     wordB = wordE = 0;
+    index = -1;
+    hitNormal = {};
+}
+
+void LOSParameters::EndIn(uint32_t cell, Result how) {
+    endCell = cell;
+    result = how;
+    resultPoint = workingRay.PointAt(workingRay.length * scale);
+    (void)ComputeResultRay();
 }
 
 bool LOSParameters::ComputeResultRay() {
@@ -28,6 +37,6 @@ bool LOSParameters::ComputeResultRay() {
 }
 
 bool LOSParameters::Serialize(PackCursor& cursor) {
-    return PackFields(cursor, weenieFilter, physicsFilter, mode, wordA, wordB, startCell, startRay, workingRay,
+    return PackFields(cursor, weenieFilter, physicsFilter, mode, followsPortals, wordB, startCell, startRay, workingRay,
                       workingCell, scale, result, endCell, resultRay, resultPoint, index, wordD, wordE);
 }

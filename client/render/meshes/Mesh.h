@@ -1,11 +1,12 @@
 #pragma once
 
-// A part of a thing as it is stored. All things that show it share this object, and draw it through ResourceHandle.
+// A part of a thing as it is stored. All things that show it share this object, and draw it through ResourceHandle. A room
+// has a form of its own (CellMesh).
 
 #include "client/data/DataObject.h"
 #include "client/render/meshes/PartArray.h"
 
-class Mesh final : public DataObject, public PartArray {
+class Mesh : public DataObject, public PartArray {
 public:
     static constexpr uint32_t Type = data_type::Mesh;
 

@@ -1,10 +1,17 @@
 #include "client/render/meshes/ResourceHandle.h"
 
 #include "client/data/FetchData.h"
+#include "client/render/meshes/CellMesh.h"
 
 bool ResourceHandle::AcquireMesh(DataID id) {
     if (GetEntry()) return false;
     mesh = FetchData<Mesh>(id);
+    return mesh.Get() != nullptr;
+}
+
+bool ResourceHandle::AcquireCellMesh(DataID id) {
+    if (GetEntry()) return false;
+    mesh = FetchData<CellMesh>(id);
     return mesh.Get() != nullptr;
 }
 

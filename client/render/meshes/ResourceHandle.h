@@ -12,8 +12,9 @@
 
 class ResourceHandle {
 public:
-    // Both refuse while there is something in the handle.
+    // All refuse while there is something in the handle.
     [[nodiscard]] bool AcquireMesh(DataID id);
+    [[nodiscard]] bool AcquireCellMesh(DataID id);
     [[nodiscard]] bool AcquireBlank();
     void Release();
 

@@ -36,6 +36,12 @@ public:
     uint32_t GetSceneType(int32_t x, int32_t y) const { return GetField(TerrainField::Scene, x, y); }
     uint32_t GetLayerBits(int32_t x, int32_t y) const { return GetField(TerrainField::Layers, x, y); }
     uint32_t GetRoad(int32_t x, int32_t y) const { return GetField(TerrainField::Road, x, y); }
+    // There is no ground in the square north-east of the vertex, which has the way into a mine or a cellar.
+    bool IsHole(int32_t x, int32_t y) const {
+        constexpr uint32_t NoGround = 30;  // a terrain type
+        return GetTerrainType(x, y) == NoGround || GetTerrainType(x + 1, y) == NoGround ||
+               GetTerrainType(x, y + 1) == NoGround || GetTerrainType(x + 1, y + 1) == NoGround;
+    }
     // What was worked out is forgotten. A value that does not fit changes nothing else.
     void SetHeightIndex(int32_t x, int32_t y, uint8_t index);
     void SetField(TerrainField field, int32_t x, int32_t y, uint32_t value);

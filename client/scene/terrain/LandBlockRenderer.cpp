@@ -9,7 +9,6 @@
 
 namespace {
 
-constexpr uint32_t Hole = 30;        // a kind of ground that is not there
 constexpr int32_t WaterSquares = 4;  // on a block's side
 constexpr uint32_t AllBright = 0xFFFFFFFF;
 
@@ -127,10 +126,9 @@ void LandBlockRenderer::FillNear() {
 
 void LandBlockRenderer::CollectSquares(const LandBlock& block) {
     const int32_t squares = LandDefs::BlockVertexIntervals();
-    const auto isHole = [&block](int32_t x, int32_t y) { return block.GetTerrainType(x, y) == Hole; };
     for (int32_t x = 0; x < squares; x++) {
         for (int32_t y = 0; y < squares; y++) {
-            if (isHole(x, y) || isHole(x + 1, y) || isHole(x, y + 1) || isHole(x + 1, y + 1)) continue;
+            if (block.IsHole(x, y)) continue;
             const Square square{&block, x, y};
             FindGround(square).squares.push_back(square);
         }

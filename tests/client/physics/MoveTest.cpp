@@ -7,6 +7,7 @@
 #include "core/document/PFileParser.h"
 #include "core/math/LandDefs.h"
 #include "tests/core/math/Near.h"
+#include "tools/show/physics/Rooms.h"
 #include "tools/show/physics/Walker.h"
 
 namespace {
@@ -33,8 +34,9 @@ protected:
             ADD_FAILURE() << message.Text();
         ASSERT_TRUE(isRead);
     }
+    bool Stand(const Position& place) { return walker.PutDown(place, rooms.CellAt(place)); }
     void PutDown(float x, float y, float z = 0) {
-        ASSERT_TRUE(walker.PutDown(Position(Hall, ::Frame({180 + x, 10 + y, 5 + z}, Quaternion::Identity))));
+        ASSERT_TRUE(Stand(Position(Hall, ::Frame({180 + x, 10 + y, 5 + z}, Quaternion::Identity))));
     }
     void Walk(float speedX, float speedY, float seconds, float frame = Frame) {
         for (float time = 0; time < seconds - frame / 2; time += frame)
@@ -48,7 +50,7 @@ protected:
     PFileNode document;
     Rooms rooms;
     TransitionPool pool{rooms};
-    Walker walker{rooms, pool};
+    Walker walker{pool};
 };
 
 TEST_F(MoveTest, ClimbsStairsAndRampsUpToItsHeight) {
@@ -175,7 +177,7 @@ TEST_F(MoveTest, OnlyTenMovesAreMadeInsideOfOneAnother) {
     for (size_t i = 0; i < TransitionPool::MostNested; i++)
         ASSERT_TRUE(moves.emplace_back(pool.MakeTransition()));
     EXPECT_FALSE(pool.MakeTransition());
-    EXPECT_FALSE(walker.PutDown(Position(Hall, {})));
+    EXPECT_FALSE(Stand(Position(Hall, {})));
     moves.erase(moves.begin() + 3);
     EXPECT_TRUE(pool.MakeTransition());
 }
@@ -230,7 +232,7 @@ TEST_F(MoveTest, NobodyLeavesAClosedRoom) {
     const auto between = [&](float low, float high) { return std::uniform_real_distribution(low, high)(numbers); };
     constexpr int Moves = 1'000'000;
     for (int move = 0; move < Moves;) {
-        if (!walker.PutDown(Position(Hall, ::Frame({180 + between(0, 10), 10 + between(0, 10), 5}, {})))) continue;
+        if (!Stand(Position(Hall, ::Frame({180 + between(0, 10), 10 + between(0, 10), 5}, {})))) continue;
         walker.staysOnGround = numbers() % 3 == 0;
         const float frame = std::exp(between(-5.5f, -0.5f)), speed = between(0.5f, 12);
         Vector velocity;

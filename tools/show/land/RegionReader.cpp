@@ -5,10 +5,17 @@
 #include "client/data/DataErrorReporter.h"
 #include "platform/Process.h"
 
-bool RegionReader::Open(const std::string& dataFolder, uint32_t region) {
+bool OpenData(ClientDatabase& database, const std::string& folder) {
     SetThreadReporter(std::make_unique<DataErrorReporter>(ReportMode::Print));
-    platform::WriteEnvironment("PROJECT_DAT", dataFolder.c_str());
-    if (!database.OpenDatFiles("vantor.dat", true) || !RgnData::SetCurrentByNumber(region)) {
+    platform::WriteEnvironment("PROJECT_DAT", folder.c_str());
+    if (database.OpenDatFiles("vantor.dat", true)) return true;
+    std::fprintf(stderr, "%s has no data files\n", folder.c_str());
+    return false;
+}
+
+bool RegionReader::Open(const std::string& dataFolder, uint32_t region) {
+    if (!OpenData(database, dataFolder)) return false;
+    if (!RgnData::SetCurrentByNumber(region)) {
         std::fprintf(stderr, "%s has no region %u\n", dataFolder.c_str(), region);
         return false;
     }

@@ -9,6 +9,9 @@
 #include "client/scene/land/LandBlock.h"
 #include "client/scene/land/RgnData.h"
 
+// Where the client's data files lie. False, after telling why, when they cannot be had.
+[[nodiscard]] bool OpenData(ClientDatabase& database, const std::string& folder);
+
 class RegionReader {
 public:
     struct Vertex {

@@ -45,12 +45,12 @@ int Walk(Verb::Arguments arguments) {
                     room->surfaces.Count(), room->tree.NodeCount(), room->packedBytes);
 
     TransitionPool pool(rooms);
-    Walker walker(rooms, pool);
+    Walker walker(pool);
     Plan plan(rooms);
     Position start = rooms.All().front()->position;
     const uint32_t block = start.cellId;
     start.frame = ::Frame({places[0].x, places[0].y, start.frame.origin.z}, Quaternion::Identity);
-    if (!walker.PutDown(start)) {
+    if (!walker.PutDown(start, rooms.CellAt(start))) {
         std::fprintf(stderr, "there is no room to stand at the first place\n");
         return 1;
     }

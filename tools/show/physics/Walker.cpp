@@ -1,7 +1,7 @@
 #include "tools/show/physics/Walker.h"
 
-bool Walker::PutDown(const Position& place) {
-    cell = rooms.CellAt(place);
+bool Walker::PutDown(const Position& place, CollisionCell* in) {
+    cell = in;
     contact = {};
     velocity = {};
     isSliding = false;

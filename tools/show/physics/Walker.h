@@ -1,13 +1,12 @@
 #pragma once
 
-// A person of 1.75 m who walks through rooms: what a game object does around its moves, in short.
+// A person of 1.75 m who walks through cells: what a game object does around its moves, in short.
 
 #include "client/physics/TransitionPool.h"
-#include "tools/show/physics/Rooms.h"
 
 class Walker : public CollisionObject {
 public:
-    Walker(Rooms& places, TransitionPool& moves) : rooms(places), pool(moves) {}
+    explicit Walker(TransitionPool& moves) : pool(moves) {}
 
     float stepHeight = 0.4f;
     bool staysOnGround = false;
@@ -18,8 +17,8 @@ public:
     bool IsOnWalkable() const { return contact.isValid && IsWalkable(contact.plane); }
     const Vector& Velocity() const { return velocity; }
 
-    // As near to the place as there is room; false when there is none.
-    [[nodiscard]] bool PutDown(const Position& place);
+    // As near to the place, which lies in that cell, as there is room; false when there is none.
+    [[nodiscard]] bool PutDown(const Position& place, CollisionCell* in);
     // Walks with a velocity for some time; in the air, the way goes on as it began.
     void Walk(const Vector& wanted, float seconds);
     void Jump(float speed) {
@@ -38,7 +37,6 @@ public:
 private:
     [[nodiscard]] bool Move(const Position* from, const Position& to);
 
-    Rooms& rooms;
     TransitionPool& pool;
     Position position;
     CollisionCell* cell = nullptr;

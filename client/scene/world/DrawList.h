@@ -1,0 +1,31 @@
+#pragma once
+
+// What cells and blocks give to be drawn in a frame.
+
+#include <vector>
+
+#include "client/render/frame/ViewFrustum.h"
+#include "core/math/Position.h"
+
+class WorldObject;
+
+// From where the world is seen.
+struct ViewedFrom {
+    const ViewFrustum& frustum;  // in the coordinates of the viewer's block
+    const Position& viewer;
+    uint32_t frameNumber;  // never 0
+};
+
+struct DrawItem {
+    uint32_t cellId;  // from whose block the object is seen
+    WorldObject* object;
+    float distance;  // from the viewer
+    bool isIndoors;
+    float fade;
+};
+
+struct DrawList {
+    std::vector<DrawItem> objects;
+    std::vector<DrawItem> effects;  // of objects that are out of view, their lights and particles alone
+    bool drawsEverything = false;   // whether it is in view or not
+};

@@ -1,0 +1,7 @@
+#include "client/scene/world/SceneObjects.h"
+
+#include "client/scene/world/SetupObject.h"
+
+std::unique_ptr<WorldObject> SceneObjects::CreateWorldObjectFromDesc(const EntityDesc& desc) {
+    return SetupObject::Create(desc);
+}

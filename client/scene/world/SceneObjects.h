@@ -1,0 +1,37 @@
+#pragma once
+
+// The game's objects, as the scene sees them: who makes them, and who knows them all. What is here makes plain objects
+// of what stands in the land, and knows none of them.
+
+#include <functional>
+#include <memory>
+
+#include "client/data/properties/EntityDesc.h"
+#include "client/scene/world/WorldObject.h"
+
+// Hears of the object that the camera follows.
+class CameraTargetSink {
+public:
+    virtual ~CameraTargetSink() = default;
+
+    virtual void OnTargetMoved(float /*seconds*/) {}
+    virtual void PlaceTargetAt(WorldObject& /*object*/, const Position& /*place*/) {}
+};
+
+class SceneObjects {
+public:
+    virtual ~SceneObjects() = default;
+
+    // Once a frame.
+    virtual void Update() {}
+    // All objects go that the server told of.
+    virtual void Reset() {}
+
+    // Null when nothing can be made of it.
+    virtual std::unique_ptr<WorldObject> CreateWorldObjectFromDesc(const EntityDesc& desc);
+    virtual WorldObject* GetWorldObject(InstanceID /*id*/) { return nullptr; }
+    // The cell is loaded now: those that have waited for it try to enter.
+    virtual void ReleaseWaitingObjects(uint32_t /*cellId*/) {}
+    // Tells each object that is heard around it: the sound's key, and where.
+    virtual void CollectSoundEmitters(const std::function<void(uint32_t key, const Position& place)>& /*tell*/) {}
+};

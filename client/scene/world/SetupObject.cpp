@@ -1,0 +1,225 @@
+#include "client/scene/world/SetupObject.h"
+
+#include <algorithm>
+
+#include "client/data/FetchData.h"
+#include "client/physics/Obstacle.h"
+#include "client/physics/Transition.h"
+#include "client/qualities/motion/LOSParameters.h"
+#include "client/render/frame/RenderFrame.h"
+#include "client/scene/world/CellBase.h"
+#include "client/scene/world/CellQuery.h"
+
+// --- what it is made of ---------------------------------------------------------------------------------------------
+
+DataID SetupObject::SetupOf(const EntityDesc& desc) {
+    constexpr int MostSources = 32;
+    DataID id = desc.sourceId;
+    for (int i = 0; i < MostSources && TypeOfDataID(id) == EntityDesc::Type; i++) {
+        const auto source = FetchData<EntityDesc>(id);
+        id = source ? source->sourceId : 0;
+    }
+    return TypeOfDataID(id) == SetupData::Type ? id : 0;
+}
+
+// From the origin.
+static BBox Stretched(const BBox& box, const Vector& factors) {
+    BBox stretched;
+    if (box.IsEmpty()) return stretched;
+    stretched.AddPoint(box.min.ScaledBy(factors));
+    stretched.AddPoint(box.max.ScaledBy(factors));
+    return stretched;
+}
+
+// A place among the axes of another one. A turned part of one that is stretched unevenly keeps its shape.
+static AnimTransform Within(const AnimTransform& outer, const AnimTransform& inner) {
+    AnimTransform result;
+    result.origin = outer.origin + outer.rotation.Rotate(inner.origin.ScaledBy(outer.scale));
+    result.scale = inner.scale.ScaledBy(outer.scale);
+    result.rotation = Quaternion::Multiply(outer.rotation, inner.rotation);
+    return result;
+}
+
+std::unique_ptr<SetupObject> SetupObject::Create(DataID setupId, const Vector& scale) {
+    RefHandle<SetupData> setup = FetchData<SetupData>(setupId);
+    if (!setup) return nullptr;
+    std::unique_ptr<SetupObject> object(new SetupObject);
+    object->scale = scale;
+    const SetupData::PlacementTrack* const rest = setup->FindPlacementTrack(SetupData::PlacementTrack::Rest);
+    std::vector<AnimTransform> places(setup->parts.size());
+    for (uint32_t i = 0; i < places.size(); i++) {
+        if (rest && i < rest->keys.size()) places[i] = rest->keys[i];
+        const int32_t parent = setup->GetParentIndex(i);
+        if (parent != SetupData::Joint::NoParent) places[i] = Within(places[static_cast<size_t>(parent)], places[i]);
+        RefHandle<Mesh> mesh = GetMeshData(setup->parts[i]);
+        if (!mesh) continue;
+        BBox own, placed;
+        mesh->GetSavedBounds(own);
+        const Position among(0, Frame(places[i].origin, places[i].rotation));
+        placed.SetFromTransformedBox(Stretched(own, places[i].scale), among, among);
+        placed.AddTo(object->box);
+        object->parts.push_back({std::move(mesh), places[i]});
+    }
+    if (setup->hasMeshes || object->box.IsEmpty()) setup->box.AddTo(object->box);
+    const BBox whole = object->GetScaledBox();
+    for (int corner = 0; corner < 8 && !whole.IsEmpty(); corner++)
+        object->reach = std::max(object->reach, whole.GetCorner(corner).Length());
+    object->setup = std::move(setup);
+    return object;
+}
+
+BBox SetupObject::GetScaledBox() const {
+    return Stretched(box, scale);
+}
+
+Position SetupObject::PlaceOf(const Part& part) const {
+    Position place = position;
+    place.frame.origin = position.frame.LocalToGlobal(part.place.origin.ScaledBy(scale));
+    place.frame.SetRotation(Quaternion::Multiply(position.frame.GetRotation(), part.place.rotation));
+    return place;
+}
+
+// --- in the world ---------------------------------------------------------------------------------------------------
+
+void SetupObject::EnterWorld(CellBase& newCell, const Frame& frame) {
+    if (cell) return;
+    position = Position(newCell.GetCellId(), frame);
+    cell = &newCell;
+    cell->Enter(this);
+    RelinkByBox();
+}
+
+void SetupObject::LeaveWorld() {
+    links.Clear();
+    if (CellBase* const left = std::exchange(cell, nullptr)) left->Leave(this);
+}
+
+void SetupObject::ReEnterAtPosition() {
+    LeaveWorld();
+}
+
+// What stands outdoors does not reach into rooms: a house would stand in its own.
+void SetupObject::RelinkByBox() {
+    CellArray touched, cells;
+    FindTouchedCellsForBox(position, GetScaledBox(), touched);
+    const bool isOutdoors = LandDefs::IsOutdoor(position.cellId);
+    for (const auto& pair : touched.pairs) {
+        if (!isOutdoors || LandDefs::IsOutdoor(pair.key)) cells.AddUnique(pair.key, pair.data);
+    }
+    links.Link(*this, cells);
+}
+
+void SetupObject::SetHidden(bool on) {
+    if (on && cell) cell->NotifyWatchers(*this, CellChange::IsGone);
+    isHidden = on;
+    if (!on && cell) cell->NotifyWatchers(*this, CellChange::IsThere);
+}
+
+// --- who comes by ---------------------------------------------------------------------------------------------------
+
+StepResult SetupObject::CollideMeshes(Transition& transition) const {
+    SpherePath& path = transition.path;
+    const bool before = std::exchange(path.checksBuilding, true);  // there may be rooms in it
+    StepResult result = StepResult::Ok;
+    for (size_t i = 0; i < parts.size() && result == StepResult::Ok; i++) {
+        const BSPTree& tree = parts[i].mesh->data->tree;
+        if (tree.IsEmpty()) continue;
+        path.UpdateGlobalSpheres(PlaceOf(parts[i]), ScaleOf(parts[i]));
+        result = tree.CollisionSphereTest(transition, {});
+    }
+    path.checksBuilding = before;
+    return result;
+}
+
+template <class Shape>
+StepResult SetupObject::CollideShapes(Transition& transition, const std::vector<Shape>& shapes) const {
+    for (const Shape& shape : shapes) {
+        const StepResult result = TestTransition(transition, shape, position, scale, false);
+        if (result != StepResult::Ok) return result;
+    }
+    return StepResult::Ok;
+}
+
+StepResult SetupObject::FindCollisions(Transition& transition) {
+    if (std::exchange(askedInStep, transition.CollisionStep()) == transition.CollisionStep()) return StepResult::Ok;
+    if (isHidden || !NearlyEqual(scale.x, scale.y) || !NearlyEqual(scale.x, scale.z)) return StepResult::Ok;
+    SpherePath& path = transition.path;
+    const Vector offset = position.GetOffset(path.check);
+    float bodyReach = 0;
+    for (int i = 0; i < path.sphereCount; i++)
+        bodyReach = std::max(bodyReach, path.spheres[i].center.Length() + path.spheres[i].radius);
+    const float near = reach + bodyReach + path.Movement(0).Length();
+    if (offset.LengthSquared() > near * near) return StepResult::Ok;
+
+    const StepResult result = setup->hasMeshes           ? CollideMeshes(transition)
+                              : setup->cylinders.empty() ? CollideShapes(transition, setup->spheres)
+                                                         : CollideShapes(transition, setup->cylinders);
+    if (result != StepResult::Ok && path.placementMode == PlacementMode::Moving)
+        (void)transition.info.AddCollidedObject(*this, static_cast<int>(result));
+    return result;
+}
+
+bool SetupObject::TestRay(LOSParameters& query) {
+    if (isHidden || query.weenieFilter.IsInFirst(id)) return false;
+    if ((query.physicsFilter.mask.bits & ethereal.mask.bits) != 0 && !query.weenieFilter.IsInSecond(id)) return false;
+    // Into its own axes, past the boxes first: most objects are missed.
+    Ray ray = query.workingRay;
+    ray.origin += LandDefs::BlockOffset(position.cellId, query.workingCell);
+    const float length = ray.length * query.scale;
+    const Vector toObject = position.frame.origin - ray.origin;
+    const float along = std::clamp(toObject.Dot(ray.direction), 0.0f, length);
+    if ((toObject - ray.direction * along).LengthSquared() > reach * reach) return false;
+
+    bool isHit = false;
+    const auto meet = [&](float fraction, const Vector& normal) {
+        if (fraction >= query.scale) return;
+        query.scale = fraction;
+        query.hitNormal = normal;
+        isHit = true;
+    };
+    const auto toLocal = [&](const Position& place, const Vector& size) {
+        const Vector perUnit{1 / size.x, 1 / size.y, 1 / size.z};
+        return Ray::Between(place.frame.GlobalToLocal(ray.origin).ScaledBy(perUnit),
+                            place.frame.GlobalToLocal(ray.GetEnd()).ScaledBy(perUnit));
+    };
+    for (const Part& part : parts) {
+        const BSPTree& tree = part.mesh->data->tree;
+        if (!setup->hasMeshes || tree.IsEmpty()) continue;
+        float fraction;
+        Vector normal;
+        const Position place = PlaceOf(part);
+        if (tree.RayTest(toLocal(place, ScaleOf(part)), fraction, normal))
+            meet(fraction, place.frame.LocalToGlobalVec(normal));
+    }
+    if (setup->hasMeshes) return isHit;
+    const Ray local = toLocal(position, scale);
+    float fraction;
+    for (const Cylinder& shape : setup->cylinders) {
+        if (shape.IntersectRay(local, fraction)) meet(fraction, {});
+    }
+    for (const Sphere& shape : setup->spheres) {
+        if (setup->cylinders.empty() && shape.IntersectRay(local, fraction)) meet(fraction, {});
+    }
+    return isHit;
+}
+
+// --- the picture ----------------------------------------------------------------------------------------------------
+
+bool SetupObject::UpdateViewDistance(const Position& viewer) {
+    constexpr float SeenFrom = 120;  // sizes away: what is farther would be a few pixels
+    viewDistance = std::max(0.0f, position.Distance(viewer));
+    return !isHidden && viewDistance < SeenFrom * reach;
+}
+
+void SetupObject::UpdateInScene(RenderFrame& frame, float fade) {
+    constexpr float FinestWithin = 12;  // sizes
+    const float detail = viewDistance > 0 ? std::min(FinestWithin * reach / viewDistance, 1.0f) : 1;
+    frame.SetOriginCell(position.cellId);
+    for (const Part& part : parts) {
+        const Vector size = ScaleOf(part);
+        Matrix4 stretch;
+        stretch.SetScale(size.x, size.y, size.z);
+        (void)part.mesh->SelectLod(frame, stretch * PlaceOf(part).frame.ToMatrix(),
+                                   {.detail = detail, .color = {1, 1, 1, fade}});
+    }
+}
