@@ -4,6 +4,7 @@
 #include "client/scene/land/LndData.h"
 #include "client/scene/sky/SkdData.h"
 #include "tools/datamaker/kinds/land/HillShadows.h"
+#include "tools/datamaker/kinds/land/LevelGround.h"
 #include "tools/datamaker/kinds/land/TextFields.h"
 
 namespace {
@@ -20,6 +21,7 @@ struct LandText {
     PFileNode* roads = nullptr;
     std::vector<float> holes;
     PFileNode* maps = nullptr;
+    PString things;
 };
 
 bool ReadText(DataMaker& maker, PFileNode& document, LandText& text) {
@@ -38,7 +40,8 @@ bool ReadText(DataMaker& maker, PFileNode& document, LandText& text) {
         .AddWith("ground", keep(&LandText::ground), needed)
         .AddWith("roads", keep(&LandText::roads))
         .Add("holes", &LandText::holes)
-        .AddWith("maps", keep(&LandText::maps));
+        .AddWith("maps", keep(&LandText::maps))
+        .Add("things", &LandText::things);
     return fields.Read(document, text);
 }
 
@@ -124,6 +127,9 @@ std::shared_ptr<const LandPlan> MakePlan(DataMaker& maker, PFileNode& document) 
         return nullptr;
     }
     plan->heights = ToIndices(heights, table);
+    std::vector<Thing> things;
+    if (!text.things.IsEmpty() && !ReadThings(maker, text.things.Text(), things)) return nullptr;
+    LevelGround(things, plan->grid, plan->heights);
     std::ranges::transform(plan->heights, heights.values.begin(), [&table](uint8_t index) { return table[index]; });
 
     LandField water(plan->grid);

@@ -11,6 +11,7 @@
 //     ground [ ... ]              # LandCover.h
 //     roads [ ... ]
 //     holes [ 744 2004 ]          # vertices around which there is no ground
+//     things [ lanthorp.things ]  # the ground is level under those that have rooms
 //     maps [ fog [ 0 1 [ 4 7 9 9 ] ] ]   # a byte for each block: 0, and 1 from one block to another
 
 #include <memory>

@@ -27,11 +27,13 @@ bool ReadAll(DataMaker& maker, PFileNode& document, std::vector<Thing>& things) 
         .Add("trunk", &Thing::trunk)
         .Add("looks", &Thing::looks, needed)
         .Add("far", &Thing::far)
+        .Add("rooms", &Thing::rooms)
         .AddWith("at", ReadSpot, {.isRepeatable = true})
         .AddWith("light", ReadLight);
     for (const RefHandle<PFileNode>& node : document.Children()) {
         Thing& thing = things.emplace_back();
         thing.name = node->GetString().Text();
+        if (thing.name.ends_with(".rooms")) thing.rooms = thing.name.c_str();
         if (!fields.Read(*node, thing)) return false;
     }
     return true;

@@ -11,6 +11,7 @@
 //     looks               for whoever makes its shape
 //     far                 a rough shape of it is seen from afar: its name
 //     at                  where it stands in metres, its heading in degrees, and how far above the ground
+//     rooms               what is inside: a source of rooms. Rooms alone, below the ground, are named after that source
 //     light               the colour and the reach of its lamp, and where it hangs: light [ FFC98A 12 0 0 2.1 ]
 
 #include <string>
@@ -35,7 +36,10 @@ struct Thing {
     float trunk = 0.1f;
     PString looks;
     PString far;
+    PString rooms;
     std::vector<Spot> spots;
+    bool HasOnlyRooms() const { return name == rooms.AsView(); }
+
     PackedColor lightColor;
     float lightRange = 0;
     Vector lightPlace;

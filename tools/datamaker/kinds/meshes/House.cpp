@@ -23,14 +23,16 @@ struct Materials {
 // A wall as seen from outside, from its lower left corner.
 class Wall {
 public:
-    Wall(MeshBuilder& to, const Materials& with, const Vector& from, const Vector& along, float width, float height)
+    Wall(MeshBuilder& to, const Materials& with, const Vector& from, const Vector& along, float width, float height,
+         float highestRoom)
         : builder(to),
           materials(with),
           origin(from),
           right(along),
           out(along.Cross({0, 0, 1})),
           wide(width),
-          high(height) {}
+          high(height),
+          roomsUpTo(highestRoom) {}
 
     void Draw(const std::vector<Opening>& openings) {
         std::vector<float> across{0, wide}, upwards{-Foundation, std::min(high, Storey), high};
@@ -72,13 +74,7 @@ private:
     void Beam(float left, float end, float low, float top, float depth, float ahead) {
         const float rough = std::exchange(builder.brush.rough, 0.0f);
         builder.BeginShape();
-        const Vector way = right * (end - left), up{0, 0, top - low}, in = out * (-depth - ahead);
-        const Vector corner = At(left, low, -ahead);
-        builder.Face(corner, way, up);
-        builder.Face(corner + up, way, in);
-        builder.Face(corner + in, way, in * -1);
-        builder.Face(corner + in, in * -1, up);
-        builder.Face(corner + way, in, up);
+        DrawBlock(builder, At(left, low, -ahead), right * (end - left), {0, 0, top - low}, out * (-depth - ahead));
         builder.brush.rough = rough;
     }
     void DrawOpening(const Opening& each) {
@@ -95,9 +91,15 @@ private:
         builder.Face(corner + up + in, way, in * -1);
         builder.brush.tint = tint;
         builder.Face(corner, way, in);
-        builder.brush.material = each.isDoor ? materials.door : materials.window;
-        builder.BeginShape();
-        builder.Picture(corner + in, way, up);
+        // Who is near sees the rooms behind it, if there are any.
+        const bool hasRooms = each.low < roomsUpTo, wasSolid = builder.brush.isSolid;
+        if (!hasRooms || builder.Level() > 0) {
+            builder.brush.isSolid = wasSolid && !hasRooms;
+            builder.brush.material = each.isDoor ? materials.door : materials.window;
+            builder.BeginShape();
+            builder.Picture(corner + in, way, up);
+            builder.brush.isSolid = wasSolid;
+        }
         builder.brush.material = materials.wood;
         if (builder.Level() < 2) {
             Beam(each.left - 0.22f, each.right + 0.22f, each.high, each.high + 0.17f, 0.1f, 0.05f);
@@ -111,6 +113,7 @@ private:
     const Materials& materials;
     const Vector origin, right, out;
     const float wide, high;
+    const float roomsUpTo;
 };
 
 // The line of the rafters. An old ridge sags between its gables, and the eaves curve out.
@@ -179,6 +182,7 @@ void DrawRoof(MeshBuilder& builder, const Materials& materials, const Roof& roof
 //         doors [ 0.8 ] windows [ -2.6 2.9 ]                 # from its middle
 //         back [ 1 ] east [ 0 ] west [ 0 ] above [ -2 2 ]    # more windows; those above on each side of the house
 //         loft                                               # a window in each gable
+//         open [ 2.4 ]                                       # up to there are rooms behind its doors and windows
 //         chimneys [ 2.5 ]
 //         material, upper, gable, roof, wood, door, window   # sources ]
 const ShapeWord house("house", [](ShapeText& text, MeshBuilder& builder, DataMaker& maker) {
@@ -191,6 +195,7 @@ const ShapeWord house("house", [](ShapeText& text, MeshBuilder& builder, DataMak
     const float thick = text.Value("thick", 0.26f);
     const std::vector<float> chimneys = text.List("chimneys");
     const std::vector<float> above = text.List("above");
+    const float roomsUpTo = text.Value("open", -1);
     builder.brush.rough = 0.035f;
 
     const auto openings = [&](const char* doors, const char* windows, float wide, float side) {
@@ -207,7 +212,7 @@ const ShapeWord house("house", [](ShapeText& text, MeshBuilder& builder, DataMak
     };
     const float x = length / 2, y = width / 2;
     const auto wall = [&](const Vector& from, const Vector& along, float wide, const std::vector<Opening>& all) {
-        Wall(builder, materials, from, along, wide, walls).Draw(all);
+        Wall(builder, materials, from, along, wide, walls, roomsUpTo).Draw(all);
     };
     builder.BeginShape();
     wall({x, y, 0}, {-1, 0, 0}, length, openings("doors", "windows", length, 1));

@@ -5,8 +5,6 @@
 #include <cstring>
 #include <map>
 
-#include "client/physics/TreeMaker.h"
-
 namespace {
 
 constexpr float SmoothCosine = 0.5f;  // faces that meet more sharply have an edge
@@ -30,6 +28,13 @@ uint32_t Packed(const Vector& color) {
 std::array<int32_t, 3> Rounded(const Vector& p, float perUnit) {
     const auto round = [perUnit](float value) { return static_cast<int32_t>(std::lround(value * perUnit)); };
     return {round(p.x), round(p.y), round(p.z)};
+}
+
+bool MakeSurfaces(std::span<const PolygonOutline> outlines, const VertexArray& vertices, PolygonArray& polygons,
+                  BSPTree& tree, PString& problem) {
+    if (outlines.empty()) return true;
+    if (!MakePolygons(outlines, vertices, polygons, problem)) return false;
+    return polygons.IsEmpty() || MakeSurfaceTree(polygons, tree) || (problem = "nothing can collide with it", false);
 }
 
 Vector FaceOf(const Corner (&corners)[3]) {
@@ -130,13 +135,13 @@ std::set<DataID> MeshBuilder::Materials() const {
     return materials;
 }
 
-bool MeshBuilder::Finish(Mesh& mesh, bool hasSlopes, PString& problem) {
+bool MeshBuilder::FillMesh(Mesh& mesh, bool hasSlopes, std::span<const Vector> unseen,
+                           std::vector<PolygonOutline>& solids, PString& problem) {
     // The last level is left out when it is hardly simpler, or nothing is so large that it would show there.
     while (levels.size() > 1 &&
            (levels.back().empty() || levels.back().size() * 4 > levels[levels.size() - 2].size() * 3))
         levels.pop_back();
     std::vector<Vertex> vertices;
-    std::vector<PolygonOutline> outlines;
     std::vector<PartMaterial>& materials = mesh.materials->entries;
     mesh.data->levels = MakeRef<DegradeLevels>();
     mesh.data->levels->SetCount(static_cast<uint32_t>(levels.size()));
@@ -161,7 +166,7 @@ bool MeshBuilder::Finish(Mesh& mesh, bool hasSlopes, PString& problem) {
                 outline.push_back(found->second);
             }
             std::ranges::copy(outline, std::back_inserter(batches[piece.material]));
-            if (piece.isSolid && i + 1 == levels.size()) outlines.push_back(std::move(outline));
+            if (piece.isSolid && i + 1 == levels.size()) solids.push_back(std::move(outline));
         }
         DynamicBufferArray& level = mesh.data->levels->levels[i];
         if (!level.Resize(static_cast<uint32_t>(batches.size())))
@@ -179,6 +184,8 @@ bool MeshBuilder::Finish(Mesh& mesh, bool hasSlopes, PString& problem) {
             batch++;
         }
     }
+    for (const Vector& place : unseen)
+        vertices.push_back({place, {0, 0, 1}, 0xFF000000, 0, 0, {1, 0, 0}, {0, 1, 0}, {}});
     if (vertices.size() > UINT16_MAX) return problem = "it has too many corners", false;
 
     mesh.vertices = CreateVertexBuffer();
@@ -203,8 +210,55 @@ bool MeshBuilder::Finish(Mesh& mesh, bool hasSlopes, PString& problem) {
         to += layout.stride;
     }
     mesh.vertices->UnlockVertices(true);
-    if (outlines.empty()) return true;
-    if (!MakePolygons(outlines, *mesh.vertices, mesh.data->polygons, problem)) return false;
-    return mesh.data->polygons.IsEmpty() || MakeSurfaceTree(mesh.data->polygons, mesh.data->tree) ||
-           (problem = "nothing can collide with it", false);
+    return true;
+}
+
+bool MeshBuilder::Finish(Mesh& mesh, bool hasSlopes, PString& problem) {
+    std::vector<PolygonOutline> solids;
+    PartData& data = *mesh.data;
+    return FillMesh(mesh, hasSlopes, {}, solids, problem) &&
+           MakeSurfaces(solids, *mesh.vertices, data.polygons, data.tree, problem);
+}
+
+bool MeshBuilder::FinishRoom(const RoomSurfaces& surfaces, CellMesh& mesh, bool hasSlopes, PString& problem) {
+    std::vector<Vector> places;
+    std::vector<PolygonOutline> solids, walls, border, portals;
+    const auto gather = [&](const RoomSurfaces::Faces& faces, std::vector<PolygonOutline>& outlines) {
+        for (const std::vector<Vector>& face : faces) {
+            PolygonOutline& outline = outlines.emplace_back();
+            for (const Vector& corner : face) {
+                outline.push_back(static_cast<uint16_t>(places.size()));
+                places.push_back(corner);
+            }
+        }
+    };
+    gather(surfaces.solid, walls);
+    gather(surfaces.border, border);
+    gather(surfaces.portals, portals);
+    if (!FillMesh(mesh, hasSlopes, places, solids, problem)) return false;
+    const size_t first = mesh.vertices->Count() - places.size();
+    for (std::vector<PolygonOutline>* outlines : {&walls, &border, &portals}) {
+        for (PolygonOutline& outline : *outlines) {
+            for (uint16_t& vertex : outline)
+                vertex = static_cast<uint16_t>(vertex + first);
+        }
+    }
+    std::ranges::move(walls, std::back_inserter(solids));
+
+    PolygonArray shell;
+    const bool isClosed = MakePolygons(border, *mesh.vertices, shell, problem) && MakeCellTree(shell, mesh.inside);
+    for (size_t i = 0; i < portals.size(); i++) {  // numbered as they come
+        Polygon portal;
+        if (!portal.SetVertices(static_cast<int16_t>(i), portals[i], *mesh.vertices) || !mesh.portals.Add(portal))
+            return problem = "it has an opening that is none", false;
+    }
+    return isClosed && MakeSurfaces(solids, *mesh.vertices, mesh.roomPolygons, mesh.roomTree, problem);
+}
+
+void DrawBlock(MeshBuilder& builder, const Vector& corner, const Vector& right, const Vector& up, const Vector& in) {
+    builder.Face(corner, right, up);
+    builder.Face(corner + up, right, in);
+    builder.Face(corner + in, right, in * -1);
+    builder.Face(corner + in, in * -1, up);
+    builder.Face(corner + right, in, up);
 }

@@ -9,7 +9,8 @@
 #include <set>
 #include <span>
 
-#include "client/render/meshes/Mesh.h"
+#include "client/physics/TreeMaker.h"
+#include "client/render/meshes/CellMesh.h"
 #include "tools/datamaker/kinds/meshes/Skeleton.h"
 
 struct Corner {
@@ -27,6 +28,15 @@ struct Brush {
     float rough = 0;  // metres by which nothing is straight
     bool isSolid = true;
     std::vector<uint32_t> bones = {};  // that it follows; none means all
+};
+
+// What a room has beside the things that are seen in it. All faces look into the room.
+struct RoomSurfaces {
+    using Faces = std::vector<std::vector<Vector>>;
+
+    Faces solid;
+    Faces border;  // closed all around
+    Faces portals;
 };
 
 class MeshBuilder {
@@ -57,6 +67,7 @@ public:
     std::set<DataID> Materials() const;
     // False, with the reason, when no record can be made. With slopes, light from the side can show the surface's relief.
     [[nodiscard]] bool Finish(Mesh& mesh, bool hasSlopes, PString& problem);
+    [[nodiscard]] bool FinishRoom(const RoomSurfaces& surfaces, CellMesh& mesh, bool hasSlopes, PString& problem);
 
     // The same numbers in every run.
     void Seed(uint32_t seed) { random.seed(seed * 7919 + 17); }
@@ -86,6 +97,9 @@ private:
         Skeleton::Shares shares;
     };
 
+    // With places that only polygons name, behind all others.
+    bool FillMesh(Mesh& mesh, bool hasSlopes, std::span<const Vector> unseen, std::vector<PolygonOutline>& solids,
+                  PString& problem);
     static void FindNormals(std::vector<Piece>& pieces);
     static Vertex VertexOf(const Piece& piece, int corner);
 
@@ -93,6 +107,9 @@ private:
     uint32_t shape = 0;
     std::mt19937 random;
 };
+
+// A box from one of its corners: five of its sides, since it stands against something.
+void DrawBlock(MeshBuilder& builder, const Vector& corner, const Vector& right, const Vector& up, const Vector& in);
 
 struct TubePoint {
     Vector place;

@@ -3,21 +3,14 @@
 //     land [ lanthorp.land ]
 //     things [ lanthorp.things ]     # Things.h
 
+#include "client/data/properties/ColorValue.h"
 #include "client/scene/land/LandBlock.h"
-#include "client/scene/land/LandBlockInfo.h"
-#include "client/scene/land/LightInfo.h"
 #include "tools/datamaker/DataMaker.h"
 #include "tools/datamaker/kinds/land/LandPlan.h"
 #include "tools/datamaker/kinds/land/Things.h"
+#include "tools/datamaker/kinds/world/PlacedRooms.h"
 
 namespace {
-
-// What stands on one block, as far as something does.
-struct Standing {
-    LandBlockInfo info;
-    LightInfo lights;
-};
-using StandingByBlock = std::map<DataID, Standing>;
 
 void FillBlock(const LandPlan& plan, int32_t blockX, int32_t blockY, LandBlock& block) {
     const int32_t intervals = plan.blocks.intervals;
@@ -40,6 +33,8 @@ bool PlaceThings(DataMaker& maker, const LandPlan& plan, const std::vector<Thing
                            [](uint8_t index) { return LandDefs::LandHeightTable()[index]; });
     const float length = LandDefs::BlockLength();
     for (const Thing& thing : things) {
+        RoomSet rooms;
+        if (!thing.rooms.IsEmpty() && !rooms.Read(maker, thing.rooms.Text())) return false;
         for (const Thing::Spot& spot : thing.spots) {
             const auto blockX = static_cast<int32_t>(std::floor((spot.x - plan.grid.corner.x) / length));
             const auto blockY = static_cast<int32_t>(std::floor((spot.y - plan.grid.corner.y) / length));
@@ -47,14 +42,17 @@ bool PlaceThings(DataMaker& maker, const LandPlan& plan, const std::vector<Thing
                                                                  blockY * LandDefs::CellsPerBlockSide());
             if (!cellId) return maker.Fail(platform::Format("%s stands outside of the land", thing.name));
             Standing& there = standing[cellId & LandDefs::BlockMask];
-            EntityDesc& entity = there.info.entities.entities.emplace_back();
+            EntityDesc entity;
             entity.kind = LandBlockInfo::Static;
-            entity.sourceId = maker.PlannedIdOf(thing.name);
-            entity.name = thing.name.c_str();
             entity.frame.origin = {spot.x - plan.grid.corner.x - static_cast<float>(blockX) * length,
                                    spot.y - plan.grid.corner.y - static_cast<float>(blockY) * length,
                                    ground.Between(spot.x, spot.y) + spot.above};
             entity.frame.SetHeading(Heading(spot.heading));
+            if (!thing.rooms.IsEmpty() && !rooms.Place(maker, Position(cellId, entity.frame), standing)) return false;
+            if (thing.HasOnlyRooms()) continue;
+            entity.sourceId = maker.PlannedIdOf(thing.name);
+            entity.name = thing.name.c_str();
+            there.info.entities.entities.push_back(entity);
 
             if (thing.lightRange <= 0) continue;
             LightEntry& light = there.lights.lights.emplace_back();
@@ -65,6 +63,14 @@ bool PlaceThings(DataMaker& maker, const LandPlan& plan, const std::vector<Thing
         }
     }
     return true;
+}
+
+// What every corner of a room has, however far from lamps and windows.
+void SetRoomLight(LandBlockInfo& info) {
+    constexpr uint32_t AmbientColor = 0x4000005A;
+    BaseProperty property;
+    if (property.InitFromName(AmbientColor) && SetColor(property.Value(), {0.13f, 0.125f, 0.15f, 1}))
+        info.properties.Set(property);
 }
 
 bool MakeBlocks(DataMaker& maker, const Source&) {
@@ -88,11 +94,14 @@ bool MakeBlocks(DataMaker& maker, const Source&) {
             LandBlock block;
             FillBlock(*plan, x, y, block);
             if (const auto there = standing.find(id); there != standing.end()) {
-                auto& [info, lights] = there->second;
+                auto& [info, lights, cells] = there->second;
+                if (!cells.empty()) SetRoomLight(info);
                 block.blockInfoId = id | LandDefs::BlockInfoIndex;
                 if (!lights.lights.empty()) info.lightInfoId = id | LandDefs::LightInfoIndex;
                 isStored &= maker.Store(block.blockInfoId, info);
                 if (info.lightInfoId) isStored &= maker.Store(info.lightInfoId, lights);
+                for (const auto& cell : cells)
+                    isStored &= maker.Store(cell->GetCellId(), *cell);
             }
             isStored &= maker.Store(id | LandDefs::LandBlockIndex, block);
         }

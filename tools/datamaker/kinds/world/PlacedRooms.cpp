@@ -1,0 +1,224 @@
+#include "tools/datamaker/kinds/world/PlacedRooms.h"
+
+#include "client/data/FetchData.h"
+#include "client/scene/sky/SunPlaces.h"
+#include "tools/datamaker/DataMaker.h"
+
+namespace {
+
+constexpr float Ahead = 0.06f;  // of a wall, so that it does not stand in its own way
+
+std::vector<uint16_t> Select(size_t count, const std::function<bool(size_t)>& isWanted) {
+    std::vector<uint16_t> indices;
+    for (size_t i = 0; i < count; i++) {
+        if (isWanted(i)) indices.push_back(static_cast<uint16_t>(i));
+    }
+    return indices;
+}
+
+}  // namespace
+
+bool RoomSet::Read(DataMaker& maker, const std::string& source) {
+    if (!plan.ReadFrom(maker, source)) return false;
+    for (const Room& room : plan.rooms) {
+        const RefHandle<CellMesh>& mesh =
+            meshes.emplace_back(FetchData<CellMesh>(maker.IdOf(source + "/" + room.name)));
+        if (!mesh) return maker.Fail(source + " has a room without a mesh");
+        std::vector<Corner>& of = corners.emplace_back();
+        for (uint32_t i = 0; i < mesh->vertices->Count(); i++) {
+            Vector normal;
+            std::memcpy(&normal, mesh->vertices->Vertex(i) + mesh->vertices->Layout().normal, sizeof normal);
+            of.push_back({mesh->vertices->Position(i), normal});
+        }
+    }
+    FindSeen();
+    FindLamplight();
+    return true;
+}
+
+// Nothing of any room stands between them.
+bool RoomSet::IsClear(const Vector& from, const Vector& to) const {
+    const Ray ray = Ray::Between(from, to);
+    return std::ranges::none_of(meshes, [&ray](const RefHandle<CellMesh>& mesh) {
+        float fraction;
+        Vector normal;
+        return mesh->roomTree.RayTest(ray, fraction, normal);
+    });
+}
+
+// The sun is no point: a corner is lit from a little beside it, too.
+bool RoomSet::SeesSun(const Corner& corner, const Vector& towards) const {
+    constexpr float Far = 40, Spread = 0.16f;
+    const Vector beside = towards.Cross({0, 0, 1}).Normalized() * Spread, above = beside.Cross(towards);
+    const Vector start = corner.place + corner.normal * Ahead;
+    for (const Vector& stray : {Vector(), beside, beside * -1, above, above * -1}) {
+        const Vector end = start + (towards + stray) * Far;
+        const Ray ray = Ray::Between(start, end);
+        for (size_t i = 0; i < plan.rooms.size(); i++) {
+            for (size_t j = 0; j < plan.rooms[i].openings.size(); j++) {
+                float fraction;
+                if (!plan.rooms[i].openings[j].LeadsOut() ||
+                    !meshes[i]->portals[static_cast<uint32_t>(j)].RayHit(ray, fraction))
+                    continue;
+                // A pane stops bodies, and no light.
+                if (IsClear(start, start + (end - start) * std::max(0.0f, fraction - 0.15f / Far))) return true;
+            }
+        }
+    }
+    return false;
+}
+
+// Only near an opening is there enough light to tell of.
+bool RoomSet::SeesSky(const Corner& corner) const {
+    constexpr float Far = 4.5f;
+    for (const Room& room : plan.rooms) {
+        for (const Room::Opening& opening : room.openings) {
+            if (!opening.LeadsOut()) continue;
+            const std::vector<Vector> border = room.CornersOf(opening);
+            Vector middle;
+            for (const Vector& each : border)
+                middle += each * (1 / static_cast<float>(border.size()));
+            const Vector way = middle - corner.place;
+            // A pane stops bodies, and no light.
+            if (way.Length() < Far && way.Dot(corner.normal) > 0 &&
+                IsClear(corner.place + corner.normal * Ahead, middle - way.Normalized() * 0.15f))
+                return true;
+        }
+    }
+    return false;
+}
+
+// Neighbours, and all rooms of which some corner can be seen.
+void RoomSet::FindSeen() {
+    constexpr size_t Samples = 48;
+    seen.resize(plan.rooms.size());
+    const auto sample = [this](uint32_t room, size_t index) {
+        const std::vector<Corner>& of = corners[room];
+        const Corner& corner = of[index * of.size() / Samples];
+        return corner.place + corner.normal * Ahead;
+    };
+    const auto isSeen = [&](uint32_t a, uint32_t b) {
+        if (std::ranges::any_of(plan.rooms[a].openings, [b](const Room::Opening& each) { return each.room == b; }))
+            return true;
+        for (size_t i = 0; i < Samples; i++) {
+            for (size_t j = 0; j < Samples; j++) {
+                if (IsClear(sample(a, i), sample(b, j))) return true;
+            }
+        }
+        return false;
+    };
+    for (uint32_t a = 0; a < seen.size(); a++) {
+        for (uint32_t b = a + 1; b < seen.size(); b++) {
+            if (!isSeen(a, b)) continue;
+            seen[a].push_back(b);
+            seen[b].push_back(a);
+        }
+    }
+}
+
+void RoomSet::FindLamplight() {
+    for (const Room& room : plan.rooms) {
+        for (const Room::Lamp& lamp : room.lamps) {
+            std::vector<Indices>& lit = litCorners.emplace_back();
+            for (const std::vector<Corner>& of : corners) {
+                lit.push_back(Select(of.size(), [&](size_t i) {
+                    const Vector way = lamp.place - of[i].place;
+                    return way.Length() < lamp.range && way.Dot(of[i].normal) > 0 &&
+                           IsClear(lamp.place, of[i].place + of[i].normal * Ahead);
+                }));
+            }
+        }
+    }
+}
+
+void RoomSet::AddCell(DataMaker& maker, const Position& place, uint32_t index, uint32_t firstCell,
+                      Standing& there) const {
+    const Room& room = plan.rooms[index];
+    WorldCell& cell = *there.cells.emplace_back(std::make_unique<WorldCell>());
+    cell.position = Position(firstCell + index, place.frame);
+    cell.meshId = meshes[index]->GetID();
+    const auto leadsOut = [](const Room& each) {
+        return std::ranges::any_of(each.openings, &Room::Opening::LeadsOut);
+    };
+    cell.needsOutside = cell.seesOutside = leadsOut(room);
+    for (const uint32_t other : seen[index]) {
+        cell.stabList.push_back(firstCell + other);
+        cell.seesOutside |= leadsOut(plan.rooms[other]);
+    }
+    for (const Room::Opening& opening : room.openings) {
+        CellPortal& portal = cell.portals.emplace_back();
+        portal.polygon = static_cast<uint16_t>(cell.portals.size() - 1);
+        if (opening.LeadsOut()) continue;
+        portal.otherCell = firstCell + opening.room;
+        portal.otherPortal = static_cast<uint16_t>(opening.twin);
+    }
+    for (const Room::Thing& thing : room.things) {
+        EntityDesc& entity = cell.entities.entities.emplace_back();
+        entity.kind = LandBlockInfo::Static;
+        entity.sourceId = maker.PlannedIdOf(thing.source.AsView());
+        entity.name = thing.source;
+        entity.frame.origin = place.frame.LocalToGlobal(thing.place);
+        entity.frame.SetHeading(Heading(place.frame.GetHeading().GetDegrees() + thing.heading));
+    }
+}
+
+void RoomSet::AddLights(const Position& place, uint32_t firstCell, LightInfo& lights) const {
+    size_t number = 0;
+    std::vector<std::vector<uint32_t>> reaching(plan.rooms.size());
+    const auto addLit = [&](std::vector<CellIndexList>& lists, size_t room, const Indices& lit) {
+        if (!lit.empty()) lists.push_back({{firstCell + static_cast<uint32_t>(room)}, lit});
+    };
+    for (uint32_t i = 0; i < plan.rooms.size(); i++) {
+        for (const Room::Lamp& lamp : plan.rooms[i].lamps) {
+            const auto index = static_cast<uint32_t>(lights.lights.size());
+            LightEntry& entry = lights.lights.emplace_back();
+            entry.id = index + 1;
+            entry.light->diffuse = entry.light->specular = lamp.color;
+            entry.light->range.base = lamp.range;
+            entry.light->position = place.frame.LocalToGlobal(lamp.place);
+            entry.light->cellId = firstCell + i;
+            const std::vector<Indices>& lit = litCorners[number++];
+            for (size_t room = 0; room < lit.size(); room++) {
+                addLit(entry.lists, room, lit[room]);
+                if (!lit[room].empty()) reaching[room].push_back(index);
+            }
+        }
+    }
+    for (uint32_t room = 0; room < reaching.size(); room++) {
+        if (!reaching[room].empty()) (void)lights.cellLights.Insert({firstCell + room}, std::move(reaching[room]));
+    }
+    for (uint32_t state = 0; state < LightInfo::StateCount; state++) {
+        const bool isSky = state == PlaceWithoutShadows;
+        const Vector towards = place.frame.GlobalToLocalVec(SunPlaces[state].Normalized()) * -1;
+        for (size_t room = 0; room < corners.size(); room++) {
+            addLit(lights.states[state], room, Select(corners[room].size(), [&](size_t i) {
+                       const Corner& corner = corners[room][i];
+                       return isSky ? SeesSky(corner) : corner.normal.Dot(towards) > 0 && SeesSun(corner, towards);
+                   }));
+        }
+    }
+    lights.hasStates = 1;
+}
+
+bool RoomSet::Place(DataMaker& maker, const Position& place, StandingByBlock& standing) const {
+    const uint32_t block = place.cellId & LandDefs::BlockMask;
+    Standing& there = standing[block];
+    const uint32_t firstCell = block | (LandDefs::FirstIndoorCell + static_cast<uint32_t>(there.cells.size()));
+    if ((firstCell & LandDefs::CellMask) + plan.rooms.size() > LandDefs::LightInfoIndex)
+        return maker.Fail("a land block has too many rooms");
+    for (uint32_t i = 0; i < plan.rooms.size(); i++) {
+        AddCell(maker, place, i, firstCell, there);
+        there.info.cellIds.push_back(firstCell + i);
+        // Who comes to it from another block finds it there.
+        for (const Room::Opening& opening : plan.rooms[i].openings) {
+            if (!opening.LeadsOut()) continue;
+            uint32_t outside = block | LandDefs::FirstOutdoorCell;
+            Vector door = place.frame.LocalToGlobal(plan.rooms[i].CornersOf(opening)[0]);
+            if (!Position::AdjustToOutside(outside, door) || LandDefs::SameBlock(outside, block)) continue;
+            std::vector<DataID>& known = standing[outside & LandDefs::BlockMask].info.cellIds;
+            if (std::ranges::find(known, firstCell + i) == known.end()) known.push_back(firstCell + i);
+        }
+    }
+    AddLights(place, firstCell, there.lights);
+    return true;
+}

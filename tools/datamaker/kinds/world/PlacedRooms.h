@@ -1,0 +1,53 @@
+#pragma once
+
+// The rooms of things (RoomPlan.h) as cells of the land, wherever such a thing stands: what can be seen from each, which
+// corners of its walls every lamp reaches, and where the sun falls in through doors and windows.
+
+#include <map>
+#include <memory>
+#include <string>
+
+#include "client/render/meshes/CellMesh.h"
+#include "client/scene/land/LandBlockInfo.h"
+#include "client/scene/land/LightInfo.h"
+#include "client/scene/world/WorldCell.h"
+#include "tools/datamaker/kinds/meshes/RoomPlan.h"
+
+class DataMaker;
+
+// What stands on one block, as far as something does.
+struct Standing {
+    LandBlockInfo info;
+    LightInfo lights;
+    std::vector<std::unique_ptr<WorldCell>> cells;
+};
+// By the id of the block, without its lower half.
+using StandingByBlock = std::map<uint32_t, Standing>;
+
+// All rooms of one source, as far as they are the same in every place.
+class RoomSet {
+public:
+    [[nodiscard]] bool Read(DataMaker& maker, const std::string& source);
+    // The cell id names the block where the thing stands. False, after telling it, when there is no room for more cells.
+    [[nodiscard]] bool Place(DataMaker& maker, const Position& place, StandingByBlock& standing) const;
+
+private:
+    using Indices = std::vector<uint16_t>;
+    struct Corner {
+        Vector place, normal;
+    };
+
+    bool IsClear(const Vector& from, const Vector& to) const;
+    bool SeesSun(const Corner& corner, const Vector& towards) const;
+    bool SeesSky(const Corner& corner) const;
+    void FindSeen();
+    void FindLamplight();
+    void AddCell(DataMaker& maker, const Position& place, uint32_t index, uint32_t firstCell, Standing& there) const;
+    void AddLights(const Position& place, uint32_t firstCell, LightInfo& lights) const;
+
+    RoomPlan plan;
+    std::vector<RefHandle<CellMesh>> meshes;
+    std::vector<std::vector<Corner>> corners;
+    std::vector<std::vector<uint32_t>> seen;           // other rooms, by room
+    std::vector<std::vector<Indices>> litCorners;      // by lamp, in the order of the rooms, and by room
+};
