@@ -22,8 +22,8 @@ class IObject {
 public:
     static constexpr InterfaceId Id{0, 0, 0, {0xC0, 0, 0, 0, 0, 0, 0, 0x46}};
 
-    // The object as another of its interfaces, with a reference. NoInterface, and `out` as it was, when it has none
-    // such.
+    // The object as another of its interfaces, with a reference. NoInterface when it has none such; `out` then holds
+    // nothing of use.
     virtual Result QueryInterface(const InterfaceId& id, void** out) = 0;
     // Both answer the new number of references.
     virtual uint32_t AddRef() = 0;

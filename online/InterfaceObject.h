@@ -17,8 +17,10 @@ public:
     InterfaceObject(const InterfaceObject&) = delete;
     InterfaceObject& operator=(const InterfaceObject&) = delete;
 
+    // Clears `out` when it has no such interface.
     Result QueryInterface(const InterfaceId& id, void** out) final {
         if (!out) return NullPointer;
+        *out = nullptr;
         if (id != IObject::Id && id != AnyObjectId && !HasInterface(id)) return NoInterface;
         AddRef();
         *out = static_cast<Interface*>(this);
@@ -30,7 +32,10 @@ public:
     }
     uint32_t Release() final {
         const int32_t left = references.Release();
-        if (left == 0) delete this;
+        if (left == 0) {
+            references.Add();  // whoever hears of the end may take a reference once more, and give it back
+            delete this;
+        }
         return static_cast<uint32_t>(left);
     }
 

@@ -88,14 +88,11 @@ Result SornClient::Initialize(IOEComponentAsyncResultSink* results, IOEComponent
     return OEComponent::Initialize(results, events, iniPath ? iniPath : FindServiceIni(), iniSection);
 }
 
-// Nobody answers when the connection has ended.
+// What the last connection left open ends before anything else comes: late answers, or the next connection.
 Result SornClient::OnUpdate() {
+    if (!IsConnected()) dispatcher->DropRequests(component_result::NotConnected);
     const Result result = OEComponent::OnUpdate();
-    if (IsConnected()) {
-        dispatcher->ExpireRequests();
-    } else {
-        dispatcher->DropRequests(component_result::NotConnected);
-    }
+    dispatcher->ExpireRequests();
     return result;
 }
 

@@ -5,14 +5,15 @@
 #include <array>
 #include <memory>
 
+#include "online/InterfaceObject.h"
 #include "online/RingQueue.h"
 #include "online/SmartBuffer.h"
 #include "platform/UdpSocket.h"
-#include "talkclient/TalkObject.h"
+#include "talkclient/ITalkClient.h"
 
 namespace online {
 
-class ChatNetwork final : public TalkObject<IChatNetwork> {
+class ChatNetwork final : public InterfaceObject<IChatNetwork> {
 public:
     static constexpr uint32_t LongestDatagram = 16384;  // either way
 

@@ -8,13 +8,14 @@
 
 #include <memory>
 
+#include "online/InterfaceObject.h"
 #include "online/OEHashTable.h"
+#include "talkclient/ITalkClient.h"
 #include "talkclient/TalkMessages.h"
-#include "talkclient/TalkObject.h"
 
 namespace online {
 
-class TalkClient final : public TalkObject<ITalkClient> {
+class TalkClient final : public InterfaceObject<ITalkClient> {
 public:
     static constexpr double LongestWait = 60;          // seconds
     static constexpr Result NotAnswered = 0x80041014;  // what online services call it

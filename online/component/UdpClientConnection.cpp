@@ -27,6 +27,7 @@ Result ResultOf(const ErrorId& error) {
         {"ID_OENetError_MissingTicket", MissingTicket},
         {"ID_ConnectionError_NetVersionMismatch", VersionMismatch},
         {"ID_ConnectionError_ServerFull", ServerFull},
+        {"ID_NetError_BadServerAddress", NoServer},
     };
     if (error.IsNull()) return NoAnswer;
     for (const auto& [name, result] : Rows)

@@ -153,9 +153,8 @@ ErrorId Net::Connect(const ConnectParameters& parameters) {
     const auto time = static_cast<uint32_t>(platform::CalendarSeconds());
     if (loginData.Size() >= TimePlace + sizeof(time)) std::memcpy(loginData.Data() + TimePlace, &time, sizeof(time));
 
-    const transport::SocketFault found =
-        transport::FindServer(parameters.server.CString(), parameters.defaultPort, parameters.defaultPort, loginServer);
-    if (found != transport::SocketFault::None) return ErrorOf(found);
+    serverName = parameters.server;
+    defaultPort = parameters.defaultPort;
     if (!port) {
         auto own = std::make_unique<platform::UdpSocket>();
         const transport::SocketFault opened = transport::OpenClientSocket(*own, parameters.binding);
@@ -169,8 +168,12 @@ ErrorId Net::Connect(const ConnectParameters& parameters) {
     return {};
 }
 
+// Looking up a name may take long; the owner does not wait for it.
 void Net::Handle(StartLogin) {
     Post(LoginStarted{});
+    const transport::SocketFault found =
+        transport::FindServer(serverName.CString(), defaultPort, defaultPort, loginServer);
+    if (found != transport::SocketFault::None) return FailLogin(ErrorOf(found));
     isConnecting = true;
     attempts = 0;
     PumpLogin();

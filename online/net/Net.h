@@ -115,6 +115,8 @@ private:
     double lastTurn = 0;
 
     PSString version;
+    PSString serverName;
+    uint16_t defaultPort = 0;
     SmartBuffer loginData;
     platform::SocketAddress loginServer;
     bool isConnecting = false;

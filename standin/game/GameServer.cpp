@@ -2,6 +2,7 @@
 
 #include "core/PackCursor.h"
 #include "core/StringHash.h"
+#include "platform/CodePage.h"
 #include "standin/game/ServerKey.h"
 #include "transport/Constants.h"
 
@@ -33,7 +34,7 @@ uint32_t GameServer::OnLogin(Session& client, std::span<const uint8_t> versionTe
     const auto proof = data.Take<uint32_t>();
     const auto flags = data.Take<uint32_t>();
     data.Take<uint32_t>();  // when he came
-    player.account = TakeText(data);
+    player.account = platform::ToUtf8(platform::Widen(TakeText(data)));
     if (flags & 2) TakeText(data);
     const std::span<const uint8_t> key = data.TakeBytes(data.Take<uint32_t>());
     Reader ticket(data.TakeBytes(data.Take<uint32_t>()));

@@ -1,5 +1,6 @@
 #include "standin/game/TalkRelay.h"
 
+#include "platform/CodePage.h"
 #include "standin/chat/ChatWire.h"
 
 namespace standin {
@@ -63,7 +64,7 @@ void TalkRelay::Carry(platform::DatagramPort& port, Session& client) {
 
 // The engine's answer goes to the client, who asked nothing with the number 0.
 void TalkRelay::Enter(platform::DatagramPort& port, const std::string& name) {
-    port.Send(engine, Write(MakeEnter(0, CommonRoom, {name.begin(), name.end()})));
+    port.Send(engine, Write(MakeEnter(0, CommonRoom, platform::FromUtf8(name))));
 }
 
 }  // namespace standin

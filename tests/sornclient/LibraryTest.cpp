@@ -7,6 +7,7 @@
 #include "sornclient/ISornClient.h"
 #include "tests/online/Folder.h"
 #include "tests/support/LoginThread.h"
+#include "tests/support/Patience.h"
 
 using namespace online;
 
@@ -88,8 +89,7 @@ protected:
         EXPECT_EQ(std::exchange(client, nullptr)->Release(), 0u);
     }
     bool WaitFor(const std::string& what) {
-        constexpr int64_t Patience = 10;
-        for (const int64_t end = platform::CalendarSeconds() + Patience; platform::CalendarSeconds() < end;) {
+        for (const Patience patience; !patience.IsOver();) {
             if ((" " + host.notes).find(" " + what + " ") != std::string::npos) return true;
             client->Update();
             platform::YieldThread();

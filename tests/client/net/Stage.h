@@ -44,8 +44,8 @@ protected:
         world = MakeServer(standin::GameServer::Role::World, WorldPort);
     }
 
-    NetErrorRecord Connect() {
-        auto login = std::make_unique<NetAuthenticator>(NetAuthenticator::Kind::AccountOnly, "traveller");
+    NetErrorRecord Connect(const PString& account = "traveller") {
+        auto login = std::make_unique<NetAuthenticator>(NetAuthenticator::Kind::AccountOnly, account);
         return client->Connect(CharactersPort, PString("10.0.0.1").ToWide(), std::move(login), {});
     }
     void Turn(uint32_t milliseconds = 10) {

@@ -42,10 +42,10 @@ struct Request final : TalkRequest {
 };
 
 TEST_F(GameTalkTest, WordsGoBothWays) {
-    ASSERT_TRUE(loader.Load("talkclient.dll", this, u"traveller"));
-    ASSERT_TRUE(Connect().IsSuccess());
+    ASSERT_TRUE(loader.Load("talkclient.dll", this, u"M\u00FCller"));
+    ASSERT_TRUE(Connect("M\xFCller").IsSuccess());
     ASSERT_TRUE(Passes([&] { return !heard.IsEmpty(); }));
-    EXPECT_EQ(heard, "1 : Welcome, traveller. Nobody else is here.\n");
+    EXPECT_EQ(heard, "1 : Welcome, M\xFCller. Nobody else is here.\n");
 
     std::vector<online::Result> ends;
     const auto say = [&](int32_t room) {

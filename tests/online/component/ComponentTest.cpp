@@ -156,6 +156,14 @@ TEST_F(ClinetTest, SaysThatTheServerHasClosedTheConnection) {
     EXPECT_TRUE(host.WaitFor("in"));
 }
 
+// It is looked for while the host goes on.
+TEST_F(ClinetTest, SaysThatThereIsNoSuchServer) {
+    ASSERT_EQ(host.Initialize(), Ok);
+    EXPECT_EQ(host.component->SetTicket(u"traveller", "lantern"), Ok);
+    EXPECT_EQ(host.component->Connect(":1", 1), Started);
+    EXPECT_TRUE(host.WaitFor("80041008"));
+}
+
 class SettingsTest : public Folder {};
 
 TEST_F(SettingsTest, TheIniFileNamesTheServer) {

@@ -2,6 +2,7 @@
 
 #include "platform/Clock.h"
 #include "platform/Format.h"
+#include "tests/support/Patience.h"
 
 using namespace online;
 
@@ -42,8 +43,7 @@ void Host::Results::OnConnectResult(Result result) {
 }
 
 bool Host::WaitFor(const std::string& what) {
-    constexpr int64_t Patience = 10;
-    for (const int64_t end = platform::CalendarSeconds() + Patience; platform::CalendarSeconds() < end;) {
+    for (const Patience patience; !patience.IsOver();) {
         if ((" " + notes).find(" " + what + " ") != notes.npos) return true;
         if (component) component->Update();
         platform::YieldThread();

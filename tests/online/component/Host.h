@@ -59,7 +59,7 @@ public:
         if (onNote) onNote(what);
     }
     std::string Take() { return std::exchange(notes, {}); }
-    // Updates until the note is there, for ten seconds at most.
+    // Updates until the note is there, or the patience is over.
     bool WaitFor(const std::string& what);
 
     TestComponent* component;

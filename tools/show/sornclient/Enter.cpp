@@ -25,7 +25,7 @@ const char* Meaning(Result result) {
         {0x80041001, "the connection has ended"},
         {0x80041003, "the service does not answer"},
         {0x80041006, "the service speaks another version"},
-        {0x80041008, "no service is named"},
+        {0x80041008, "there is no such service"},
         {0x80041012, "the service does not answer"},
         {0x8004100E, "the name or the password is wrong"},
         {sorn_result::NotAnswered, "there was no answer in time"},
