@@ -14,6 +14,7 @@
 #include "platform/Error.h"
 #include "platform/FileUpdate.h"
 #include "platform/IniFile.h"
+#include "platform/Shortcut.h"
 
 namespace platform {
 
@@ -323,16 +324,29 @@ std::string ProgramPath() {
     return path;
 }
 
-std::string DocumentsFolder() {
+namespace {
+
+// As the user's desktop names it, else that one in the home folder.
+std::string UserFolder(const char* variable, const char* usualName) {
     const std::string home = EnvironmentFolder("HOME");
-    std::string folder = EnvironmentFolder("XDG_DOCUMENTS_DIR");
+    std::string folder = EnvironmentFolder(variable);
     if (folder.empty() && !home.empty()) {
         constexpr std::string_view Home = "$HOME";
-        folder = ReadIniValue(SettingsFolder() + "/user-dirs.dirs", "", "XDG_DOCUMENTS_DIR");
+        folder = ReadIniValue(SettingsFolder() + "/user-dirs.dirs", "", variable);
         if (folder.starts_with(Home)) folder.replace(0, Home.size(), home);
-        if (!folder.starts_with('/')) folder = home + "/Documents";
+        if (!folder.starts_with('/')) folder = home + usualName;
     }
     return folder.empty() ? folder : MadeFolder(folder);
+}
+
+}  // namespace
+
+std::string DocumentsFolder() {
+    return UserFolder("XDG_DOCUMENTS_DIR", "/Documents");
+}
+
+std::string DesktopFolder() {
+    return UserFolder("XDG_DESKTOP_DIR", "/Desktop");
 }
 
 std::string ConfigFolder() {

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <cstring>
+#include <optional>
 
 #include "platform/win/Theme.h"
 
@@ -78,10 +79,50 @@ Picture Plain(Size size, Color color, double grain) {
     return picture;
 }
 
-// A lantern on dark ground with round corners. Each pixel is the mean of 4 x 4 points.
-Picture PaintIcon(int32_t side) {
+// The colour of a shape at a point from -1 to 1 each way; none where the shape is not.
+using Shape = std::optional<Ink> (*)(double u, double v);
+
+const Ink Brass(Rgb(0xB9, 0x8A, 0x3E)), Light(Rgb(0xFF, 0xD9, 0x9A)), Dark(Rgb(0x8C, 0x85, 0x7A));
+
+std::optional<Ink> Lantern(double u, double v, const Ink& metal, const Ink& light) {
+    const bool isGlass = std::abs(u) < 0.3 && v > -0.3 && v < 0.38;
+    const bool isRoof = v > -0.55 && v <= -0.3 && std::abs(u) < 0.12 + (v + 0.55) * 1.3;
+    const bool isFoot = v >= 0.38 && v < 0.54 && std::abs(u) < 0.42;
+    const bool isBar = isGlass && std::abs(u) > 0.23;
+    if (isRoof || isFoot || isBar) return metal;
+    if (!isGlass) return {};
+    return light.Toward(metal, std::hypot(u, v - 0.05) * 1.1);
+}
+
+// On dark ground with round corners.
+std::optional<Ink> LauncherShape(double u, double v) {
+    const Ink ground(Rgb(0x27, 0x50, 0x5F));
+    const double corner = std::hypot(std::max(std::abs(u) - 0.7, 0.0), std::max(std::abs(v) - 0.7, 0.0));
+    if (corner > 0.26) return {};
+    const std::optional<Ink> lantern = Lantern(u, v, Brass, Light);
+    return lantern ? lantern : ground.Toward(Light, 0.35 - std::hypot(u, v - 0.05) * 0.4);
+}
+
+// Lit or dark, as large as there is room.
+std::optional<Ink> OpenShape(double u, double v) {
+    return Lantern(u * 0.6, v * 0.6, Brass, Ink(Rgb(0xFF, 0xC2, 0x4A)));
+}
+std::optional<Ink> ClosedShape(double u, double v) {
+    return Lantern(u * 0.6, v * 0.6, Dark, Ink(Rgb(0xB5, 0xAE, 0xA3)));
+}
+std::optional<Ink> StarShape(double u, double v) {
+    if (std::sqrt(std::abs(u)) + std::sqrt(std::abs(v)) > 0.95) return {};
+    return Brass;
+}
+std::optional<Ink> BladesShape(double u, double v) {
+    const bool isBlade = std::min(std::abs(u - v), std::abs(u + v)) < 0.2 && std::max(std::abs(u), std::abs(v)) < 0.7;
+    if (!isBlade) return {};
+    return Ink(Rgb(0x8E, 0x3B, 0x2E));
+}
+
+// Each pixel is the mean of 4 x 4 points.
+Picture PaintIcon(int32_t side, Shape shape) {
     Picture picture = MakePicture({side, side}, 4);
-    const Ink ground(Rgb(0x27, 0x50, 0x5F)), brass(Rgb(0xB9, 0x8A, 0x3E)), light(Rgb(0xFF, 0xD9, 0x9A));
     constexpr int32_t Points = 4;
     for (int32_t y = 0; y < side; ++y) {
         for (int32_t x = 0; x < side; ++x) {
@@ -89,18 +130,10 @@ Picture PaintIcon(int32_t side) {
             for (int32_t point = 0; point < Points * Points; ++point) {
                 const double u = (x + (point % Points + 0.5) / Points) / side * 2 - 1;
                 const double v = (y + (point / Points + 0.5) / Points) / side * 2 - 1;
-                const double corner = std::hypot(std::max(std::abs(u) - 0.7, 0.0), std::max(std::abs(v) - 0.7, 0.0));
-                if (corner > 0.26) continue;
-                const bool isGlass = std::abs(u) < 0.3 && v > -0.3 && v < 0.38;
-                const bool isRoof = v > -0.55 && v <= -0.3 && std::abs(u) < 0.12 + (v + 0.55) * 1.3;
-                const bool isFoot = v >= 0.38 && v < 0.54 && std::abs(u) < 0.42;
-                const bool isBar = isGlass && std::abs(u) > 0.23;
-                const double glow = std::hypot(u, v - 0.05);
-                const Ink ink = isRoof || isFoot || isBar ? brass
-                                : isGlass                 ? light.Toward(brass, glow * 1.1)
-                                                          : ground.Toward(light, 0.35 - glow * 0.4);
+                const std::optional<Ink> ink = shape(u, v);
+                if (!ink) continue;
                 for (int i = 0; i < 3; ++i)
-                    sum[i] += ink.channels[i];
+                    sum[i] += ink->channels[i];
                 ++cover;
             }
             std::byte* const pixel = PixelAt(picture, x, y);
@@ -108,6 +141,16 @@ Picture PaintIcon(int32_t side) {
                 pixel[i] = static_cast<std::byte>(sum[i] / cover);
             pixel[3] = static_cast<std::byte>(cover * 255 / (Points * Points));
         }
+    }
+    return picture;
+}
+
+// Brass, brighter above.
+Picture PaintProgress(Size size) {
+    Picture picture = MakePicture(size);
+    for (int32_t y = 0; y < size.height; ++y) {
+        for (int32_t x = 0; x < size.width; ++x)
+            Put(PixelAt(picture, x, y), Light.Toward(Brass, 0.35 + 0.65 * y / size.height), Noise(x, y));
     }
     return picture;
 }
@@ -178,6 +221,11 @@ Picture PaintHills(Size size, std::span<const Color> colors, double roughness) {
     return picture;
 }
 
+std::string LauncherIconFile() {
+    std::string file;
+    return platform::EncodePng(PaintIcon(256, LauncherShape).View(), file) ? file : std::string();
+}
+
 void Artwork::Add(platform::Resources& resources, std::string_view kind, uint16_t id, const Picture& picture) {
     files.push_back(ToBitmapFile(picture));
     resources.AddBytes(kind, id, files.back());
@@ -212,7 +260,15 @@ Artwork::Artwork(platform::Resources& resources) {
     add(picture::TopRightCorner, Plain(corner, Boat, 0));
     add(picture::BottomLeftCorner, Plain(corner, Boat, 0));
 
-    Add(resources, "ICON", picture::LauncherIcon, PaintIcon(theme::Scaled(48)));
+    add(picture::ProgressTile, PaintProgress({theme::Scaled(16), theme::Scaled(18)}));
+
+    Add(resources, "ICON", picture::LauncherIcon, PaintIcon(theme::Scaled(48), LauncherShape));
+    constexpr std::pair<uint16_t, Shape> Signs[] = {{picture::OpenWorld, OpenShape},
+                                                    {picture::ClosedWorld, ClosedShape},
+                                                    {picture::SpecialWorld, StarShape},
+                                                    {picture::HostileWorld, BladesShape}};
+    for (const auto& [id, shape] : Signs)
+        Add(resources, "ICON", id, PaintIcon(theme::Scaled(18), shape));
 }
 
 }  // namespace launcher

@@ -2,6 +2,7 @@
 
 // The launcher's pictures, drawn when it starts, at the display's scale: so they are sharp on every display.
 
+#include <string>
 #include <vector>
 
 #include "platform/ImageFile.h"
@@ -25,12 +26,20 @@ constexpr uint16_t BottomRightCorner = 126;
 constexpr uint16_t BottomEdge = 127;
 constexpr uint16_t BottomLeftCorner = 128;
 constexpr uint16_t LeftEdge = 129;
+constexpr uint16_t ProgressTile = 117;
 constexpr uint16_t LauncherIcon = 101;
+constexpr uint16_t OpenWorld = 111;  // small signs
+constexpr uint16_t ClosedWorld = 112;
+constexpr uint16_t SpecialWorld = 113;
+constexpr uint16_t HostileWorld = 162;
 }  // namespace picture
 
 // A range of hills behind each other, the farther the paler. Colours run from the top of the sky, over its horizon and
 // the hills from the farthest, to the nearest one.
 platform::Picture PaintHills(platform::Size size, std::span<const platform::Color> colors, double roughness = 1);
+
+// As PNG, for desktops that show the launcher in other places.
+std::string LauncherIconFile();
 
 // Holds the pictures that it has added, so it outlives the resources' use.
 class Artwork {

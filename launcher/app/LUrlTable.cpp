@@ -19,8 +19,7 @@ const LUrlEntry* LUrlTable::FindUrl(int32_t id) const {
 int32_t LUrlTable::OpenUrlExternally(int32_t id) const {
     const LUrlEntry* const entry = FindUrl(id);
     if (!entry) return 1;
-    static_cast<void>(platform::StartProgram("xdg-open", {platform::ToUtf8(entry->url)}, false));
-    return 0;
+    return platform::StartProgram("xdg-open", {platform::ToUtf8(entry->url)}, false) ? 0 : 1;
 }
 
 }  // namespace launcher

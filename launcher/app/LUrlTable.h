@@ -24,7 +24,7 @@ public:
     void RegisterUrl(int32_t id, const online::PSWideString& url, const online::PSWideString& title = {},
                      const TIcon& icon = {});
     const LUrlEntry* FindUrl(int32_t id) const;
-    // In the user's own browser. 0 when there was an address, else 1.
+    // In the user's own browser. 1 when there is no address or no browser, else 0.
     int32_t OpenUrlExternally(int32_t id) const;
 
 private:

@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
+#include <vector>
 
+#include "platform/Clock.h"
 #include "platform/CodePage.h"
 
 namespace online {
@@ -23,23 +26,34 @@ public:
         received += piece.size();
         if (isRefused) return received < LongestPage;
         failure = Keep(piece);
-        if (failure != Ok) return false;
-        if (client.sink && !client.sink->OnProgress(total, static_cast<uint32_t>(received))) failure = Aborted;
+        Tell();
         return failure == Ok;
     }
     bool GoesOn() override { return !client.stop || !*client.stop; }
+    // What came may still be on its way to where it is kept.
+    void End() {
+        if (failure == Ok) failure = Flush();
+        Tell();
+    }
 
     Result failure = Ok;
     bool isRefused = false;
 
 protected:
     virtual Result Keep(std::span<const std::byte> piece) = 0;
+    virtual Result Flush() { return Ok; }
 
     int32_t total = -1;
+    uint64_t kept = 0;
 
 private:
+    void Tell() {
+        if (failure != Ok || std::exchange(told, kept) == kept || !client.sink) return;
+        if (!client.sink->OnProgress(total, static_cast<uint32_t>(kept))) failure = Aborted;
+    }
+
     const HttpClient& client;
-    uint64_t received = 0;
+    uint64_t received = 0, told = 0;
 };
 
 // Room for what the server promises, but no more than a little on its word alone.
@@ -59,7 +73,7 @@ private:
         if (size == 0 && total > 0) (void)buffer.Resize(std::min(static_cast<uint32_t>(total), MostPromised));
         if (needed > MostBytes || !buffer.Resize(static_cast<uint32_t>(needed))) return OutOfMemory;
         std::memcpy(buffer.Data() + size, piece.data(), piece.size());
-        size = static_cast<uint32_t>(needed);
+        kept = size = static_cast<uint32_t>(needed);
         return Ok;
     }
 
@@ -69,14 +83,32 @@ private:
 
 class HttpClient::FileReceiver final : public Receiver {
 public:
-    FileReceiver(const HttpClient& receiversClient, platform::File& target) : Receiver(receiversClient), file(target) {}
+    FileReceiver(HttpClient& receiversClient, platform::File& target)
+        : Receiver(receiversClient), file(target), room(receiversClient.fileRoom) {
+        room.clear();
+    }
 
 private:
+    static constexpr size_t Room = 128 * 1024;
+    static constexpr uint32_t LongestWait = 50;
+
+    // Pieces are small, and each would be a call into the system.
     Result Keep(std::span<const std::byte> piece) override {
-        return file.Write(piece.data(), piece.size()) == piece.size() ? Ok : ResultOf(platform::LastError());
+        room.insert(room.end(), piece.begin(), piece.end());
+        return room.size() >= Room || platform::Ticks() - lastFlush > LongestWait ? Flush() : Ok;
+    }
+    Result Flush() override {
+        lastFlush = platform::Ticks();
+        const size_t written = file.Write(room.data(), room.size());
+        const bool isWhole = written == room.size();
+        kept += written;
+        room.clear();
+        return isWhole ? Ok : ResultOf(platform::LastError());
     }
 
     platform::File& file;
+    std::vector<std::byte>& room;
+    uint32_t lastFlush = platform::Ticks();
 };
 
 Result HttpClient::Run(platform::HttpRequest request, const PSWideString& url, Receiver& receiver) {
@@ -85,6 +117,7 @@ Result HttpClient::Run(platform::HttpRequest request, const PSWideString& url, R
     platform::HttpAnswer answer;
     const bool isWhole = client.Run(request, receiver, answer);
     const platform::Error error = platform::LastError();
+    receiver.End();
     Result result = ResultOfStatus(answer.status);
     if (receiver.failure != Ok) {
         result = receiver.failure;

@@ -4,6 +4,7 @@
 // for each thread.
 
 #include <atomic>
+#include <vector>
 
 #include "online/Counted.h"
 #include "online/IObject.h"
@@ -45,6 +46,8 @@ public:
     // Bytes per second; 0: no limit.
     uint32_t GetRateLimit() const { return rateLimit; }
     void SetRateLimit(uint32_t bytesPerSecond) { rateLimit = bytesPerSecond; }
+    // How many milliseconds a server may say nothing.
+    void SetPatience(uint32_t milliseconds) { client.silencePatience = milliseconds; }
 
     // Without a range (-1) the whole resource, without its end what follows the start. All answer the status as a
     // result or why there is no whole answer; what came before is in the buffer or file.
@@ -63,6 +66,7 @@ private:
     Ref<HttpClientSink> sink;
     const std::atomic<bool>* stop = nullptr;
     uint32_t rateLimit = 0;
+    std::vector<std::byte> fileRoom;  // for what is not written yet; kept from one file to the next
 };
 
 }  // namespace online

@@ -105,7 +105,8 @@ void HttpServer::Answer(Client& client, const HttpRequest& request) {
         client.out += "HTTP/1.1 " + std::to_string(reply.status) + " .\r\nContent-Type: " + reply.type + "\r\n";
         for (const std::string& each : reply.headers)
             client.out += each + "\r\n";
-        if (!client.goesOn) client.out += "Content-Length: " + std::to_string(reply.body.size() + reply.isCut) + "\r\n";
+        if (!client.goesOn) reply.size = reply.body.size() + reply.isCut;
+        if (reply.size) client.out += "Content-Length: " + std::to_string(*reply.size) + "\r\n";
         client.out += client.isLast ? "Connection: close\r\n\r\n" : "\r\n";
     }
     if (request.method != "HEAD") client.out += reply.body;

@@ -6,6 +6,7 @@
 #include <functional>
 #include <list>
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -27,7 +28,8 @@ struct HttpReply {
     std::vector<std::string> headers{};  // further ones, "Name: value"
 
     // For clients that are to be tried
-    std::function<std::string()> goesOn{};  // gives more and more, without a length; an empty text ends it
+    std::function<std::string()> goesOn{};  // gives more and more; an empty text ends it
+    std::optional<uint64_t> size{};         // of all that this gives
     bool isCut = false;                     // promises one byte more than comes
     bool isRaw = false;                     // the body is all that is sent
     bool isSilent = false;                  // nothing is sent at all

@@ -5,6 +5,7 @@
 #include "platform/File.h"
 #include "standin/login/LoginServer.h"
 #include "standin/login/StatelessDoor.h"
+#include "standin/patch/PatchShelf.h"
 
 namespace standin {
 
@@ -14,15 +15,18 @@ class LoginService final : public Service {
 public:
     explicit LoginService(std::unique_ptr<platform::DatagramPort> port) : server(1, std::move(port), accounts, desk) {
         http.Serve("/stateless", [this](const HttpRequest& request) { return door.Answer(request); });
-        http.Serve("/news/", [this](const HttpRequest&) {
-            HttpReply reply{.type = "text/html; charset=utf-8"};
-            if (!platform::ReadWholeFile(folder + "/news/index.html", reply.body)) reply.status = 404;
-            return reply;
-        });
+        http.Serve("/news/", [this](const HttpRequest& request) { return ReadPage(request.path); });
+        http.Serve("/patch/", [this](const HttpRequest& request) { return shelf.Serve(request); });
+        for (const uint32_t kind : {PatchShelf::BeginSession, PatchShelf::CheckDataFiles}) {
+            desk.Add(kind, [this, kind](const Account&, const Note& request) -> std::optional<Note> {
+                return Note{kind | Desk::AnswerBits, request.id + 1, shelf.Answer(kind, request.data)};
+            });
+        }
     }
     bool Open(uint16_t port) {
-        desk.patchAddress = "127.0.0.1:" + std::to_string(port);
-        return accounts.Load(folder) && http.Open(port);
+        const std::string server = "127.0.0.1:" + std::to_string(port);
+        desk.patchAddress = server;
+        return accounts.Load(folder) && shelf.Load(folder + "/patch", "http://" + server + "/patch") && http.Open(port);
     }
     void Turn(double now) override {
         http.Turn();
@@ -30,9 +34,19 @@ public:
     }
 
 private:
+    // By the last part of its address; without one, the news.
+    HttpReply ReadPage(const std::string& path) const {
+        const std::string name = path.substr(path.find_last_of("/\\") + 1);
+        HttpReply reply{.type = "text/html; charset=utf-8"};
+        const std::string file = folder + "/news/" + (name.empty() ? "index" : name) + ".html";
+        if (!platform::ReadWholeFile(file, reply.body)) reply = {.status = 404, .body = "There is no such page.\n"};
+        return reply;
+    }
+
     const std::string folder = Accounts::FindFolder();
     Accounts accounts;
     Desk desk{accounts};
+    PatchShelf shelf;
     StatelessDoor door{accounts, desk};
     HttpServer http;
     LoginServer server;

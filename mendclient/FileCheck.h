@@ -1,0 +1,48 @@
+#pragma once
+
+// Compares the game's folder with the server's list: which files are to be fetched, and which lie ready. Files are read
+// for that, so it is a session's work.
+
+#include <set>
+
+#include "mendclient/PatchSession.h"
+#include "mendclient/PatchState.h"
+#include "platform/Text.h"
+
+namespace online {
+
+class FileCheck final : public PatchSession {
+public:
+    // `ahead`: files are wanted before their day.
+    FileCheck(const PatchSettings& sessionSettings, PatchState& componentsState, std::vector<PatchFile> serversFiles,
+              bool wantsAhead)
+        : PatchSession(sessionSettings), state(componentsState), files(std::move(serversFiles)), ahead(wantsAhead) {}
+
+    void Finish() override;
+
+private:
+    // As the system finds files: letters' case and the kind of slashes do not matter.
+    struct ByName {
+        bool operator()(const PSWideString& a, const PSWideString& b) const {
+            return platform::CompareNoCase(a.CString(), b.CString()) < 0;
+        }
+    };
+    using Names = std::set<PSWideString, ByName>;
+
+    void Work() override;
+    Result ReadExclusions(Names& excluded) const;
+    FileStage Classify(const PatchFile& file);
+    bool HasFolder(const FilePath& path);
+    bool IsThere(FilePath path) { return HasFolder(path) && path.QueryAttributes(); }
+    bool HasHash(FilePath path, const PSWideString& wanted);
+
+    PatchState& state;
+    std::vector<PatchFile> files;
+    const bool ahead;
+    int32_t number = 0;  // of the file that is looked at
+    int64_t bytes = 0;   // to be fetched
+    std::deque<AcceptedFile> accepted;
+    std::map<PSWideString, bool, ByName> folders;  // that were looked for, and whether they are there
+};
+
+}  // namespace online

@@ -1,0 +1,11 @@
+#include "platform/Terminal.h"
+
+#include <unistd.h>
+
+namespace platform {
+
+bool PrintsToTerminal() {
+    return isatty(STDOUT_FILENO) != 0;
+}
+
+}  // namespace platform
