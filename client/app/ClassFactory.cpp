@@ -27,8 +27,8 @@ std::unique_ptr<GlueMessageRouter> ClassFactory::CreateGlueMessageRouter(Receive
     return std::make_unique<GameGlueMessageRouter>(messages);
 }
 
-std::unique_ptr<UIScreenManager> ClassFactory::CreateScreenManager(WorldView& worldView) {
-    return std::make_unique<GameScreenManager>(worldView);
+std::unique_ptr<UIScreenManager> ClassFactory::CreateScreenManager(WorldView& worldView, const UIStage& stage) {
+    return std::make_unique<GameScreenManager>(worldView, stage);
 }
 
 std::unique_ptr<SceneObjects> ClassFactory::CreateObjectMaintainer(CameraTargetSink*) {

@@ -14,6 +14,7 @@ class GlueMessageRouter;
 class ReceiverData;
 class UIScreenManager;
 class WorldView;
+struct UIStage;
 
 class ClassFactory : public WorldMakers {
 public:
@@ -27,7 +28,7 @@ public:
     virtual std::unique_ptr<ClientDatabase> CreateDatabase();
     virtual std::unique_ptr<GameEventRegistry> CreateEventRegistry();
     virtual std::unique_ptr<GlueMessageRouter> CreateGlueMessageRouter(ReceiverData& messages);
-    virtual std::unique_ptr<UIScreenManager> CreateScreenManager(WorldView& worldView);
+    virtual std::unique_ptr<UIScreenManager> CreateScreenManager(WorldView& worldView, const UIStage& stage);
     std::unique_ptr<SceneObjects> CreateObjectMaintainer(CameraTargetSink* followed) override;
 
 private:

@@ -3,6 +3,7 @@
 #include "client/app/ClassFactory.h"
 #include "client/app/IntroMovie.h"
 #include "client/app/MainWindow.h"
+#include "client/app/StandInModels.h"
 #include "client/app/StartLand.h"
 #include "client/app/StartScene.h"
 #include "client/app/StartSounds.h"
@@ -111,7 +112,10 @@ const ClientApplication::StartUpStep ClientApplication::startUpSteps[] = {
      }},
     {"screens",
      [](ClientApplication& app) {
-         app.screens = ClassFactory::Get()->CreateScreenManager(*app.worldView);
+         app.models = std::make_unique<StandInModels>();
+         app.screens = ClassFactory::Get()->CreateScreenManager(
+             *app.worldView, {app.picture->overlay, app.picture->cursor, *app.models});
+         app.startScreen = std::make_unique<StartScreen>(app.account, app.connection.GetText());
          return true;
      }},
     {"input", [](ClientApplication& app) { return app.CreateInput(); }, message::BadData},
@@ -145,7 +149,9 @@ ClientApplication::~ClientApplication() {
     UnloadStringTableInfo();
 
     InputActionDispatcher::Destroy();
+    startScreen.reset();
     screens.reset();
+    models.reset();
     worldView.reset();
     intro.reset();
     startSounds.reset();
@@ -263,7 +269,8 @@ bool ClientApplication::CreateInput() {
 bool ClientApplication::CreateTalkClient() {
     if (talk) return true;
     talk = std::make_unique<TalkClientLoader>();
-    return talk->Load(chatLibrary, &rooms, account.ToWide());
+    rooms = std::make_unique<RoomReport>(*startScreen);
+    return talk->Load(chatLibrary, rooms.get(), account.ToWide());
 }
 
 // --- the game connection ---
@@ -372,7 +379,7 @@ void ClientApplication::FollowCursor() {
 void ClientApplication::DrawInterface() {
     RenderDevice& device = *RenderDevice::Get();
     if (intro && !intro->Draw(device)) intro.reset();
-    if (!intro) startScreen.Draw(device);
+    if (!intro) startScreen->DrawMissing(device);
     if (help) help->Update();
 }
 
@@ -380,10 +387,10 @@ void ClientApplication::DrawInterface() {
 void ClientApplication::UpdateStart() {
     if (!startLand) startLand = std::make_unique<StartLand>();
     startLand->Update();
-    startScreen.StandAside(startLand->IsSeen() || startLand->IsComing());
+    startScreen->Update();
     if (!startLand->IsSeen() && !startLand->IsComing()) {
         if (!startScene) startScene = std::make_unique<StartScene>(picture->overlay);
-        startScene->Update(startScreen.RoomAbove());
+        startScene->Update();
     }
     if (!startSounds) startSounds = std::make_unique<StartSounds>(*sound);
     startSounds->Update();

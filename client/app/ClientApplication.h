@@ -27,6 +27,7 @@ class IntroMovie;
 class MainWindow;
 class RenderFrame;
 class SoundSystem;
+class StandInModels;
 class StartLand;
 class StartScene;
 class StartSounds;
@@ -73,7 +74,7 @@ protected:
     void Print(const char* text) override;
     const PString& GetLoginTicket() const { return loginTicket; }
     bool HasPreferencesFile() const { return !preferencesFile.IsEmpty(); }
-    StartScreen& FirstScreen() { return startScreen; }
+    StartScreen& FirstScreen() { return *startScreen; }
     void OnParseFailed() override;
     int32_t GetConsoleWidth() override { return -1; }
     void RegisterOptions(CommandLineArgTable& table) override;
@@ -159,11 +160,12 @@ private:
     std::unique_ptr<StartSounds> startSounds;
     std::unique_ptr<IntroMovie> intro;
     std::unique_ptr<WorldView> worldView;
-    StartScreen startScreen{account, connection.GetText()};
     std::unique_ptr<StartLand> startLand;
     std::unique_ptr<StartScene> startScene;
+    std::unique_ptr<StandInModels> models;
     std::unique_ptr<UIScreenManager> screens;
-    RoomReport rooms{startScreen};
+    std::unique_ptr<StartScreen> startScreen;
+    std::unique_ptr<RoomReport> rooms;
     std::unique_ptr<TalkClientLoader> talk;
 };
 

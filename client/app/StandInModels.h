@@ -1,6 +1,6 @@
 #pragma once
 
-// Shows a lamp for everything, until there are models to show.
+// Shows things as they stand, without moving their parts, and a lamp for what has no setup.
 
 #include <vector>
 
@@ -20,4 +20,5 @@ private:
         std::vector<Vector> places = {{}};
     };
     class Lamp;
+    class Thing;
 };

@@ -48,10 +48,10 @@ StartScene::StartScene(OverlayList& overlay) : view(scenes, overlay, Depth) {
     view.cameraId = Eye;
 }
 
-void StartScene::Update(uint32_t room) {
+void StartScene::Update() {
     const RenderDevice* const device = RenderDevice::Get();
     if (!device) return;
-    const uint32_t side = std::min(room, device->GetBackBufferWidth());
+    const uint32_t side = std::min(device->GetBackBufferHeight() * 3 / 4, device->GetBackBufferWidth());
     view.SetRect(static_cast<int32_t>((device->GetBackBufferWidth() - side) / 2), 0, side, side);
     scenes.RestoreAll();
 }

@@ -9,8 +9,8 @@ class StartScene {
 public:
     explicit StartScene(OverlayList& overlay);
 
-    // Once a frame. In the middle of the window's upper edge, as high as there is room.
-    void Update(uint32_t room);
+    // Once a frame. In the middle of the window's upper edge.
+    void Update();
 
 private:
     StandInModels models;

@@ -2,130 +2,92 @@
 
 #include <algorithm>
 
-#include "client/data/Database.h"
-#include "client/data/text/StringInfo.h"
-#include "client/render/RenderDevice.h"
+#include "client/app/MainWindow.h"
+#include "client/data/FetchData.h"
 #include "client/render/StandInFont.h"
 #include "client/services/BuildVersion.h"
-
-using platform::Size;
+#include "client/services/CrashReporter.h"
 
 namespace {
 
-// Keys of id maps, and the maps.
-constexpr uint32_t TextFont = 0x40000001, TitleFont = 0x41000001, Fonts = 0x4000000B;
-constexpr uint32_t InterfaceTexts = 0x41000018;
+constexpr uint32_t Layout = 0x40FF0001, InterfaceTexts = 0x41000018;
+constexpr uint32_t Leave = UIName("leave"), MouseReleaseOn = UIName("mouse_release_on");
 
-constexpr RGBAColor Ground{0.07f, 0.09f, 0.13f, 1}, Gold{0.85f, 0.70f, 0.38f, 1}, Silver{0.82f, 0.84f, 0.88f, 1};
-constexpr int32_t Corner = 4;  // from the window's edges, when it stands aside
-
-// How roomy the picture is.
-struct Spacing {
-    int32_t margin, side;
-    uint32_t lineTwelfths;  // of a font's height
-};
-constexpr Spacing Wide{48, 96, 18}, Narrow{8, 12, 13};
-
-struct Line {
-    wpstring text;
-    RefHandle<Font> font;
-    const RGBAColor& color;
-
-    int32_t Width() const { return static_cast<int32_t>(font->TextWidth(text.AsView())); }
-    int32_t Height(const Spacing& spacing) const {
-        return static_cast<int32_t>(font->GlyphHeight() * spacing.lineTwelfths / 12);
-    }
-};
-
-// The font under a key of the interface. A line tells of one that cannot be had.
-RefHandle<Font> FindFont(uint32_t key, std::vector<Line>& lines) {
-    const DataID id = MapDataID(key, Fonts);
-    if (const RefHandle<Font> font = GetFontObject(id)) return font;
-    RefHandle<Font> standIn = MakeStandInFont();
-    PString text;
-    text.Format("Missing or damaged: font %08x", id ? id : key);
-    lines.push_back({text.ToWide(), standIn, Gold});
-    return standIn;
+StringInfo Literal(const wpstring& text) {
+    StringInfo literal;
+    literal.SetLiteral(text, true);
+    return literal;
 }
 
-std::vector<Line> WriteLines(const PString& account, const wpstring& host, const std::map<PString, wpstring>& others) {
-    std::vector<Line> lines;
-    const RefHandle<Font> titleFont = FindFont(TitleFont, lines), textFont = FindFont(TextFont, lines);
+StringInfo Named(const char* token, const char* variable, const wpstring& value) {
+    StringInfo text;
+    text.SetVariableLiteral(StringHash(variable), value);
+    text.Set(StringHash(token), InterfaceTexts);
+    return text;
+}
 
+wpstring VersionText() {
     const BuildVersion& build = GetBuildVersion();
     PString version;
     version.Format("%d.%d.%d.%.4s", build.major, build.minor, build.patch, build.build);
-    StringInfo text;
-    text.SetVariableLiteralNarrow(StringHash("VERSION"), version);
-    text.SetVariableLiteralNarrow(StringHash("ACCOUNT"), account);
-    text.SetVariableLiteral(StringHash("HOST"), host);
-    const auto write = [&text](const char* token) {
-        text.Set(StringHash(token), InterfaceTexts);
-        return text.ToString();
-    };
-
-    lines.push_back({write("ID_Start_Title"), titleFont, Gold});
-    if (build.letter) lines.push_back({write("ID_Start_Version"), textFont, Silver});
-    for (const char* token :
-         {"ID_Start_Account", "ID_Start_Host", "ID_Start_Language", "ID_Start_Toggle", "ID_Start_Leave"})
-        lines.push_back({write(token), textFont, Silver});
-    for (const auto& [name, line] : others)
-        lines.push_back({line, textFont, Gold});
-    return lines;
+    return version.ToWide();
 }
 
-Size SizeOf(const std::vector<Line>& lines, const Spacing& spacing) {
-    Size size;
-    for (const Line& line : lines)
-        size = {std::max(size.width, line.Width()), size.height + line.Height(spacing)};
-    return {size.width + 2 * spacing.side, size.height + 2 * spacing.margin};
-}
-
-void Print(const std::vector<Line>& lines, const Spacing& spacing, SurfaceRect& paper) {
-    const Size size = paper.Area().Extent();
-    paper.Fill(Gold);
-    paper.FillRect(Ground, paper.Area().Inset(1));
-    int32_t y = spacing.margin;
-    for (const Line& line : lines) {
-        const int32_t x = (size.width - line.Width()) / 2;
-        paper.DrawText(x, y, *line.font, line.text, line.color, SurfaceRect::BlendAlpha);
-        y += line.Height(spacing);
-    }
+// A line on a dark ground.
+RefHandle<Surface> PaintPlainly(const wpstring& text) {
+    constexpr int32_t Margin = 12;
+    const RefHandle<Font> font = MakeStandInFont();
+    RenderDevice& device = *RenderDevice::Get();
+    RefHandle<Surface> paper = device.CreateRenderSurface();
+    const uint32_t width = std::min(font->TextWidth(text.AsView()) + 2 * Margin, device.GetBackBufferWidth()),
+                   height = std::min(font->GlyphHeight() + 2 * Margin, device.GetBackBufferHeight());
+    if (!paper->Create(width, height, static_cast<uint32_t>(device.Formats().backBuffer), true)) return {};
+    SurfaceRect whole(*paper);
+    whole.Fill({0.07f, 0.09f, 0.13f, 1});
+    whole.DrawText(Margin, Margin, *font, text, {0.85f, 0.70f, 0.38f, 1}, SurfaceRect::BlendAlpha);
+    return paper;
 }
 
 }  // namespace
 
-RefHandle<Surface> StartScreen::Paint(RenderDevice& device, const Look& look) {
-    const std::vector<Line> lines = WriteLines(look.account, look.host, look.lines);
-    const Spacing& spacing = look.isAside ? Narrow : Wide;
-    const Size wanted = SizeOf(lines, spacing);
-    const auto width = static_cast<uint32_t>(std::min(wanted.width, look.room.width));
-    const auto height = static_cast<uint32_t>(std::min(wanted.height, look.room.height));
-    RefHandle<Surface> paper = device.CreateRenderSurface();
-    if (!paper->Create(width, height, static_cast<uint32_t>(look.code), true)) return {};
-    SurfaceRect whole(*paper);
-    Print(lines, spacing, whole);
-    return paper;
+void StartScreen::Write(const char* element, const StringInfo& text) {
+    const auto shown = std::ranges::find(texts, UIName(element), &UIElement::GetId);
+    if (shown != texts.end()) (*shown)->SetText(text);
+}
+
+void StartScreen::Open() {
+    isOpen = true;
+    for (const char* each : {"name", "news", "doors"}) {
+        const UIElement* const root = FindElement(Layout, UIName(each));
+        if (!root) {
+            CrashReporter::DebugPrint("The data files lack a part of the first screen: \"%s\"", PString(each));
+            missing = PaintPlainly(u"Missing or damaged: the first screen");
+        } else {
+            texts.insert(texts.end(), root->GetChildren().begin(), root->GetChildren().end());
+        }
+    }
+    ListenToElement(Leave, MouseReleaseOn);
+    if (GetBuildVersion().letter) Write("version", Named("ID_Start_Version", "VERSION", VersionText()));
+    for (const auto& [name, text] : lines)
+        Write(name.Text(), Literal(text));
 }
 
 void StartScreen::SetLine(const PString& name, const wpstring& text) {
-    if (text.IsEmpty()) {
-        lines.erase(name);
-    } else {
-        lines[name] = text;
-    }
+    lines[name] = text;
+    if (isOpen) Write(name.Text(), Literal(text));
 }
 
-void StartScreen::Draw(RenderDevice& device) {
-    const Size room{static_cast<int32_t>(device.GetBackBufferWidth()),
-                    static_cast<int32_t>(device.GetBackBufferHeight())};
-    const Look look{account, host, lines, room, device.Formats().backBuffer, isAside};
-    if (!picture || look != painted) picture = Paint(device, look);
-    painted = look;
-    if (!picture) return;
-    roomAbove = (device.GetBackBufferHeight() - picture->Height()) / 2;
-    const platform::Point middle{(room.width - static_cast<int32_t>(picture->Width())) / 2,
-                                 static_cast<int32_t>(roomAbove)};
-    const platform::Point corner{std::min(middle.x, Corner), std::min(middle.y, Corner)};
-    (void)device.ShowPicture(*picture, isAside ? corner : middle);
+void StartScreen::Update() {
+    if (!isOpen) Open();
+    if (!shownAccount || *shownAccount != account)
+        Write("account", Named("ID_Start_Account", "ACCOUNT", shownAccount.emplace(account).ToWide()));
+    if (!shownHost || *shownHost != host) Write("host", Named("ID_Start_Host", "HOST", shownHost.emplace(host)));
+}
+
+void StartScreen::DrawMissing(RenderDevice& device) {
+    if (missing) (void)device.ShowPicture(*missing, {});
+}
+
+void StartScreen::OnElementMessage(uint32_t, UIElement*, uint32_t, uintptr_t) {
+    RequestQuit();
 }

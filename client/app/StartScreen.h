@@ -1,54 +1,39 @@
 #pragma once
 
-// What the window shows while the game has no screens of its own: which game this is, who plays it where, and what other
-// parts of the program have to say, each in a line of its own.
+// The client's first screen, as long as the game has none of its own: which game this is, who plays it where, and what
+// other parts of the program have to say. What it looks like is told by the layout "start.uil".
 //
-// The picture is painted when something about it has changed. Where the data files lack a font, it says so in letters
-// that the program carries itself.
+// Where the data files lack the layout, a line says so in letters that the program carries itself.
 
 #include <map>
+#include <optional>
 
-#include "client/render/Surface.h"
-#include "core/PString.h"
+#include "client/ui/UIScreen.h"
 
-class RenderDevice;
-
-class StartScreen {
+class StartScreen final : private UIScreen {
 public:
     // Both are looked at in every frame.
     StartScreen(const PString& accountName, const wpstring& hostName) : account(accountName), host(hostName) {}
 
-    // Lines stand in the order of their names. An empty text takes the line away.
+    // What the element with that name says.
     void SetLine(const PString& name, const wpstring& text);
-
-    // Small and in the upper left corner, where it leaves room for what there is to see.
-    void StandAside(bool on) { isAside = on; }
-
-    // In the middle of the back buffer, unless it stands aside.
-    void Draw(RenderDevice& device);
-    // How far its upper edge was from that of the window; 0 before it was drawn.
-    uint32_t RoomAbove() const { return roomAbove; }
+    // Once a frame, from when on it is to be seen.
+    void Update();
+    // Over the picture: that something is missing, where it is.
+    void DrawMissing(RenderDevice& device);
 
 private:
-    using Lines = std::map<PString, wpstring>;
-    struct Look {
-        PString account;
-        wpstring host;
-        Lines lines;
-        platform::Size room;
-        platform::PixelCode code;
-        bool isAside;
-
-        bool operator==(const Look&) const = default;
-    };
-
-    static RefHandle<Surface> Paint(RenderDevice& device, const Look& look);
+    void Open();
+    void Write(const char* element, const StringInfo& text);
+    // The door was used.
+    void OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t message, uintptr_t data) override;
 
     const PString& account;
     const wpstring& host;
-    Lines lines;
-    Look painted{};
-    RefHandle<Surface> picture;
-    uint32_t roomAbove = 0;
-    bool isAside = false;
+    std::optional<PString> shownAccount;
+    std::optional<wpstring> shownHost;
+    std::map<PString, wpstring> lines;
+    std::vector<UIElement*> texts;
+    bool isOpen = false;
+    RefHandle<Surface> missing;
 };

@@ -1,3 +1,13 @@
 #include "client/gameui/GameScreenManager.h"
 
-GameScreenManager::GameScreenManager(WorldView& worldView) : UIScreenManager(worldView) {}
+#include "client/data/FetchData.h"
+
+namespace {
+
+constexpr uint32_t Layouts = 0x40000003, DefaultCursor = 0x41000002;  // the map, and a key in it
+
+}  // namespace
+
+GameScreenManager::GameScreenManager(WorldView& worldView, const UIStage& stage) : UIScreenManager(worldView, stage) {
+    UIManager::Get()->SetCursor({MapDataID(DefaultCursor, Layouts), 0, 0}, true);
+}

@@ -6,5 +6,5 @@
 
 class GameScreenManager final : public UIScreenManager {
 public:
-    explicit GameScreenManager(WorldView& worldView);
+    GameScreenManager(WorldView& worldView, const UIStage& stage);
 };

@@ -219,6 +219,7 @@ void DirectInputManager::HandleAction(uint32_t action, const Input& input) {
 }
 
 void DirectInputManager::HandleClick(uint32_t action, const Input& input) {
+    if (!IsMouseLook()) TellCursor();  // a click counts where it was made
     const platform::Point place = window.FromScreen(platform::CursorPosition());
     const bool isSecond = input.IsPress() ? doubleClicks.OnPress(action, input.time, place)
                                           : doubleClicks.OnRelease(action, input.time, place);

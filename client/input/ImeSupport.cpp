@@ -114,6 +114,10 @@ void ImeSupport::AttachToField(const platform::PixelRect& field) {
     if (state.isEnabled) platform::SetTextInput(state.window, true, field);
 }
 
+ImeSupport::Composed ImeSupport::GetComposed() {
+    return {state.length, state.cursor};
+}
+
 bool ImeMessageHandler(platform::Window, uint32_t number, uintptr_t first, intptr_t second) {
     if (!state.isWanted) return false;
     switch (number) {

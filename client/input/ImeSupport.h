@@ -22,6 +22,13 @@ public:
     static void Enable(platform::Window window, bool isOn);
     // Where the text entry with the focus is, in the client area; for the suggestions.
     static void AttachToField(const platform::PixelRect& field);
+
+    // Of what stands in the text entry, and may still change: its characters, and those of them before the caret.
+    struct Composed {
+        int32_t length = 0;
+        int32_t cursor = 0;
+    };
+    static Composed GetComposed();
 };
 
 // Whether the message is done with. First of all for every message of the main window.

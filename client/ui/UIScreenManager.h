@@ -8,7 +8,7 @@ class WorldView;
 
 class UIScreenManager {
 public:
-    explicit UIScreenManager(WorldView& worldView) : sceneView(worldView) {}
+    UIScreenManager(WorldView& worldView, const UIStage& stage) : sceneView(worldView), ui(stage) {}
     UIScreenManager(const UIScreenManager&) = delete;
     UIScreenManager& operator=(const UIScreenManager&) = delete;
     virtual ~UIScreenManager() = default;

@@ -14,6 +14,7 @@ enum class OptionGroup : uint32_t {
     Sound = 0x40000007,
     Effects = 0x40000009,
     Rendering = 0x4000000B,
+    Misc = 0x4000000C,
     Avatar = 0x4000000D,
     Network = 0x4000000F,
     General = 0x40000010,

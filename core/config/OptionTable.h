@@ -94,6 +94,9 @@ inline constexpr OptionRow Rows[] = {
     {"DisableMusic", Sound, 0x40000034, false, "ID_Sound_DisableMusic"},
     {"OverallGraphicsQuality", Graphics, 0x40000073, 0u},
 
+    {"TooltipDelay", Misc, 0x4000005B, Range{0.25f, 0, 10}, "ID_Misc_TooltipDelay"},
+    {"TooltipEnable", Misc, 0x4000005C, true, "ID_Misc_TooltipEnable"},
+
     // Pictures of the game, and what shows how they come about.
     {"DebugOverlay", Graphics, 0x4000001E, false},
     {"FrameBlending", Graphics, 0x4000001D, false},

@@ -249,6 +249,9 @@ bool DataMaker::ReadSettings(Folder& folder) {
         const auto number = std::ranges::find_if(numbers, [&](const auto& each) { return node->ValueIs(each.name); });
         if (value && node->ValueIs("owner")) {
             folder.owner = IdOf(value->GetString().AsView());
+        } else if (value && node->ValueIs("with")) {
+            const std::string shared(value->GetString().AsView());
+            if (!FindSources(folder.path + "/../" + shared, folder)) Fail("it names a folder that is not there");
         } else if (!value || number == std::end(numbers) || !value->GetUInt(number->value)) {
             node->ReportError("\"%s\" is no setting of a data file", node->GetString());
         }

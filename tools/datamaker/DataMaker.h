@@ -9,6 +9,7 @@
 //     type [ 1 ]  id [ 0 ]  version [ 3 ]     # by which the client knows the file
 //     block_size [ 1024 ]
 //     owner [ root.imp ]                      # the source whose id the header carries
+//     with [ local_English/ui ]               # sources that are in this file, too
 //
 // A source is made when its turn comes, or earlier when another needs it. While it is made, GetDataObject and all that
 // leans on it answer with the objects of these very sources, as in the running game. The files are written at the end,
@@ -50,6 +51,13 @@ public:
     bool StoreBytes(uint32_t id, std::span<const uint8_t> bytes);
     // One of many objects of the source, which others may name as "oak.tree/bark". The id, or 0.
     uint32_t StorePart(std::string_view name, DataObject& record);
+
+    // What several sources of a data file need, by a name of its own: `make` is asked for it once. The id, or 0.
+    template <class Make>
+    uint32_t StoreShared(const std::string& name, uint32_t type, Make make) {
+        const uint32_t id = names.Use(name, type);
+        return work->folder.records.contains(id) || Store(id, *make()) ? id : 0;
+    }
 
     // The id of another source, of any data file, or of its part. 0, after telling it, when there is none.
     uint32_t IdOf(std::string_view name);

@@ -1,12 +1,18 @@
-// The first screen, with the sample's texts and fonts, on devices without a window; and pictures of it as players save
-// them.
+// The first screen, with the sample's layout, texts and fonts, on devices without a window; and pictures of it as players
+// save them.
 
 #include "client/app/ScreenCapture.h"
+#include "client/app/StandInModels.h"
 #include "client/app/StartScreen.h"
 #include "client/data/ClientDatabase.h"
 #include "client/data/file/DatFile.h"
+#include "client/data/text/StringTableInfo.h"
+#include "client/gameui/GameScreenManager.h"
 #include "client/render/D3DRenderDevice.h"
 #include "client/render/RenderDriver.h"
+#include "client/render/frame/RenderFrame.h"
+#include "client/scene/WorldView.h"
+#include "tests/core/FakeTime.h"
 #include "tests/platform/Sandbox.h"
 
 namespace {
@@ -18,76 +24,93 @@ protected:
         SetVariable("PROJECT_DAT", PrepareData());
         ASSERT_TRUE(database.OpenDatFiles("vantor.dat", true));
         ASSERT_TRUE(database.OpenLocalDat(0x80000001));
+        ASSERT_TRUE(LoadStringTableInfo());
         ASSERT_TRUE(RenderDriver::Create({}));
     }
     void TearDown() override {
+        screen.reset();
+        screens.reset();
+        frame.reset();
+        UnloadStringTableInfo();
         RenderDevice::ReleaseFrameResources();
         Sandbox::TearDown();
     }
 
     virtual std::string PrepareData() { return SAMPLE_DATA; }
 
-    // A frame as the file that a capture makes of it.
+    void Open(WindowSettings window) {
+        ASSERT_TRUE(RenderDevice::Create(window, {}));
+        frame = std::make_unique<RenderFrame>();
+        ASSERT_TRUE(frame->Init());
+        screens = std::make_unique<GameScreenManager>(world, UIStage{frame->overlay, frame->cursor, models});
+        screen = std::make_unique<StartScreen>(account, host);
+        frame->SetInterface([&] { screen->DrawMissing(*RenderDevice::Get()); });
+    }
+    // A frame, a while later, as the file that a capture makes of it.
     std::string Frame(bool hasScreen = true) {
-        RenderDevice& device = *RenderDevice::Get();
-        device.Clear(RenderDevice::ClearTarget, {0, 0, 0, 0}, 1);
-        device.BeginScene();
-        if (hasScreen) screen.Draw(device);
-        device.EndScene();
-        device.Present();
+        time.Pass(2000);
+        GameClock::Update();
+        if (hasScreen) {
+            screen->Update();
+            UIManager::Get()->Update();
+            frame->BeginFrame(RenderFrame::ClearAll);
+            EXPECT_TRUE(frame->EndFrame());
+        } else {
+            RenderDevice::Get()->Clear(RenderDevice::ClearTarget, {0, 0, 0, 0}, 1);
+            RenderDevice::Get()->Present();
+        }
         EXPECT_TRUE(ScreenCapture(root.c_str()));
         return Contents("cap" + std::to_string(captures++) + ".jpg");
     }
 
+    FakeTime time;
     ClientDatabase database;
+    StandInModels models;
+    WorldView world;
+    std::unique_ptr<RenderFrame> frame;
+    std::unique_ptr<GameScreenManager> screens;
     PString account = "traveller";
     wpstring host = u"localhost";
-    StartScreen screen{account, host};
+    std::unique_ptr<StartScreen> screen;
     int captures = 0;
 };
 
 TEST_F(ScreenTest, SaysWhatIsRunningOnEveryDevice) {
-    WindowSettings window{.width = 400, .height = 320};
-    DeviceSettings settings;
-    ASSERT_TRUE(RenderDevice::Create(window, settings));
+    Open({.width = 1024, .height = 768});
+    Frame();
     const std::string first = Frame();
     EXPECT_TRUE(first != Frame(false));
     EXPECT_TRUE(first == Frame());
     host = u"elsewhere";
     EXPECT_TRUE(first != Frame());
     host = u"localhost";
-    screen.SetLine("script", u"It burns.");
+    screen->SetLine("script", u"It burns.");
     EXPECT_TRUE(first != Frame());
-    screen.SetLine("script", {});
+    screen->SetLine("script", {});
+    EXPECT_TRUE(first == Frame());
 
     RenderDevice::Get()->AsD3DDevice()->Graphics()->SimulateLoss(platform::GraphicsResult::NotReset);
-    screen.Draw(*RenderDevice::Get());
     ASSERT_TRUE(RenderDevice::RecoverLostDevice());
     EXPECT_TRUE(first == Frame());
-
-    window.isMultisampled = true;
-    ASSERT_TRUE(RenderDevice::Recreate(window, settings));
-    EXPECT_TRUE(first == Frame());
-    window = {.width = 100, .height = 50};  // less than the picture takes
-    ASSERT_TRUE(RenderDevice::Recreate(window, settings));
-    EXPECT_TRUE(Frame() != Frame(false));
 }
 
-class FontlessScreenTest : public ScreenTest {
+class ScreenlessTest : public ScreenTest {
     std::string PrepareData() override {
         std::filesystem::copy(SAMPLE_DATA, In("data"));
         DatFile file;
         DatFileOpenDesc desc;
-        desc.name = In("data/vantor.dat").c_str();
-        constexpr uint8_t noFont[] = {2, 0, 0, 0x42, 1, 2, 3};
-        EXPECT_TRUE(file.Open(desc) && file.RemoveFile(0x42000001) && file.WriteFile(0x42000002, noFont) &&
-                    file.Close());
+        desc.name = In("data/local_English.dat").c_str();
+        EXPECT_TRUE(file.Open(desc));
+        for (const uint32_t id : file.GetFileIds()) {
+            EXPECT_TRUE(TypeOfDataID(id) != UILayout::Type || file.RemoveFile(id));
+        }
+        EXPECT_TRUE(file.Close());
         return In("data");
     }
 };
 
-TEST_F(FontlessScreenTest, StillSaysSomething) {
-    ASSERT_TRUE(RenderDevice::Create({.width = 800, .height = 600}, {}));
+TEST_F(ScreenlessTest, StillSaysSomething) {
+    Open({.width = 400, .height = 300});
     EXPECT_TRUE(Frame() != Frame(false));
 }
 

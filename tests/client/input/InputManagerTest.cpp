@@ -355,6 +355,7 @@ TEST_F(InputStage, AnInputMethodComposesInTheText) {
     };
     EXPECT_EQ(compose(u"かん", 2), "<かん> 3");
     EXPECT_EQ(compose(u"かんじ", 1), "<かんじ> 2");
+    EXPECT_EQ(ImeSupport::GetComposed().length - ImeSupport::GetComposed().cursor, 2) << "behind the caret";
     EXPECT_EQ(compose(u"漢字", 2), "<漢字> 3");
     Text(platform::InputEvent::Kind::Text, u"漢字");
     EXPECT_EQ(compose(u"", 0), "<漢字> 3") << "finished";

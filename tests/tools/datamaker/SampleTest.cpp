@@ -22,6 +22,7 @@ protected:
             std::filesystem::create_directories(copy.parent_path());
             std::filesystem::copy(std::string("sample/data/") + name, copy, std::filesystem::copy_options::recursive);
         }
+        std::filesystem::create_directories(In("sources/local_English/ui"));  // which the languages share
         WriteFile("sources/vantor/datafile.txt", "type [ 1 ] version [ 3 ] owner [ root.imp ]");
         WriteFile("sources/vantor/root.imp",
                   "ids [ 0x40000001 [ groups.imp ] 0x40000002 [ tables.imp ] 0x40000004 [ string_tables.imp ] ]");

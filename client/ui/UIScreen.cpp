@@ -1,0 +1,63 @@
+#include "client/ui/UIScreen.h"
+
+#include "client/data/FetchData.h"
+
+namespace {
+
+constexpr uint32_t Layouts = 0x40000003;  // the map of them
+
+bool SaysYes(const UIElementDesc& description, uint32_t name) {
+    for (const uint32_t state : {description.initialState, ui_state::Stateless}) {
+        const UIStateDesc* const told = description.FindState(state);
+        const UIPropertyRecord* const record = told ? told->FindProperty(name) : nullptr;
+        if (record && record->kind == UIPropertyRecord::Kind::Bool) return record->value != 0;
+    }
+    return false;
+}
+
+UILayer::Kind LayerKindFor(const UIElementDesc& description) {
+    if (description.type == ui_type::Viewport || SaysYes(description, ui_property::Viewport))
+        return UILayer::Kind::Scene;
+    return SaysYes(description, ui_property::NoSurfaceObject) ? UILayer::Kind::Empty : UILayer::Kind::Picture;
+}
+
+}  // namespace
+
+UIScreen::~UIScreen() {
+    for (UIElement* const each : GetElements())
+        UIManager::Get()->DestroyElement(each);
+}
+
+std::vector<UIElement*> UIScreen::GetElements() const {
+    return UIManager::Get() ? UIManager::Get()->GetElementsOf(*this) : std::vector<UIElement*>();
+}
+
+UIElement* UIScreen::CreateLayoutElement(DataID layoutId, uint32_t elementId) {
+    UIManager* const manager = UIManager::Get();
+    const RefHandle<UILayout> layout = manager ? FetchData<UILayout>(layoutId) : RefHandle<UILayout>();
+    const UIElementDesc* const description = layout ? layout->FindElement(elementId) : nullptr;
+    const UIElementDesc* const resolved = description ? description->Resolve() : nullptr;
+    if (!resolved) return nullptr;
+    const UIRectRecord& rect = description->rect;
+    std::unique_ptr<UILayer> layer =
+        manager->CreateLayer(LayerKindFor(*resolved), {rect.left, rect.top, rect.right + 1, rect.bottom + 1},
+                             static_cast<float>(rect.z) / UIRegion::LastZ);
+    UIElement* const root = manager->CreateElement(*description, std::move(layer));
+    if (!root) return nullptr;
+    root->SetBoolProperty(ui_property::RootMover, true);
+    root->SetPlaced();
+    root->Relayout();
+    root->SetOwner(*this);
+    manager->AddTopLevel(*root);
+    return root;
+}
+
+UIElement* UIScreen::FindElement(uint32_t layoutKey, uint32_t elementId) {
+    const DataID layout = MapDataID(layoutKey, Layouts);
+    return layout ? CreateLayoutElement(layout, elementId) : nullptr;
+}
+
+void UIScreen::DestroyElement(UIElement*& element) {
+    if (element && UIManager::Get()) UIManager::Get()->DestroyElement(element);
+    element = nullptr;
+}

@@ -1,0 +1,227 @@
+// Texts on the screen, and what a player writes.
+
+#include <gmock/gmock.h>
+
+#include "client/ui/elements/UIText.h"
+#include "platform/win/Keys.h"
+#include "tests/client/ui/Interface.h"
+#include "tests/client/ui/TextFont.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+namespace key = platform::key;
+
+constexpr uint32_t StringTables = 0x40000004, Fonts = 0x4000000B;
+constexpr DataID FirstFont = 0x42000001, SecondFont = 0x42000002, EastFont = 0x42000003;
+
+class TextTest : public InterfaceTest {
+protected:
+    void SetUp() override {
+        InterfaceTest::SetUp();
+        database.Put(FirstFont, *MakeTextFont(10));
+        database.Put(SecondFont, *MakeTextFont(20));
+        database.Put(EastFont, *MakeTextFont(15, u"\u65E5\u672C"));
+        database.Map(0x40000001, Fonts, FirstFont);
+        database.Map(0x40000005, Fonts, EastFont);
+    }
+
+    // At (100, 100) on the screen.
+    UIText& ShowText(int32_t width, int32_t height, std::initializer_list<const char*> properties = {}) {
+        UIElementDesc& description = Add("text", "text", {100, 100, 100 + width, 100 + height});
+        for (const char* each : properties)
+            Set(description, UIName(each), Kind::Bool);
+        return *Show("text").AsText();
+    }
+    static void Type(UIText& text, std::u16string_view typed) {
+        for (const char16_t each : typed)
+            text.OnTextInput(each, 0);
+    }
+    static void Press(UIText& text, std::initializer_list<uint32_t> keys) {
+        for (const uint32_t each : keys)
+            text.OnTextInput(0, static_cast<uint16_t>(each));
+    }
+    using InterfaceTest::Press;
+    // From the text's corner.
+    uint32_t PixelAt(int32_t x, int32_t y) {
+        Surface& picture = *Find("text").GetRootLayer()->Picture();
+        RGBAColor color;
+        EXPECT_TRUE(SurfaceRect(picture).GetPixel(x, y, color));
+        return color.ToARGB();
+    }
+};
+
+// A text whose table is still on its way keeps later ones waiting, so the order stays.
+TEST_F(TextTest, WaitsForStringTables) {
+    constexpr DataID Late = 0x25000001, Never = 0x25000002;
+    UIText& text = ShowText(200, 50);
+    StringInfo late, never;
+    late.SetRaw(7, Late);
+    never.SetRaw(7, Never);
+    EXPECT_TRUE(text.AppendTextString(u"a "));
+    EXPECT_FALSE(text.AppendText(late));
+    EXPECT_TRUE(text.AppendTextString(u" c"));
+    EXPECT_EQ(text.GetText(), u"a ");
+    Listen("text", {"download_done"});
+
+    StringTable table;
+    StringTableEntry entry;
+    entry.pieces = {u"b"};
+    table.AddEntry(7, std::move(entry));
+    database.Put(Late, table);
+    database.Service();
+    Pass(10);
+    EXPECT_EQ(text.GetText(), u"a b c");
+    EXPECT_THAT(TakeLog(), ElementsAre("text download_done"));
+
+    // One that does not come at all says so, and the next one is seen.
+    text.SetText(never);
+    text.AppendTextString(u" d");
+    database.Service();
+    Pass(10);
+    EXPECT_TRUE(text.GetText().AsView().ends_with(u" d"));
+    EXPECT_GT(text.GetText().Length(), 2u);
+
+    text.SetText(never);
+    text.SetTextString(u"e");
+    database.Service();
+    Pass(10);
+    EXPECT_EQ(text.GetText(), u"e") << "what was replaced while it waited never comes";
+}
+
+TEST_F(TextTest, IsMeasuredInItsFonts) {
+    UIText& text = ShowText(100, 50, {"resizeheighttotext", "resizewidthtotext"});
+    text.SetIntProperty(UIName("left_margin"), 3);
+    text.SetIntProperty(UIName("top_margin"), 2);
+    text.SetDataIdProperty(UIName("font2"), SecondFont);
+    text.SetTextString(u"ab");
+    text.LayOutText();
+    EXPECT_EQ(text.GetContentSize(), (platform::Size{23, 12}));
+    StringInfo more;
+    more.SetLiteral(u"\ncde");
+    text.AppendText(more, 2);
+    text.LayOutText();
+    EXPECT_EQ(text.GetContentSize(), (platform::Size{33, 42})) << "the line end is as high as its font";
+    // The first font that has all characters writes them.
+    more.SetLiteral(u"a\u672C");
+    EXPECT_EQ(text.MeasureText(more), (platform::Size{33, 17}));
+    more.SetLiteral(u"");
+    EXPECT_EQ(text.MeasureText(more), platform::Size{});
+
+    text.SetBoolProperty(UIName("one_line"), true);
+    text.SetTextString(u"abcdefghijklmn");
+    more.SetLiteral(u"..");
+    text.TruncateToFit(more);
+    EXPECT_EQ(text.GetText(), u"abcdefg..");
+}
+
+TEST_F(TextTest, IsWrittenLikeInEveryEntry) {
+    UIText& text = ShowText(85, 50, {"editable", "selectable"});
+    Listen("text", {"activated", "deactivated", "character_input", "key_input"});
+    Click(110, 105);
+    EXPECT_TRUE(text.IsActive());
+    Type(text, u"one two\rthree");
+    EXPECT_EQ(text.GetText(), u"one two\nthree");
+    EXPECT_EQ(TakeLog().size(), 14u);
+
+    const struct {
+        uint32_t key;
+        uint32_t caret;
+    } moves[] = {
+        {key::Home, 8}, {key::Up, 0},    {key::End, 7},   {key::Right, 8},  {key::Left, 7},     {key::Down, 13},
+        {key::Up, 5},   {key::Down, 12}, {key::Down, 12}, {key::PageUp, 0}, {key::PageDown, 0}, {key::Left, 0},
+    };
+    for (const auto& move : moves) {
+        Press(text, {move.key});
+        EXPECT_EQ(text.GetCaret(), move.caret) << "key " << move.key;
+    }
+
+    manager->OnActionPress(ui_action::Right, 1);
+    EXPECT_TRUE(text.IsActive()) << "arrows do not lead out of a text";
+    Press(text, {key::Delete, key::Right});
+    Type(text, u"\b\x1B\t");
+    EXPECT_EQ(text.GetText(), u"e two\nthree");
+    Click(700, 500);
+    EXPECT_FALSE(text.IsActive());
+}
+
+TEST_F(TextTest, SelectsWithTheMouse) {
+    UIText& text = ShowText(100, 50, {"editable", "selectable"});
+    text.SetTextString(u"abcdef");
+    MoveMouse(112, 105);
+    Press();
+    MoveMouse(143, 105);
+    EXPECT_EQ(text.GetSelectedText(), u"bcd");
+    Release();
+    MoveMouse(190, 105);
+    EXPECT_EQ(text.GetSelectedText(), u"bcd") << "the button is not held any more";
+    Pass(10);
+    EXPECT_EQ(PixelAt(15, 5), PixelAt(5, 5) ^ 0xFFFFFF) << "a selection is seen by turned colours";
+    Type(text, u"X");
+    EXPECT_EQ(text.GetText(), u"aXef");
+    EXPECT_EQ(text.GetCaret(), 2u);
+    text.SelectAll();
+    Type(text, u"\b");
+    EXPECT_EQ(text.GetText(), u"");
+}
+
+TEST_F(TextTest, TakesOnlyWhatMayBeTyped) {
+    UIText& text = ShowText(35, 20, {"editable", "one_line"});
+    text.SetIntProperty(UIName("max_chars"), 5);
+    text.SetCharacterFilter(UIText::DigitFilter);
+    Type(text, u"1a2\r34567");
+    EXPECT_EQ(text.GetText(), u"12345");
+    EXPECT_FALSE(text.OnTextInput(u'6', 0)) << "input methods must know that there is no room";
+    EXPECT_EQ(text.GetLineCount(), 1u);
+    Pass(10);
+    EXPECT_EQ(PixelAt(33, 5), 0xFFFFFFFF) << "the end is in view";
+}
+
+// A log that is read is not written into where the reader clicked.
+TEST_F(TextTest, ALogGrowsAtItsEnd) {
+    UIText& text = ShowText(100, 30, {"selectable", "trim_from_top"});
+    text.SetIntProperty(UIName("max_chars"), 9);
+    text.SetTextString(u"one\ntwo");
+    Click(110, 105);
+    text.AppendTextString(u"\r\nthree");
+    EXPECT_EQ(text.GetText(), u"two\nthree");
+}
+
+TEST_F(TextTest, ScrollsWithItsBar) {
+    UIElementDesc& window = Add("window", "field", {100, 100, 300, 200});
+    UIElementDesc& log = AddChild(window, "text", "text", {0, 0, 180, 100});
+    Set(log, ui_scroll::VerticalBar, Kind::Id, UIName("bar"));
+    UIElementDesc& bar = AddChild(window, "bar", "scrollbar", {180, 0, 200, 100});
+    Set(bar, UIName("proportional"), Kind::Bool);
+    AddChild(bar, "widget", "field", {0, 0, 20, 20});
+    Show("window");
+    UIText& text = *Find("text").AsText();
+    UIElement& thumb = Find("widget");
+    for (int i = 0; i < 40; i++)
+        text.AppendTextString(u"line\n");
+    Pass(10);
+    EXPECT_EQ(thumb.GetHeight(), 25);
+
+    MoveMouse(290, 110);
+    Press();
+    MoveMouse(290, 135);
+    EXPECT_EQ(thumb.GetY(), 25);
+    EXPECT_EQ(text.GetScrollY(), 100);
+    Release();
+    MoveMouse(110, 110);
+    Press(ui_action::WheelDown);
+    EXPECT_EQ(text.GetScrollY(), 110);
+    Click(290, 195);
+    EXPECT_EQ(text.GetScrollY(), 210);
+    text.ScrollToBottom();
+    EXPECT_EQ(text.GetScrollY(), 300);
+    EXPECT_EQ(thumb.GetY(), 75);
+
+    text.SetTextString(u"short");
+    Pass(10);
+    EXPECT_EQ(text.GetScrollY(), 0);
+    EXPECT_FALSE(thumb.IsVisible()) << "there is nothing to scroll";
+}
+
+}  // namespace
