@@ -5,6 +5,7 @@
 #include "client/gameui/GameScreenManager.h"
 #include "client/glue/GameGlueMessageRouter.h"
 #include "client/objects/ObjectMaintainer.h"
+#include "client/scene/picture/WorldScene.h"
 #include "client/script/GameEventRegistry.h"
 
 void ClassFactory::Create() {
@@ -29,6 +30,14 @@ std::unique_ptr<GlueMessageRouter> ClassFactory::CreateGlueMessageRouter(Receive
 
 std::unique_ptr<UIScreenManager> ClassFactory::CreateScreenManager(WorldView& worldView, const UIStage& stage) {
     return std::make_unique<GameScreenManager>(worldView, stage);
+}
+
+std::unique_ptr<SceneBase> ClassFactory::CreateWorldScene(RenderFrame& picture) {
+    return std::make_unique<WorldScene>(picture);
+}
+
+std::unique_ptr<LandscapeGrid> ClassFactory::CreateLandscape() {
+    return std::make_unique<LandscapeDrawObject>();
 }
 
 std::unique_ptr<SceneObjects> ClassFactory::CreateObjectMaintainer(CameraTargetSink*) {

@@ -29,6 +29,8 @@ public:
     virtual std::unique_ptr<GameEventRegistry> CreateEventRegistry();
     virtual std::unique_ptr<GlueMessageRouter> CreateGlueMessageRouter(ReceiverData& messages);
     virtual std::unique_ptr<UIScreenManager> CreateScreenManager(WorldView& worldView, const UIStage& stage);
+    std::unique_ptr<SceneBase> CreateWorldScene(RenderFrame& picture) override;
+    std::unique_ptr<LandscapeGrid> CreateLandscape() override;
     std::unique_ptr<SceneObjects> CreateObjectMaintainer(CameraTargetSink* followed) override;
 
 private:

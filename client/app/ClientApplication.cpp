@@ -4,9 +4,9 @@
 #include "client/app/IntroMovie.h"
 #include "client/app/MainWindow.h"
 #include "client/app/StandInModels.h"
-#include "client/app/StartLand.h"
 #include "client/app/StartScene.h"
 #include "client/app/StartSounds.h"
+#include "client/app/StartView.h"
 #include "client/data/ClientDatabase.h"
 #include "client/data/EnumNames.h"
 #include "client/data/names/DIDNameService.h"
@@ -108,7 +108,7 @@ const ClientApplication::StartUpStep ClientApplication::startUpSteps[] = {
     {"world",
      [](ClientApplication& app) {
          app.worldView = std::make_unique<WorldView>();
-         return app.worldView->Init(*ClassFactory::Get());
+         return app.worldView->Init(*ClassFactory::Get(), *app.picture);
      }},
     {"screens",
      [](ClientApplication& app) {
@@ -148,6 +148,7 @@ ClientApplication::~ClientApplication() {
     DeferredCalls().Clear();
     UnloadStringTableInfo();
 
+    startView.reset();
     InputActionDispatcher::Destroy();
     startScreen.reset();
     screens.reset();
@@ -158,7 +159,6 @@ ClientApplication::~ClientApplication() {
     if (sound) sound->Shutdown();
     sound.reset();
     startScene.reset();
-    startLand.reset();
     ParticleSystem::ShutdownAll();
     picture.reset();
     window.reset();
@@ -320,7 +320,7 @@ const ClientApplication::FrameStep ClientApplication::frameSteps[] = {
          if (app.isConnected) app.net->Tick();
      }},
     {"packets", [](ClientApplication& app) { app.packets->Service(); }},
-    {"database", [](ClientApplication& app) { app.database->Service(); }},
+    {"database", [](ClientApplication& app) { app.database->Service(app.worldView->Scene().IsLoading()); }},
     {"movement",
      [](ClientApplication&) {
          if (PlayerMovementControl* movement = PlayerMovementControl::Get()) movement->Update();
@@ -362,7 +362,6 @@ void ClientApplication::DrawFrame() {
     if (!intro) UpdateStart();
     FollowCursor();
     picture->BeginFrame(RenderFrame::ClearAll);
-    if (startLand) startLand->Draw(*picture);
     worldView->DrawFrame();
     if (!picture->EndFrame()) RequestQuit();  // the player has been told why
 }
@@ -385,10 +384,10 @@ void ClientApplication::DrawInterface() {
 
 // What there is after the movie.
 void ClientApplication::UpdateStart() {
-    if (!startLand) startLand = std::make_unique<StartLand>();
-    startLand->Update();
+    if (!startView) startView = std::make_unique<StartView>(*worldView, UIManager::Get());
+    startView->Update();
     startScreen->Update();
-    if (!startLand->IsSeen() && !startLand->IsComing()) {
+    if (!startView->IsSeen() && !startView->IsComing()) {
         if (!startScene) startScene = std::make_unique<StartScene>(picture->overlay);
         startScene->Update();
     }

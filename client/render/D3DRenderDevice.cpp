@@ -291,9 +291,12 @@ void D3DRenderDevice::SetStreamSource(DeviceVertexBuffer* buffer) {
 
 void D3DRenderDevice::Present() {
     presentCount++;
-    if (std::exchange(skipsPresent, false) || !graphics) return;
-    // The whole picture in the whole window, whatever size that has.
-    if (graphics->Present() == GraphicsResult::DeviceLost) isLost = true;
+    const bool isSkipped = std::exchange(skipsPresent, false);
+    if (!graphics) return;
+    // The whole picture in the whole window, whatever size that has. What a picture lacks it may lack because the device
+    // is lost.
+    if (isSkipped ? graphics->TestLevel() != GraphicsResult::Ok : graphics->Present() == GraphicsResult::DeviceLost)
+        isLost = true;
 }
 
 void D3DRenderDevice::Clear(uint32_t flags, const RGBAColor& color, float depth) {

@@ -107,6 +107,8 @@ public:
     void SetTextureCoordinates(uint32_t stage, uint32_t source, const Matrix4* matrix);
     void SetColorOp(uint32_t stage, platform::TextureOperation operation, uint32_t argument1, uint32_t argument2);
     void SetAlphaOp(uint32_t stage, platform::TextureOperation operation, uint32_t argument1, uint32_t argument2);
+    // How far a stage that bends (TextureOperation::BumpEnvironment) moves the coordinates of the next one.
+    void SetBumpScale(uint32_t stage, float scale);
     // What is asked for may be more than the hardware can, or less than the user wants.
     void SetTextureFilter(uint32_t stage, platform::TextureFilter minify, platform::TextureFilter magnify);
 

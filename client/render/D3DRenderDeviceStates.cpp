@@ -201,6 +201,14 @@ void D3DRenderDevice::SetTextureCoordinates(uint32_t stage, uint32_t source, con
         static_cast<platform::Transform>(static_cast<uint32_t>(platform::Transform::Texture0) + stage), matrix->m);
 }
 
+void D3DRenderDevice::SetBumpScale(uint32_t stage, float scale) {
+    if (!graphics) return;
+    graphics->SetStageState(stage, StageState::BumpMatrix00, scale);
+    graphics->SetStageState(stage, StageState::BumpMatrix01, 0.0f);
+    graphics->SetStageState(stage, StageState::BumpMatrix10, 0.0f);
+    graphics->SetStageState(stage, StageState::BumpMatrix11, scale);
+}
+
 // --- switches that follow from others -------------------------------------------------------------------------------
 
 void D3DRenderDevice::SetSrcBlend(BlendFactor factor) {

@@ -8,7 +8,7 @@
 namespace {
 
 constexpr float Faint = 0.0002f;
-constexpr float SkyStrength = 0.55f;  // of what the land gets from the sky
+constexpr float SkyStrength = 0.75f;  // of what the land gets from the sky
 constexpr Vector UnknownRoom{0.4f, 0.4f, 0.4f};
 
 Vector ToVector(const RGBAColor& color) {
@@ -93,10 +93,10 @@ void RoomLight::Bake(WorldCell& room, Lit& lit) const {
     lit.lamps.assign(vertices.Count(), lights && info ? ToVector(info->ambientColor) : UnknownRoom);
     lit.flickers = false;
     if (!lights) return;
-    ForEachLamp(*lights, room.GetCellId(), true, [&](const Light& lamp, std::span<const uint16_t> corners) {
-        AddLamp(room, lamp, corners, lit.lamps);
-    });
-    ForEachLamp(*lights, room.GetCellId(), false, [&](const Light&, std::span<const uint16_t>) { lit.flickers = true; });
+    ForEachLamp(*lights, room.GetCellId(), true,
+                [&](const Light& lamp, std::span<const uint16_t> corners) { AddLamp(room, lamp, corners, lit.lamps); });
+    ForEachLamp(*lights, room.GetCellId(), false,
+                [&](const Light&, std::span<const uint16_t>) { lit.flickers = true; });
 }
 
 // What the sun reaches in both of its places, as much as it stands in each; and everywhere where the sky is seen its light.
@@ -126,9 +126,8 @@ void RoomLight::AddDaylight(const WorldCell& room, Lit& lit) const {
 void RoomLight::AddFlickering(const WorldCell& room, Colors& colors) {
     const RefHandle<LightInfo> lights = InfoOf(room);
     if (!lights) return;
-    ForEachLamp(*lights, room.GetCellId(), false, [&](const Light& lamp, std::span<const uint16_t> corners) {
-        AddLamp(room, lamp, corners, colors);
-    });
+    ForEachLamp(*lights, room.GetCellId(), false,
+                [&](const Light& lamp, std::span<const uint16_t> corners) { AddLamp(room, lamp, corners, colors); });
 }
 
 void RoomLight::Write(WorldCell& room, const Colors& colors) {
@@ -156,6 +155,7 @@ void RoomLight::AddLights(const std::vector<RoomView::SeenRoom>& seen, SceneLigh
                 std::ranges::find(known, lamp.Get()) != known.end())
                 continue;
             known.push_back(lamp.Get());
+            lamp->cellId = room->GetCellId();  // records do not tell it
             lights.AddLight(std::move(lamp), false);
         }
     }

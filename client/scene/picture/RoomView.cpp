@@ -218,11 +218,13 @@ void RoomView::CollectDrawables(DrawList& list) const {
                 const Position& place = object.GetPosition();
                 // The land draws what stands on it, also where that reaches into a house.
                 if (object.IsAttached() || object.IsHidden() || LandDefs::IsOutdoor(place.cellId)) continue;
-                if (std::ranges::find(known, &object) != known.end() || !object.UpdateViewDistance(view->viewer)) continue;
+                if (std::ranges::find(known, &object) != known.end() || !object.UpdateViewDistance(view->viewer))
+                    continue;
                 const bool isSeen = entry->seenFrame == view->frameNumber || list.drawsEverything;
                 if (!isSeen && !object.HasActiveEffects()) continue;
                 known.push_back(&object);
-                (isSeen ? list.objects : list.effects).push_back({place.cellId, &object, object.GetViewDistance(), true, 1});
+                (isSeen ? list.objects : list.effects)
+                    .push_back({place.cellId, &object, object.GetViewDistance(), true, 1});
             }
         }
     }

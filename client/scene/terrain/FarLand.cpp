@@ -20,12 +20,13 @@ static_assert(sizeof(FarVertex) == 48);
 
 constexpr float DeepBelow = -100;  // where water is that there is not
 
-RefHandle<MaterialInstance> MakeFarMaterial(DataID texture) {
+RefHandle<MaterialInstance> MakeFarMaterial(DataID texture, const LandShade& shade) {
     using Argument = platform::TextureArgument;
     MaterialLayer layer;
     TextureRef& stage = layer.stages.emplace_back();
-    stage.SetColor(platform::TextureOperation::AddSigned2X, Argument::Texture, Argument::Diffuse);
+    stage.SetColor(platform::TextureOperation::Modulate4X, Argument::Texture, Argument::Diffuse);
     if (!stage.SetTextureId({}, texture)) return {};
+    shade.AddClouds(layer, 1);
     const auto material = MakeRef<Material>();
     material->layers.push_back(std::move(layer));
     auto instance = MakeRef<MaterialInstance>();
@@ -45,7 +46,7 @@ int32_t LandBlockRenderer::StepAt(int32_t x, int32_t y) const {
 bool LandBlockRenderer::LayoutPatches() {
     const auto surfaces = FetchData<SfdData>(GetRegionSurfaceId());
     if (!surfaces) return false;
-    farMaterial = MakeFarMaterial(surfaces->baseTexture);
+    farMaterial = MakeFarMaterial(surfaces->baseTexture, shade);
     farWaterMaterial = CopyMaterial(surfaces->material);
     farScale = surfaces->baseScale;
     if (!farMaterial) return false;
@@ -129,6 +130,7 @@ void LandBlockRenderer::CutPatch(Patch& patch) {
 void LandBlockRenderer::BuildFarMeshes() {
     auto* const vertices = reinterpret_cast<FarVertex*>(farVertices.LockVertices(0, farCount));
     auto* const waterCorners = reinterpret_cast<WaterVertex*>(farWaterVertices.LockVertices(0, farWaterCount));
+    farSunlight.clear();
     const float length = LandDefs::BlockLength();
     const auto centreX = static_cast<int32_t>(centre >> 24), centreY = static_cast<int32_t>(centre >> 16 & 0xFF);
     for (const auto& patch : patches) {
@@ -146,15 +148,18 @@ void LandBlockRenderer::BuildFarMeshes() {
             for (int32_t y = 0; y <= each.squares; y++) {
                 for (int32_t x = 0; x <= each.squares; x++, vertex++) {
                     const Vector place{static_cast<float>(x) * spacing, static_cast<float>(y) * spacing, 0};
+                    const auto [cloudU, cloudV] = CloudPlace(offset + place);
                     *vertex = {offset + place,         {0, 0, 1}, UINT32_MAX, UINT32_MAX, u + place.x * farScale,
-                               v + place.y * farScale, 0,         0};
+                               v + place.y * farScale, cloudU,    cloudV};
                     if (block) {
                         const uint32_t from = block->VertexIndex(x * each.step, y * each.step);
                         vertex->position.z =
                             LandDefs::LandHeightTable()[block->HeightIndex(x * each.step, y * each.step)];
                         vertex->normal = block->normals[from];
-                        vertex->specular = ColorWord(*block, from, block->terrainSurfaces[from].secondColor);
+                        vertex->specular = block->terrainSurfaces[from].secondColor.ToARGB();
                     }
+                    farSunlight.push_back(block ? SunlightOf(*block, block->VertexIndex(x * each.step, y * each.step))
+                                                : 0xFF);
                     patch->terrainBounds.AddPoint(vertex->position);
                 }
             }
@@ -174,5 +179,6 @@ void LandBlockRenderer::BuildFarMeshes() {
         }
     }
     farVertices.UnlockVertices(true);
+    ApplySunlight(farVertices, farSunlight);
     farWaterVertices.UnlockVertices(true);
 }

@@ -1,8 +1,9 @@
 #include "client/scene/terrain/LandBlockRenderer.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
 
-#include "client/scene/sky/SunPlaces.h"
 #include "client/scene/terrain/LandVertices.h"
 #include "core/config/OptionTable.h"
 #include "core/config/PreferencesFile.h"
@@ -14,8 +15,10 @@ constexpr uint32_t AllBright = 0xFFFFFFFF;
 
 }  // namespace
 
-bool LandBlockRenderer::Init(int32_t newNearRadius, int32_t newFarWidth) {
+bool LandBlockRenderer::Init(int32_t newNearRadius, int32_t newFarWidth, const LandShade& newShade) {
     Release();
+    shade = newShade;
+    MakeWaterLayers();
     nearRadius = newNearRadius;
     farWidth = newFarWidth;
     const PreferencesFile* const file = PreferencesFile::GetInstance();
@@ -27,6 +30,8 @@ void LandBlockRenderer::Release() {
     centre = 0;
     grounds.clear();
     waters.clear();
+    quads.clear();
+    shoreline.Clear();
     patches.clear();
     farMaterial = farWaterMaterial = {};
     for (VertexBuffer* each : {&groundVertices, &waterVertices, &farVertices, &farWaterVertices})
@@ -45,16 +50,43 @@ void LandBlockRenderer::Refill() {
 
 // --- light ----------------------------------------------------------------------------------------------------------
 
-void LandBlockRenderer::SetSunFilter(uint32_t sunPlace) {
-    const uint32_t bit = sunPlace == PlaceWithoutShadows ? 0 : SunlightBit(sunPlace);
-    if (std::exchange(sunBit, bit) != bit && centre) Rebuild(centre);
+// They drift over the whole world, wherever its middle is now.
+GroundVertex::Coordinates LandBlockRenderer::CloudPlace(const Vector& place) const {
+    const float length = LandDefs::BlockLength();
+    return {
+        TextureStart(static_cast<int32_t>(centre >> 24), length, shade.cloudScale) + place.x * shade.cloudScale,
+        TextureStart(static_cast<int32_t>(centre >> 16 & 0xFF), length, shade.cloudScale) + place.y * shade.cloudScale};
 }
 
-uint32_t LandBlockRenderer::ColorWord(const LandBlock& block, uint32_t vertex, const RGBAColor& color) const {
+uint8_t LandBlockRenderer::SunlightOf(const LandBlock& block, uint32_t vertex) {
     const auto side = static_cast<uint32_t>(LandDefs::VerticesPerBlockSide());
-    const uint32_t shadows =
-        block.GetLayerBits(static_cast<int32_t>(vertex / side), static_cast<int32_t>(vertex % side));
-    return RGBAColor{color.r, color.g, color.b, !sunBit || shadows & sunBit ? 1.0f : 0.0f}.ToARGB();
+    return static_cast<uint8_t>(
+        block.GetLayerBits(static_cast<int32_t>(vertex / side), static_cast<int32_t>(vertex % side)));
+}
+
+void LandBlockRenderer::SetSunPlace(const SunShare& newPlace) {
+    if (std::exchange(sunPlace, newPlace) == newPlace || !centre) return;
+    ApplySunlight(groundVertices, groundSunlight);
+    ApplySunlight(farVertices, farSunlight);
+}
+
+void LandBlockRenderer::ApplySunlight(VertexBuffer& vertices, const std::vector<uint8_t>& sunlight) const {
+    if (sunlight.size() != vertices.Count() || sunlight.empty()) return;
+    std::array<uint8_t, 256> amounts;
+    const auto shines = [](uint32_t place, size_t bits) {
+        return place == PlaceWithoutShadows || (bits & SunlightBit(place)) ? 1.0f : 0.0f;
+    };
+    for (size_t bits = 0; bits < amounts.size(); bits++) {
+        amounts[bits] = static_cast<uint8_t>(
+            std::lround(std::lerp(shines(sunPlace.second, bits), shines(sunPlace.first, bits), sunPlace.share) * 255));
+    }
+    constexpr size_t Alpha = 3;  // the highest byte of the word
+    uint8_t* color = vertices.LockVertices(0, vertices.Count()) + vertices.Layout().specular + Alpha;
+    for (const uint8_t bits : sunlight) {
+        *color = amounts[bits];
+        color += vertices.Layout().stride;
+    }
+    vertices.UnlockVertices(false);
 }
 
 void LandBlockRenderer::ApplyLighting(const Vector& sun, const RGBAColor& sunColor, const RGBAColor& ambient) {
@@ -82,38 +114,7 @@ void LandBlockRenderer::FillNear() {
         }
     }
 
-    size_t count = 0;
-    for (const auto& ground : grounds)
-        count += 4 * ground->squares.size();
-    if (count == 0 || !groundVertices.Init(static_cast<uint32_t>(count), GroundVertex::Format)) {
-        grounds.clear();
-    } else {
-        auto* const vertices = reinterpret_cast<GroundVertex*>(groundVertices.LockVertices(0, groundVertices.Count()));
-        uint32_t first = 0;
-        std::vector<uint32_t> indices;
-        for (const auto& ground : grounds) {
-            indices.clear();
-            for (const Square& square : ground->squares) {
-                const std::span<GroundVertex, 4> corners(vertices + first, 4);
-                WriteSquare(square, corners);
-                ground->blend.WriteCellUVs(
-                    corners,
-                    static_cast<int32_t>(square.block->GetID() >> 24) * LandDefs::BlockVertexIntervals() + square.x,
-                    static_cast<int32_t>(square.block->GetID() >> 16 & 0xFF) * LandDefs::BlockVertexIntervals() +
-                        square.y);
-                if (square.block->SplitFlagAt(square.x, square.y)) {
-                    indices.insert(indices.end(), {first + 2, first, first + 3, first, first + 1, first + 3});
-                } else {
-                    indices.insert(indices.end(), {first, first + 1, first + 2, first + 1, first + 3, first + 2});
-                }
-                first += 4;
-            }
-            FillIndices(ground->indices, indices, count);
-            ground->squares = {};
-        }
-        groundVertices.UnlockVertices(true);
-    }
-
+    FillGround();
     if (water.empty() || !waterVertices.Init(static_cast<uint32_t>(water.size()), WaterVertex::Format)) {
         waters.clear();
         return;
@@ -122,6 +123,43 @@ void LandBlockRenderer::FillNear() {
     waterVertices.UnlockVertices(true);
     for (const auto& each : waters)
         FillIndices(each->indices, each->corners, water.size());
+}
+
+void LandBlockRenderer::FillGround() {
+    const auto perBlock = static_cast<size_t>(LandDefs::BlockVertexIntervals() * LandDefs::BlockVertexIntervals());
+    const auto side = static_cast<size_t>(2 * nearRadius + 1);
+    quads.assign(side * side * perBlock, NoVertex);
+    groundSunlight.clear();
+    shoreline.Clear();
+    size_t count = 0;
+    for (const auto& ground : grounds)
+        count += 4 * ground->squares.size();
+    if (count == 0 || !groundVertices.Init(static_cast<uint32_t>(count), GroundVertex::Format)) return grounds.clear();
+
+    auto* const vertices = reinterpret_cast<GroundVertex*>(groundVertices.LockVertices(0, groundVertices.Count()));
+    uint32_t first = 0;
+    std::vector<uint32_t> indices;
+    for (const auto& ground : grounds) {
+        indices.clear();
+        for (const Square& square : ground->squares) {
+            WriteSquare(square, ground->blend, std::span<GroundVertex, 4>(vertices + first, 4));
+            quads[PlaceOfQuad(*square.block, square.x, square.y)] = first;
+            for (const uint16_t corner : CutsOf(square.block->SplitFlagAt(square.x, square.y)))
+                indices.push_back(first + corner);
+            first += 4;
+            if (!square.block->hasWater || !square.block->waterReference2) continue;
+            for (size_t i = indices.size() - 6; i < indices.size(); i += 3) {
+                shoreline.AddTriangle(vertices[indices[i]].position, vertices[indices[i + 1]].position,
+                                      vertices[indices[i + 2]].position, square.block->WaterLevel(),
+                                      square.block->waterReference2);
+            }
+        }
+        FillIndices(ground->indices, indices, count);
+        ground->squares = {};
+    }
+    groundVertices.UnlockVertices(true);
+    ApplySunlight(groundVertices, groundSunlight);
+    shoreline.Build();
 }
 
 void LandBlockRenderer::CollectSquares(const LandBlock& block) {
@@ -147,11 +185,12 @@ LandBlockRenderer::Ground& LandBlockRenderer::FindGround(const Square& square) {
         if ((*each)->blend.Matches(terrain, roads)) return **each;
     }
     Ground& made = *grounds.emplace_back(std::make_unique<Ground>());
-    (void)made.blend.Build(terrain, roads, isBlending);
+    (void)made.blend.Build(terrain, roads, isBlending, shade);
     return made;
 }
 
-void LandBlockRenderer::WriteSquare(const Square& square, std::span<GroundVertex, 4> corners) const {
+void LandBlockRenderer::WriteSquare(const Square& square, const TerrainBlend& blend,
+                                    std::span<GroundVertex, 4> corners) {
     const LandBlock& block = *square.block;
     const Vector offset = OffsetOf(block);
     for (int32_t i = 0; i < 4; i++) {
@@ -163,8 +202,13 @@ void LandBlockRenderer::WriteSquare(const Square& square, std::span<GroundVertex
                                           LandDefs::LandHeightTable()[block.HeightIndex(x, y)]};
         corner.normal = block.normals[vertex];
         corner.diffuse = AllBright;
-        corner.specular = ColorWord(block, vertex, block.terrainSurfaces[vertex].firstColor);
+        corner.specular = block.terrainSurfaces[vertex].firstColor.ToARGB();
+        corner.sets[LandShade::CloudSet] = CloudPlace(corner.position);
+        groundSunlight.push_back(SunlightOf(block, vertex));
     }
+    const int32_t squares = LandDefs::BlockVertexIntervals();
+    blend.WriteCellUVs(corners, static_cast<int32_t>(block.GetID() >> 24) * squares + square.x,
+                       static_cast<int32_t>(block.GetID() >> 16 & 0xFF) * squares + square.y);
 }
 
 void LandBlockRenderer::FillBlockWater(const LandBlock& block, std::vector<WaterVertex>& vertices) {
@@ -195,42 +239,21 @@ void LandBlockRenderer::FillBlockWater(const LandBlock& block, std::vector<Water
 
 // --- drawing --------------------------------------------------------------------------------------------------------
 
-template <class Draw>
-void LandBlockRenderer::ForEachSeen(RenderFrame& frame, const LandPass& pass, BBox Patch::*bounds, const Draw& draw) {
-    const size_t begin = pass.isCentreOnly ? 0 : pass.isSimple ? 1 : 2;
-    const size_t end = pass.isCentreOnly ? 1 : patches.size();
-    ClipPoint least, most;
-    for (size_t i = begin; i < end; i++) {
-        if (frame.IsBoxVisible(*patches[i].*bounds, least, most)) draw(*patches[i]);
-    }
-}
-
-void LandBlockRenderer::DrawTerrain(RenderFrame& frame, const LandPass& pass) {
+void LandBlockRenderer::VisitTerrain(RenderFrame& frame, const LandPass& pass, const Visit& visit) {
     if (!centre) return;
     frame.SetOriginCell(centre);
     frame.SetWorldMatrix({});
     if (!pass.isSimple) {
         for (const auto& ground : grounds) {
-            if (Material* const material = ground->blend.Drawn())
-                groundVertices.DrawIndexed(ground->indices, {.material = *material});
+            if (Material* const material = ground->blend.Drawn()) visit(groundVertices, ground->indices, *material);
         }
     }
     ForEachSeen(frame, pass, &Patch::terrainBounds,
-                [this](Patch& patch) { farVertices.DrawIndexed(patch.terrain, {.material = *farMaterial->Drawn()}); });
+                [&](Patch& patch) { visit(farVertices, patch.terrain, *farMaterial->Drawn()); });
 }
 
-void LandBlockRenderer::DrawWater(RenderFrame& frame, const RGBAColor& color, const LandPass& pass) {
-    if (!centre) return;
-    frame.SetOriginCell(centre);
-    frame.SetWorldMatrix({});
-    if (farWaterMaterial) {
-        ForEachSeen(frame, pass, &Patch::waterBounds, [&](Patch& patch) {
-            farWaterVertices.DrawIndexed(patch.water, {.material = *farWaterMaterial->Drawn(), .color = color});
-        });
-    }
-    if (pass.isSimple) return;
-    for (const auto& each : waters) {
-        if (each->material)
-            waterVertices.DrawIndexed(each->indices, {.material = *each->material->Drawn(), .color = color});
-    }
+void LandBlockRenderer::DrawTerrain(RenderFrame& frame, const LandPass& pass) {
+    VisitTerrain(frame, pass, [](VertexBuffer& vertices, IndexBuffer& indices, Material& material) {
+        vertices.DrawIndexed(indices, {.material = material});
+    });
 }

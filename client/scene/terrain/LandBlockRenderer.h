@@ -8,10 +8,14 @@
 //
 // The land blocks are looked up whenever the land is built. Whoever wants that to be quick has them ready.
 
+#include <array>
+#include <functional>
 #include <memory>
 
 #include "client/render/frame/RenderFrame.h"
 #include "client/scene/land/LandBlock.h"
+#include "client/scene/sky/SunPlaces.h"
+#include "client/scene/terrain/Shoreline.h"
 #include "client/scene/terrain/TerrainBlend.h"
 
 // Which part of the land is drawn, and how.
@@ -20,27 +24,61 @@ struct LandPass {
     bool isCentreOnly = false;
 };
 
+// How water looks from here.
+struct WaterLook {
+    RGBAColor color;                // multiplies its own
+    RefHandle<Texture> reflection;  // the picture from under the water, upside down; null: there is none
+    float reflectivity = 0.5f;
+    RefHandle<Texture> ground;   // the picture of what lies below it
+    RGBAColor foam{1, 1, 1, 0};  // along the shores; without alpha there is none
+};
+
 class LandBlockRenderer {
 public:
     // Blocks to each side of the middle one, and beyond these. False without a region whose land can be drawn.
-    [[nodiscard]] bool Init(int32_t newNearRadius, int32_t newFarWidth);
+    [[nodiscard]] bool Init(int32_t newNearRadius, int32_t newFarWidth, const LandShade& newShade = {});
     void Release();
     // Whenever the viewer comes into another block.
     void Rebuild(uint32_t centreCell);
     // The near land alone.
     void Refill();
 
-    // By the shadows for this place of the sun (SunPlaces.h).
-    void SetSunFilter(uint32_t sunPlace);
+    // Which hills' shadows are there.
+    void SetSunPlace(const SunShare& newPlace);
     // `sun` leads along its rays and is as long as it is strong.
     void ApplyLighting(const Vector& sun, const RGBAColor& sunColor, const RGBAColor& ambient);
 
     void DrawTerrain(RenderFrame& frame, const LandPass& pass = {});
-    // After the terrain. Lights and fog are the frame's; the colour multiplies the water's own.
-    void DrawWater(RenderFrame& frame, const RGBAColor& color, const LandPass& pass = {});
+    // What that draws, one after the other.
+    using Visit = std::function<void(VertexBuffer& vertices, IndexBuffer& indices, Material& material)>;
+    void VisitTerrain(RenderFrame& frame, const LandPass& pass, const Visit& visit);
+    // After the terrain. Lights and fog are the frame's.
+    void DrawWater(RenderFrame& frame, const WaterLook& look, const LandPass& pass = {});
 
     // How often the near land is drawn: once for each way of painting it.
     size_t BlendCount() const { return grounds.size(); }
+
+    // --- the near land as it is drawn now ---
+    // Which corners the two triangles of a square have, by its split flag.
+    static constexpr std::array<uint16_t, 6> CutsOf(int32_t splitFlag) {
+        return splitFlag ? std::array<uint16_t, 6>{2, 0, 3, 0, 1, 3} : std::array<uint16_t, 6>{0, 1, 2, 1, 3, 2};
+    }
+    struct Quad {
+        GroundVertex corners[4];
+        uint16_t indices[6];
+    };
+    // `x` and `y` are those of the square in the block; beyond its edge they mean the last one. False when it is not drawn.
+    bool GetQuad(uint32_t cellId, int32_t x, int32_t y, Quad& out) const;
+    // How much of the sun the hills leave to a place, from 0 to 1. False where no near land is.
+    bool GetSunlight(const Position& place, float& out) const;
+    // Moves a vertex to the height that it has in its block now, and with it all squares around it.
+    bool UpdateVertex(uint32_t cellId, int32_t x, int32_t y);
+
+    // --- the shadows of what stands on it (LandShade) ---
+    // The near land as the sun sees it: x to the right, y along the rays, z up, from the corner of the middle block.
+    BBox BoundsFrom(const Frame& sun) const;
+    // Where in their picture, which shows those bounds, each vertex lies.
+    void PlaceShadows(const Frame& sun, const BBox& bounds);
 
 private:
     struct Square {
@@ -74,9 +112,11 @@ private:
     };
 
     void FillNear();
+    void FillGround();
     void CollectSquares(const LandBlock& block);
     Ground& FindGround(const Square& square);
-    void WriteSquare(const Square& square, std::span<GroundVertex, 4> corners) const;
+    void WriteSquare(const Square& square, const TerrainBlend& blend, std::span<GroundVertex, 4> corners);
+    size_t PlaceOfQuad(const LandBlock& block, int32_t x, int32_t y) const;
     void FillBlockWater(const LandBlock& block, std::vector<struct WaterVertex>& vertices);
 
     [[nodiscard]] bool LayoutPatches();
@@ -85,17 +125,38 @@ private:
     void BuildFarMeshes();
     int32_t StepAt(int32_t x, int32_t y) const;
     Vector OffsetOf(const LandBlock& block) const { return LandDefs::BlockOffset(centre, block.GetID()); }
-    uint32_t ColorWord(const LandBlock& block, uint32_t vertex, const RGBAColor& color) const;
+    GroundVertex::Coordinates CloudPlace(const Vector& place) const;
+    static uint8_t SunlightOf(const LandBlock& block, uint32_t vertex);
     template <class Draw>
-    void ForEachSeen(RenderFrame& frame, const LandPass& pass, BBox Patch::*bounds, const Draw& draw);
+    void ForEachSeen(RenderFrame& frame, const LandPass& pass, BBox Patch::*bounds, const Draw& draw) {
+        const size_t begin = pass.isCentreOnly ? 0 : pass.isSimple ? 1 : 2;
+        const size_t end = pass.isCentreOnly ? 1 : patches.size();
+        ClipPoint least, most;
+        for (size_t i = begin; i < end; i++) {
+            if (frame.IsBoxVisible(*patches[i].*bounds, least, most)) draw(*patches[i]);
+        }
+    }
+
+    // Each a vertex's layer bits: where the sun does not shine from, its colour has no sun.
+    void ApplySunlight(VertexBuffer& vertices, const std::vector<uint8_t>& sunlight) const;
+    void MakeWaterLayers();
+    void DrawWaterSurfaces(RenderFrame& frame, const LandPass& pass, Material* material, const RGBAColor& color,
+                           uint32_t layers);
+    // Of the first of its vertices; NoVertex when it is not drawn.
+    static constexpr uint32_t NoVertex = UINT32_MAX;
+    uint32_t FindQuad(uint32_t cellId, int32_t x, int32_t y) const;
 
     int32_t nearRadius = 0, farWidth = 0;
     uint32_t centre = 0;
-    uint32_t sunBit = 0;  // of the vertices' layer bits; 0: the sun reaches all
+    SunShare sunPlace;
+    LandShade shade;
     bool isBlending = true;
 
     std::vector<std::unique_ptr<Ground>> grounds;
     VertexBuffer groundVertices;
+    std::vector<uint8_t> groundSunlight, farSunlight;
+    std::vector<uint32_t> quads;  // first vertices, block by block
+    Shoreline shoreline;
     std::vector<std::unique_ptr<Water>> waters;
     VertexBuffer waterVertices;
 
@@ -104,4 +165,5 @@ private:
     VertexBuffer farVertices, farWaterVertices;
     RefHandle<MaterialInstance> farMaterial, farWaterMaterial;
     float farScale = 1;
+    Material mirror, lens;  // what water gives back, and what is seen through it
 };

@@ -166,7 +166,47 @@ MaterialLayer TerrainBlend::MakeLayer(uint32_t place) const {
     return layer;
 }
 
-bool TerrainBlend::Build(const Corners& terrain, const Corners& roads, bool isBlending) {
+namespace {
+
+TextureRef& AddDarkening(MaterialLayer& layer, const RefHandle<Texture>& texture, uint32_t coordinates) {
+    TextureRef& stage = layer.stages.emplace_back();
+    stage.SetTexture(texture);
+    stage.SetColor(Operation::Modulate, Argument::Texture, Argument::Current);
+    stage.SetAlpha(Operation::SelectArgument2, Argument::Texture, Argument::Current);
+    stage.coordinates = coordinates;
+    return stage;
+}
+
+void AddShade(const LandShade& shade, MaterialLayer& layer) {
+    if (shade.shadows)
+        AddDarkening(layer, shade.shadows, LandShade::ShadowSet).SetAddress(platform::TextureAddress::Clamp);
+    shade.AddClouds(layer, LandShade::CloudSet);
+}
+
+// Over several layers it comes as one of its own, which multiplies what they have painted.
+MaterialLayer MakeShadeLayer(const LandShade& shade) {
+    MaterialLayer layer;
+    layer.SetBlend(platform::BlendFactor::DestinationColor, platform::BlendFactor::Zero);
+    layer.writesDepth = 0;
+    layer.SetSecondColor({1, 1, 1, 1});
+    AddShade(shade, layer);
+    layer.stages[0].SetColor(Operation::SelectArgument1, Argument::Texture, Argument::Current);
+    return layer;
+}
+
+}  // namespace
+
+void LandShade::AddClouds(MaterialLayer& layer, uint32_t coordinates) const {
+    if (!clouds) return;
+    AddDarkening(layer, clouds, coordinates);
+    UVModifier drift;
+    drift.stage = static_cast<uint32_t>(layer.stages.size()) - 1;
+    drift.waves[0].Set(Waveform::Kind::Speed, 0, 1, 0, driftU);
+    drift.waves[1].Set(Waveform::Kind::Speed, 0, 1, 0, driftV);
+    layer.modifiers.push_back(drift);
+}
+
+bool TerrainBlend::Build(const Corners& terrain, const Corners& roads, bool isBlending, const LandShade& shade) {
     for (size_t i = 0; i < terrain.size(); i++) {
         terrainCorners[i] = *terrain[i];
         roadCorners[i] = *roads[i];
@@ -177,6 +217,8 @@ bool TerrainBlend::Build(const Corners& terrain, const Corners& roads, bool isBl
     const auto made = MakeRef<Material>();
     for (uint32_t i = 0; i < layers.size(); i++)
         made->layers.push_back(MakeLayer(i));
+    if (shade.IsThere() && layers.size() == 1) AddShade(shade, made->layers[0]);
+    if (shade.IsThere() && layers.size() > 1) made->layers.push_back(MakeShadeLayer(shade));
     material = MakeRef<MaterialInstance>();
     material->SetMaterial(made);
     return material->Rebuild();

@@ -26,6 +26,20 @@ struct GroundVertex {
 };
 static_assert(sizeof(GroundVertex) == 96);
 
+// What lies over all of the near land: the shadows of what stands there, and clouds that drift by. Both darken.
+struct LandShade {
+    static constexpr uint32_t CloudSet = 6, ShadowSet = 7;  // of coordinates
+
+    RefHandle<Texture> shadows;
+    RefHandle<Texture> clouds;
+    float cloudScale = 1;          // repeats in a metre
+    float driftU = 0, driftV = 0;  // repeats a second
+
+    bool IsThere() const { return shadows || clouds; }
+    // As a further stage, if there are any. The coordinates are those of the vertices.
+    void AddClouds(MaterialLayer& layer, uint32_t coordinates) const;
+};
+
 class TerrainBlend {
 public:
     using Corners = std::array<const SurfaceRecord*, 4>;
@@ -33,7 +47,8 @@ public:
 
     bool Matches(const Corners& terrain, const Corners& roads) const;
     // Without blending, the first corner's surface covers all. False when there is nothing to draw with.
-    [[nodiscard]] bool Build(const Corners& terrain, const Corners& roads, bool isBlending);
+    [[nodiscard]] bool Build(const Corners& terrain, const Corners& roads, bool isBlending,
+                             const LandShade& shade = {});
     // `x` and `y` are the square's global coordinates, so that textures go on across all edges.
     void WriteCellUVs(std::span<GroundVertex, 4> corners, int32_t x, int32_t y) const;
 

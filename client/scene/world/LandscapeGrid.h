@@ -69,6 +69,8 @@ public:
     void LoadIndoorCells();
     void ReleaseAllIndoorCells();
 
+    // How much of the sun the hills leave there, from 0 to 1.
+    virtual float GetSunlightAt(const Position& /*place*/) const { return 1; }
     // What is heard from the land.
     void CollectAmbientSources(const std::function<void(uint32_t key, const Position& place)>& tell) const;
 

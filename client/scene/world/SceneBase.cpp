@@ -5,7 +5,7 @@
 #include "client/scene/world/WorldMakers.h"
 #include "platform/Memory.h"
 
-std::unique_ptr<SceneBase> WorldMakers::CreateWorldScene() {
+std::unique_ptr<SceneBase> WorldMakers::CreateWorldScene(RenderFrame&) {
     return std::make_unique<SceneBase>();
 }
 

@@ -40,6 +40,10 @@ public:
     // Before the device begins to draw, and while it does.
     virtual void Prepare(const CameraView& /*camera*/) {}
     virtual void Draw(const CameraView& /*camera*/) {}
+    // What is seen of a journey, from when it begins until the land at its end is there.
+    virtual void StartEffect() {}
+    virtual void StopEffect() {}
+    virtual bool IsEffectActive() const { return false; }
     virtual void UpdateAmbientSound(const Position& /*listener*/) {}
 
 private:

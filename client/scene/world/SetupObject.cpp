@@ -9,6 +9,9 @@
 #include "client/render/frame/RenderFrame.h"
 #include "client/scene/world/CellBase.h"
 #include "client/scene/world/CellQuery.h"
+#include "client/scene/world/LandscapeGrid.h"
+#include "client/scene/world/LoadedWorld.h"
+#include "core/GameClock.h"
 
 // --- what it is made of ---------------------------------------------------------------------------------------------
 
@@ -211,15 +214,71 @@ bool SetupObject::UpdateViewDistance(const Position& viewer) {
     return !isHidden && viewDistance < SeenFrom * reach;
 }
 
-void SetupObject::UpdateInScene(RenderFrame& frame, float fade) {
-    constexpr float FinestWithin = 12;  // sizes
-    const float detail = viewDistance > 0 ? std::min(FinestWithin * reach / viewDistance, 1.0f) : 1;
+// Where a hill stands before the sun, things get less light. All share one sun, so it is taken from their colours.
+RGBAColor SetupObject::ColorIn(const RenderFrame& frame, float fade) {
+    constexpr double Lasts = 10;
+    constexpr float OfSun = 0.5f;  // falls on an upright thing
+    const LoadedWorld* const world = LoadedWorld::Get();
+    RGBAColor out{color.r, color.g, color.b, color.a * fade};
+    if (!cell || !LandDefs::IsOutdoor(position.cellId) || !world || !world->landscape) return out;
+    const double now = GameClock::GameTime();
+    if (sunlightTime < 0 || isDynamic || now > sunlightTime + Lasts) {
+        sunlight = world->landscape->GetSunlightAt(position);
+        sunlightTime = now;
+    }
+    if (sunlight == 1) return out;
+    const RGBAColor& ambient = frame.lights.Ambient();
+    const Light& sun = frame.lights.Sun();
+    const float strength = sun.intensity.base * OfSun;
+    for (const auto channel : {&RGBAColor::r, &RGBAColor::g, &RGBAColor::b}) {
+        const float lit = strength * sun.diffuse.*channel, shade = ambient.*channel + 0.01f;
+        out.*channel *= (shade + lit * sunlight) / (shade + lit);
+    }
+    return out;
+}
+
+void SetupObject::SetUpLights(RenderFrame& frame) {
+    RenderDevice* const device = RenderDevice::Get();
+    if (!device) return;
+    frame.lights.GatherLights(position, reach, lights);
+    frame.lights.SetupObjectLights(*device, frame.Viewer().cellId, position, reach, lights);
+}
+
+Matrix4 SetupObject::MatrixOf(const Part& part) const {
+    const Vector size = ScaleOf(part);
+    Matrix4 stretch;
+    stretch.SetScale(size.x, size.y, size.z);
+    return stretch * PlaceOf(part).frame.ToMatrix();
+}
+
+// Of three levels, the finest one is drawn within so many sizes, and the roughest beyond twice as many.
+float SetupObject::DetailFromHere() const {
+    constexpr float FinestWithin = 9;
+    return std::clamp(1 - viewDistance / (2 * FinestWithin * std::max(reach, 0.1f)), 0.0f, 1.0f);
+}
+
+void SetupObject::AddShadow(RenderFrame& frame) {
+    SetUpLights(frame);
     frame.SetOriginCell(position.cellId);
+    for (const Part& part : parts)
+        (void)part.mesh->AddShadow(frame, MatrixOf(part), {.detail = DetailFromHere()});
+}
+
+void SetupObject::AddToPick(RenderFrame& frame, const Part& part) const {
+    if (!frame.pick.IsActive() || id == InstanceID::Null || !part.mesh->HasVertices() || !part.mesh->data->levels)
+        return;
+    for (const DynamicBuffer& batch : part.mesh->data->levels->levels.front().entries) {
+        if (batch.indices)
+            frame.pick.AddGeometry(frame, *part.mesh->vertices, *batch.indices, {.id = static_cast<uint64_t>(id)});
+    }
+}
+
+void SetupObject::UpdateInScene(RenderFrame& frame, float fade) {
+    SetUpLights(frame);
+    frame.SetOriginCell(position.cellId);
+    const PartDraw draw{.detail = DetailFromHere(), .color = ColorIn(frame, fade)};
     for (const Part& part : parts) {
-        const Vector size = ScaleOf(part);
-        Matrix4 stretch;
-        stretch.SetScale(size.x, size.y, size.z);
-        (void)part.mesh->SelectLod(frame, stretch * PlaceOf(part).frame.ToMatrix(),
-                                   {.detail = detail, .color = {1, 1, 1, fade}});
+        (void)part.mesh->SelectLod(frame, MatrixOf(part), draw);
+        AddToPick(frame, part);
     }
 }

@@ -4,6 +4,7 @@
 // its meshes, or else by its cylinders or spheres.
 
 #include "client/data/properties/EntityDesc.h"
+#include "client/render/frame/SceneLights.h"
 #include "client/render/meshes/Mesh.h"
 #include "client/render/meshes/SetupData.h"
 #include "client/scene/world/DrawEntryList.h"
@@ -18,6 +19,10 @@ public:
 
     const SetupData& Setup() const { return *setup; }
     void SetDynamic(bool on) { isDynamic = on; }
+    // Of one that is in no cell, like the things in the sky.
+    void SetPosition(const Position& newPosition) { position = newPosition; }
+    // Multiplies its materials; the alpha is how much of it is seen.
+    void SetColor(const RGBAColor& newColor) { color = newColor; }
     void SetHidden(bool on);
 
     InstanceID GetID() const override { return id; }
@@ -44,6 +49,7 @@ public:
 
     bool UpdateViewDistance(const Position& viewer) override;
     float GetViewDistance() const override { return viewDistance; }
+    void AddShadow(RenderFrame& frame) override;
     void UpdateInScene(RenderFrame& frame, float fade) override;
 
     // It never moves by itself, but may be carried through the world by tests and tools.
@@ -67,6 +73,11 @@ private:
         AnimTransform place;
     };
     Position PlaceOf(const Part& part) const;
+    Matrix4 MatrixOf(const Part& part) const;
+    float DetailFromHere() const;
+    void SetUpLights(RenderFrame& frame);
+    void AddToPick(RenderFrame& frame, const Part& part) const;
+    RGBAColor ColorIn(const RenderFrame& frame, float fade);
     StepResult CollideMeshes(Transition& transition) const;
     template <class Shape>
     StepResult CollideShapes(Transition& transition, const std::vector<Shape>& shapes) const;
@@ -85,5 +96,9 @@ private:
     DrawEntryList links;
     uint32_t askedInStep = 0;
     float viewDistance = 0;
+    RGBAColor color;
+    ObjectLights lights;
+    float sunlight = 1;  // which the hills leave here
+    double sunlightTime = -1;
     bool isDynamic = false, isHidden = false, isParked = false;
 };

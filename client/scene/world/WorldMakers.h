@@ -6,6 +6,7 @@
 
 class CameraTargetSink;
 class LandscapeGrid;
+class RenderFrame;
 class SceneBase;
 class SceneObjects;
 
@@ -13,7 +14,8 @@ class WorldMakers {
 public:
     virtual ~WorldMakers() = default;
 
-    virtual std::unique_ptr<SceneBase> CreateWorldScene();
+    // It draws into that frame, if it draws at all.
+    virtual std::unique_ptr<SceneBase> CreateWorldScene(RenderFrame& picture);
     virtual std::unique_ptr<LandscapeGrid> CreateLandscape();
     virtual std::unique_ptr<SceneObjects> CreateObjectMaintainer(CameraTargetSink* followed);
 };

@@ -71,6 +71,8 @@ public:
     // Lights or particles of it may be seen although it is not.
     virtual bool HasActiveEffects() const { return false; }
     virtual bool IsAlwaysDrawn() const { return false; }
+    // Adds the shadow that it throws on others to the frame's, in the light that it stands in.
+    virtual void AddShadow(RenderFrame& /*frame*/) {}
     // `fade` grows from 0 to 1 while it appears.
     virtual void UpdateInScene(RenderFrame& frame, float fade) = 0;
 };

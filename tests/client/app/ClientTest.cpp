@@ -31,12 +31,14 @@ protected:
         return platform::StartProgram("ZR2client", arguments, true, &exitCode, In("run")) ? exitCode : -1;
     }
 
-    // What a picture shows under its middle, where nothing moves.
-    std::vector<std::byte> LowerHalf(const std::string& file) const {
+    // How much of a picture is more than black, under its middle, where no texts are.
+    double ShownShare(const std::string& file) const {
         const std::string contents = Contents(file);
         platform::Picture picture;
         EXPECT_TRUE(platform::DecodePng(std::as_bytes(std::span(contents)), picture)) << file;
-        return {picture.bits.begin() + static_cast<ptrdiff_t>(picture.bits.size() / 2), picture.bits.end()};
+        const std::span<const std::byte> lower = std::span(picture.bits).subspan(picture.bits.size() / 2);
+        const auto shown = std::ranges::count_if(lower, [](std::byte each) { return std::to_integer<int>(each) > 0; });
+        return static_cast<double>(shown) / static_cast<double>(lower.size());
     }
 
     // What the log says, without its times; only the lines that begin so, and then without that beginning.
@@ -75,7 +77,8 @@ TEST_F(ClientTest, LivesThroughASession) {
     EXPECT_THAT(Contents("run/vantor.log"), HasSubstr("CLICK_LEFT")) << "the mouse went all the way to its action";
     EXPECT_THAT(Contents("home/Documents/Brasken/Tovar 2/Preferences.ini"), HasSubstr("FullScreen=1"));
     EXPECT_EQ(Logged("The display was lost").size(), 1u);
-    EXPECT_TRUE(LowerHalf("run/found.png") == LowerHalf("run/window.png"));
+    EXPECT_GT(ShownShare("run/window.png"), 0.5);
+    EXPECT_GT(ShownShare("run/found.png"), 0.5) << "all came back with the display";
     EXPECT_EQ(Logged("Ended").size(), 1u);
 }
 

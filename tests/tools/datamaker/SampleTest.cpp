@@ -16,7 +16,7 @@ protected:
         // Not all of the sample: a maker that was built in part does not know every kind of source.
         for (const char* name :
              {"names.txt", "local_English/datafile.txt", "local_English/stringtable", "local_German/datafile.txt",
-              "local_German/stringtable", "vantor/emp/property", "vantor/emp/languages.emp", "vantor/emp/tables.imp",
+              "local_German/stringtable", "vantor/emp/property", "vantor/emp/languages.emp",
               "vantor/emp/string_tables.imp", "vantor/weenie"}) {
             const std::filesystem::path copy = In("sources") + "/" + name;
             std::filesystem::create_directories(copy.parent_path());
@@ -26,6 +26,7 @@ protected:
         WriteFile("sources/vantor/datafile.txt", "type [ 1 ] version [ 3 ] owner [ root.imp ]");
         WriteFile("sources/vantor/root.imp",
                   "ids [ 0x40000001 [ groups.imp ] 0x40000002 [ tables.imp ] 0x40000004 [ string_tables.imp ] ]");
+        WriteFile("sources/vantor/tables.imp", "ids [ 0x40000003 [ properties.mpr ] 0x40000005 [ names.taboo ] ]");
         WriteFile("sources/vantor/groups.imp", "ids [ 0x4000002A [ languages.emp ] ]");
         ASSERT_EQ(RunMaker({"make", In("sources"), root}), 0);
     }

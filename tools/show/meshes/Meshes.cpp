@@ -3,7 +3,7 @@
 #include <cstdio>
 
 #include "client/render/frame/RenderFrame.h"
-#include "client/render/meshes/CellMesh.h"
+#include "client/render/meshes/Mesh.h"
 #include "client/render/meshes/SetupData.h"
 #include "tools/show/RenderStage.h"
 #include "tools/show/Verb.h"
@@ -20,8 +20,7 @@ std::vector<DataID> SetupIds(const DatFileLocation& location, Verb::Arguments na
     DatFile file;
     std::vector<DataID> ids;
     for (const char* const name : names) {
-        DataID id = FindDataIDByNameOfType(name, SetupData::Type);
-        if (!id) id = FindDataIDByNameOfType(name, CellMesh::Type);
+        const DataID id = FindDataIDByNameOfType(name, SetupData::Type);
         if (!id) std::fprintf(stderr, "there is no %s\n", name);
         if (id) ids.push_back(id);
     }
@@ -32,23 +31,12 @@ std::vector<DataID> SetupIds(const DatFileLocation& location, Verb::Arguments na
     return ids;
 }
 
-bool IsRoom(DataID id) {
-    return TypeOfDataID(id) == CellMesh::Type;
-}
-
-RefHandle<Mesh> MeshOf(DataID id) {
-    if (IsRoom(id)) return FetchData<CellMesh>(id);
-    const RefHandle<SetupData> setup = FetchData<SetupData>(id);
-    return setup && !setup->parts.empty() ? GetMeshData(setup->parts[0]) : RefHandle<Mesh>();
-}
-
-// Rooms are seen through their ceilings, which have no upper side.
-void SetScene(D3DRenderDevice& device, RenderFrame& frame, const BBox& box, bool isRoom, uint32_t side, uint32_t column,
+void SetScene(D3DRenderDevice& device, RenderFrame& frame, const BBox& box, uint32_t side, uint32_t column,
               uint32_t row) {
     device.SetViewport(column * side, row * side, side, side);
     const Vector middle = box.GetCenter(), half = box.GetHalfSize();
     // From the right of its front, a little above the ground.
-    const Vector way = Vector{-0.5f, -0.86f, isRoom ? -1.3f : -0.24f}.Normalized();
+    const Vector way = Vector{-0.5f, -0.86f, -0.24f}.Normalized();
     CameraView camera;
     camera.fieldOfView = 34;
     camera.current.frame.origin = middle - way * (half.Length() * 3.1f + 0.2f);
@@ -88,7 +76,8 @@ void DrawThings(D3DRenderDevice& device, const std::vector<DataID>& ids, uint32_
     frame.SetClearColor({0.74f, 0.72f, 0.68f, 1});
     frame.BeginFrame(RenderFrame::ClearAll);
     for (uint32_t i = 0; i < ids.size(); i++) {
-        const RefHandle<Mesh> mesh = MeshOf(ids[i]);
+        const RefHandle<SetupData> setup = FetchData<SetupData>(ids[i]);
+        const RefHandle<Mesh> mesh = setup && !setup->parts.empty() ? GetMeshData(setup->parts[0]) : RefHandle<Mesh>();
         std::printf("%u %s", i + 1, GetDataIDName(ids[i]).Text());
         BBox box;
         if (mesh) mesh->GetSavedBounds(box);
@@ -98,8 +87,8 @@ void DrawThings(D3DRenderDevice& device, const std::vector<DataID>& ids, uint32_
         }
         const auto levels = static_cast<uint32_t>(mesh->data->levels->levels.size());
         box.min.z = std::max(box.min.z, -0.3f);
-        SetScene(device, frame, box, IsRoom(ids[i]), side, i % (PictureWidth / side), i / (PictureWidth / side));
-        if (!IsRoom(ids[i])) DrawGround(frame, box);
+        SetScene(device, frame, box, side, i % (PictureWidth / side), i / (PictureWidth / side));
+        DrawGround(frame, box);
         bool isDrawn = true;
         for (uint32_t level = 0; level < levels; level++) {
             uint32_t triangles = 0;
@@ -132,6 +121,6 @@ int ShowMeshes(Verb::Arguments arguments) {
     return stage.SavePicture(arguments[0]) ? 0 : 1;
 }
 
-const Verb meshes("meshes", "PICTURE [THING.set | THING-ROOM.cellmesh...]: things, or all of them, with their levels of detail", ShowMeshes);
+const Verb meshes("meshes", "PICTURE [THING.set...]: things, or all of them, with their levels of detail", ShowMeshes);
 
 }  // namespace

@@ -61,7 +61,7 @@ protected:
 
 TEST_F(LandDrawTest, HasNoGapsBetweenStepsOfDetail) {
     ASSERT_TRUE(land.Init(1, 6));
-    land.SetSunFilter(0);
+    land.SetSunPlace({0, 0, 1});
     land.Rebuild(Cell);
     land.ApplyLighting({-0.5f, 0.1f, -0.5f}, {1, 0.8f, 0.6f, 1}, {0.4f, 0.4f, 0.5f, 1});
     EXPECT_GT(land.BlendCount(), 4u);
@@ -84,6 +84,37 @@ TEST_F(LandDrawTest, TheWorldsEdgeIsNoTrouble) {
     ASSERT_TRUE(land.Init(0, 0));
     land.Rebuild(Cell);
     EXPECT_EQ(CountHoles({96, 96, 120}, {96, 97, 0}, {}), 0);
+}
+
+// What is asked of the near land is what is drawn of it, and an edit reaches both.
+TEST_F(LandDrawTest, AnswersAndMovesWhatIsDrawn) {
+    ASSERT_TRUE(land.Init(1, 1));
+    land.SetSunPlace({PlaceWithoutShadows, PlaceWithoutShadows, 1});
+    land.Rebuild(Cell);
+    const auto block = FetchData<LandBlock>(Cell | LandDefs::LandBlockIndex);
+    ASSERT_TRUE(block);
+    const int32_t last = LandDefs::BlockVertexIntervals();
+    LandBlockRenderer::Quad quad, other;
+    EXPECT_FALSE(land.GetQuad(Cell - 0x04000000, 0, 0, quad)) << "far land has none";
+    ASSERT_TRUE(land.GetQuad(Cell, last, last, quad)) << "beyond the edge is the last square";
+    EXPECT_FLOAT_EQ(quad.corners[3].position.x, LandDefs::BlockLength());
+    EXPECT_FLOAT_EQ(quad.corners[3].position.z, block->HeightAt(last, last));
+    float sunlight = 0;
+    EXPECT_TRUE(land.GetSunlight(Position(Cell, Frame({50, 60, 0}, {})), sunlight));
+    EXPECT_FLOAT_EQ(sunlight, 1);
+
+    // The corner of a block belongs to four.
+    const uint8_t before = block->HeightIndex(0, 0);
+    block->SetHeightIndex(0, 0, static_cast<uint8_t>(before + 9));
+    ASSERT_TRUE(land.UpdateVertex(Cell, 0, 0));
+    const float height = LandDefs::LandHeightTable()[before + 9];
+    for (const uint32_t corner : {0u, 1u, 2u, 3u}) {
+        const uint32_t there = LandDefs::LandBlockIdAtOffset(Cell, corner & 1 ? -1 : 0, corner & 2 ? -1 : 0);
+        ASSERT_TRUE(land.GetQuad(there, corner & 1 ? last - 1 : 0, corner & 2 ? last - 1 : 0, other));
+        EXPECT_FLOAT_EQ(other.corners[corner].position.z, height) << corner;
+    }
+    EXPECT_FALSE(land.UpdateVertex(Cell, last + 1, 0));
+    block->SetHeightIndex(0, 0, before);
 }
 
 }  // namespace

@@ -2,7 +2,7 @@
 // /surfaces and /scenes.
 //
 //     far     [ far_ground.texture 0.02 ]            # what the far land is painted with, and how often in a metre
-//     detail  [ ground_grain.texture 0.5 ]           # what lies over everything
+//     detail  [ cloud_shade.texture 0.002 0.01 0 ]   # what lies over everything, and how it drifts in a second
 //     water   [ water_far.mi ]
 //     masks   [ a.texture b.texture c.texture d.texture ]  # one corner, an edge, three corners, two across
 //     paints  [ meadow.mat [ 6 81844F ] ]            # a material, the metres that it covers, its colour on the whole
@@ -202,7 +202,10 @@ bool ReadGround(DataMaker& maker, PFileNode& document, Ground& ground) {
                  })
         .AddWith("detail",
                  [&](Ground& target, PFileNode& node) {
-                     return ReadTexture(maker, node, target.surfaces.detailTexture, target.surfaces.detailScale);
+                     target.surfaces.detailTexture = maker.PlannedIdOf(node.GetChildString(0).AsView());
+                     return node.ChildCount() == 4 && ReadValue(*node.GetChild(1), target.surfaces.detailScale) &&
+                            ReadValue(*node.GetChild(2), target.surfaces.detailScrollU) &&
+                            ReadValue(*node.GetChild(3), target.surfaces.detailScrollV);
                  })
         .AddWith("water",
                  [&](Ground& target, PFileNode& node) {

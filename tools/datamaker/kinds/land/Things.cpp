@@ -18,6 +18,13 @@ bool ReadLight(Thing& thing, PFileNode& node) {
            ReadValue(*node.GetChild(3), thing.lightPlace.y) && ReadValue(*node.GetChild(4), thing.lightPlace.z);
 }
 
+bool ReadEffect(Thing& thing, PFileNode& node) {
+    Thing::Effect& effect = thing.effects.emplace_back();
+    effect.name = node.GetChildString(0).Text();
+    return node.ChildCount() == 4 && ReadValue(*node.GetChild(1), effect.place.x) &&
+           ReadValue(*node.GetChild(2), effect.place.y) && ReadValue(*node.GetChild(3), effect.place.z);
+}
+
 bool ReadAll(DataMaker& maker, PFileNode& document, std::vector<Thing>& things) {
     constexpr KeywordRules needed{.isRequired = true};
     Fields<Thing> fields(maker);
@@ -29,6 +36,7 @@ bool ReadAll(DataMaker& maker, PFileNode& document, std::vector<Thing>& things) 
         .Add("far", &Thing::far)
         .Add("rooms", &Thing::rooms)
         .AddWith("at", ReadSpot, {.isRepeatable = true})
+        .AddWith("gives", ReadEffect, {.isRepeatable = true})
         .AddWith("light", ReadLight);
     for (const RefHandle<PFileNode>& node : document.Children()) {
         Thing& thing = things.emplace_back();

@@ -12,6 +12,7 @@
 //     far                 a rough shape of it is seen from afar: its name
 //     at                  where it stands in metres, its heading in degrees, and how far above the ground
 //     rooms               what is inside: a source of rooms. Rooms alone, below the ground, are named after that source
+//     gives               an effect that goes on for ever, and where it begins: gives [ chimney_smoke.psdesc 4.5 0 6.6 ]
 //     light               the colour and the reach of its lamp, and where it hangs: light [ FFC98A 12 0 0 2.1 ]
 
 #include <string>
@@ -43,6 +44,12 @@ struct Thing {
     PackedColor lightColor;
     float lightRange = 0;
     Vector lightPlace;
+
+    struct Effect {
+        std::string name;
+        Vector place;
+    };
+    std::vector<Effect> effects;
 };
 
 [[nodiscard]] bool ReadThings(DataMaker& maker, const std::string& source, std::vector<Thing>& things);

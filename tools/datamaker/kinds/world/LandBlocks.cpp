@@ -53,6 +53,14 @@ bool PlaceThings(DataMaker& maker, const LandPlan& plan, const std::vector<Thing
             entity.sourceId = maker.PlannedIdOf(thing.name);
             entity.name = thing.name.c_str();
             there.info.entities.entities.push_back(entity);
+            for (const Thing::Effect& effect : thing.effects) {
+                EntityDesc& made = there.info.entities.entities.emplace_back();
+                made.kind = LandBlockInfo::Static;
+                made.sourceId = maker.PlannedIdOf(effect.name);
+                made.name = effect.name.c_str();
+                made.frame = entity.frame;
+                made.frame.origin = entity.frame.LocalToGlobal(effect.place);
+            }
 
             if (thing.lightRange <= 0) continue;
             LightEntry& light = there.lights.lights.emplace_back();

@@ -1,0 +1,104 @@
+#include "client/scene/picture/LandShadows.h"
+
+#include <utility>
+
+#include "client/render/D3DRenderDevice.h"
+#include "core/GameClock.h"
+
+namespace {
+
+constexpr RGBAColor White{1, 1, 1, 1};
+constexpr double Unnoticed = 0.002;  // seconds of a frame
+
+RefHandle<Texture> MakeTarget(const RenderDevice& device) {
+    RefHandle<Texture> target = device.CreateTexture();
+    const auto code = static_cast<uint32_t>(device.Formats().renderTexture);
+    return target->Create2D(LandShadows::Side, LandShadows::Side, 1, code, Texture::RenderTarget)
+               ? target
+               : RefHandle<Texture>();
+}
+
+}  // namespace
+
+const RefHandle<Texture>& LandShadows::Picture() {
+    RenderDevice* const device = RenderDevice::Get();
+    if (shown || !device || !device->AsD3DDevice() || !device->Capabilities().renderTextures) return shown;
+    next = MakeTarget(*device);
+    depth = device->AsD3DDevice()->CreateDepthSurface(Side, Side);
+    if (next && depth) shown = MakeTarget(*device);
+    isWanted = true;
+    hasPicture = false;
+    return shown;
+}
+
+void LandShadows::Follow(LandBlockRenderer& ground, uint32_t centreCell) {
+    Restart();
+    isDrawing = false;
+    if (!shown || !shownView.cell) return;
+    Frame sun = shownView.sun;
+    sun.origin = LandDefs::BlockOffset(centreCell, shownView.cell);
+    ground.PlaceShadows(sun, shownView.bounds);
+}
+
+void LandShadows::Update(RenderFrame& frame, LandBlockRenderer& ground, const LandscapeGrid& land, const Vector& rays,
+                         const RGBAColor& shade) {
+    if (!shown || !land.Center()) return;
+    if (shown->IsReleased() || next->IsReleased() || depth->IsReleased()) {  // the device has lost them
+        depth = RenderDevice::Get()->AsD3DDevice()->CreateDepthSurface(Side, Side);
+        hasPicture = isDrawing = false;
+        isWanted = true;
+        if (!depth) return;
+    }
+    if (!std::exchange(hasPicture, true) && frame.BeginTexture(*shown, depth.Get(), &White)) frame.EndTexture();
+    if (!isDrawing) {
+        if (!std::exchange(isWanted, false)) return;
+        nextView.cell = land.Center() | LandDefs::LandBlockIndex;
+        nextView.sun = Frame();
+        nextView.sun.SetFacing(rays);
+        nextView.bounds = ground.BoundsFrom(nextView.sun);
+        if (nextView.bounds.IsEmpty()) return;
+        isDrawing = true;
+        drawn = 0;
+    }
+    if (!frame.BeginTexture(*next, depth.Get(), drawn == 0 ? &White : nullptr)) return;
+    const bool isMore = DrawSome(frame, land, shade);
+    frame.EndTexture();
+    if (isMore) return;
+    isDrawing = false;
+    if (!frame.BeginTexture(*shown, depth.Get(), &White)) return;
+    (void)frame.DrawScreenTexture(next, White, platform::BlendFactor::One, platform::BlendFactor::Zero);
+    frame.EndTexture();
+    shownView = nextView;
+    ground.PlaceShadows(shownView.sun, shownView.bounds);
+}
+
+// All are seen through a fog of the shadow's colour that begins at once: so even leaves keep their holes.
+bool LandShadows::DrawSome(RenderFrame& frame, const LandscapeGrid& land, const RGBAColor& shade) {
+    constexpr float Depth = 1000, FogEnd = -1e6f;
+    RenderDevice& device = *RenderDevice::Get();
+    CameraView camera;
+    camera.isOrthographic = true;
+    camera.current = Position(nextView.cell, nextView.sun);
+    frame.SetCamera(camera);
+    const auto& [least, most] = nextView.bounds;
+    frame.SetOrthographicBox({least.x, least.z, least.y - Depth}, {most.x, most.z, most.y + Depth});
+    device.Clear(RenderDevice::ClearDepth, White, 1);
+    device.SetFog(true, shade, FogEnd - 1, FogEnd);
+
+    DrawList list;
+    list.drawsEverything = true;
+    const ViewedFrom view{frame.Frustum(), camera.current, UINT32_MAX};
+    for (LandscapeBlock* const block : land.Window()) {
+        if (block) block->CollectDrawables(list, view, true, false);
+    }
+    if (drawn == 0) things = list.objects.size();
+    const bool hasChanged = things != list.objects.size();
+    if (hasChanged) Restart();
+    const double end = GameClock::Now() + Unnoticed;
+    while (drawn < list.objects.size() && !hasChanged) {
+        list.objects[drawn++].object->UpdateInScene(frame, 1);
+        if (drawn % 16 == 0 && GameClock::Now() > end) break;
+    }
+    device.SetFog(false, shade, 0, 1000);
+    return drawn < list.objects.size() && !hasChanged;
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+// The shadows of all that stands on the land around the viewer, in one picture: the land as the sun sees it, darkened
+// where something stands before it. The land's own materials lay it over the ground (LandShade).
+//
+// It is drawn a few things at a time, and shown when it is whole.
+
+#include "client/render/frame/RenderFrame.h"
+#include "client/scene/terrain/LandBlockRenderer.h"
+#include "client/scene/world/LandscapeGrid.h"
+
+class LandShadows {
+public:
+    static constexpr uint32_t Side = 1024;
+
+    // To draw with. Null when the device cannot have it.
+    const RefHandle<Texture>& Picture();
+    // The sun has moved, or the things have changed.
+    void Restart() { isWanted = true; }
+    // The land has new vertices, around that cell.
+    void Follow(LandBlockRenderer& ground, uint32_t centreCell);
+
+    // Before a frame. `shade` is what is left of the light in a shadow.
+    void Update(RenderFrame& frame, LandBlockRenderer& ground, const LandscapeGrid& land, const Vector& rays,
+                const RGBAColor& shade);
+
+private:
+    struct View {
+        uint32_t cell = 0;  // from whose block it is measured
+        Frame sun;
+        BBox bounds;
+    };
+    bool DrawSome(RenderFrame& frame, const LandscapeGrid& land, const RGBAColor& shade);
+
+    RefHandle<Texture> shown, next;
+    RefHandle<Surface> depth;
+    View shownView, nextView;
+    bool isWanted = true, isDrawing = false;
+    bool hasPicture = false;  // if only a white one
+    size_t drawn = 0, things = 0;
+};

@@ -1,0 +1,193 @@
+#include "client/scene/picture/LandscapeDrawObject.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "client/data/FetchData.h"
+#include "client/scene/land/RgnData.h"
+#include "client/scene/picture/PictureOptions.h"
+
+// --- its life -------------------------------------------------------------------------------------------------------
+
+void LandscapeDrawObject::Rebuild() {
+    LandscapeGrid::Rebuild();
+    Restart();
+}
+
+LandShade LandscapeDrawObject::MakeShade() {
+    LandShade shade;
+    if (hasShadows) shade.shadows = shadows.Picture();
+    const auto surfaces = hasCloudShadows ? FetchData<SfdData>(GetRegionSurfaceId()) : RefHandle<SfdData>();
+    if (!surfaces || !surfaces->detailTexture) return shade;
+    shade.clouds = GetTextureObject(surfaces->detailTexture);
+    shade.cloudScale = surfaces->detailScale;
+    shade.driftU = surfaces->detailScrollU;
+    shade.driftV = surfaces->detailScrollV;
+    return shade;
+}
+
+void LandscapeDrawObject::Restart() {
+    isReady = renderer.Init(Radius(), DrawRadius(), MakeShade());
+    if (Center()) OnCenterChanged(Center());
+}
+
+void LandscapeDrawObject::FollowOptions() {
+    constexpr int32_t BlocksAChoice = 2;
+    SetDrawRadius(static_cast<int32_t>(ChoiceOf(OptionNamed("LandscapeDrawDistance"))) * BlocksAChoice);
+    const bool wantsShadows = IsChosen(OptionNamed("LandscapeStaticObjectShadows"));
+    const bool wantsClouds = IsChosen(OptionNamed("LandscapeCloudShadows"));
+    if (wantsShadows == hasShadows && wantsClouds == hasCloudShadows) return;
+    hasShadows = wantsShadows;
+    hasCloudShadows = wantsClouds;
+    if (isReady) Restart();
+}
+
+void LandscapeDrawObject::Shutdown() {
+    LandscapeGrid::Shutdown();
+    renderer.Release();
+    isReady = false;
+}
+
+void LandscapeDrawObject::Clear() {
+    LandscapeGrid::Clear();
+    viewer = Position();
+}
+
+void LandscapeDrawObject::FlushBlocks() {
+    LandscapeGrid::FlushBlocks();
+    if (Center()) OnCenterChanged(Center());
+}
+
+void LandscapeDrawObject::SetDrawRadius(int32_t blocks) {
+    if (blocks == DrawRadius()) return;
+    LandscapeGrid::SetDrawRadius(blocks);
+    if (isReady) Restart();
+}
+
+void LandscapeDrawObject::OnCenterChanged(uint32_t cellId) {
+    if (!isReady) return;
+    renderer.Rebuild(cellId);
+    if (hasShadows) shadows.Follow(renderer, cellId);
+    isDirty = true;
+}
+
+// --- edits ----------------------------------------------------------------------------------------------------------
+
+bool LandscapeDrawObject::EditVertex(uint32_t cellId, int32_t x, int32_t y, LandEdit kind, uint32_t value) {
+    if (!LandscapeGrid::EditVertex(cellId, x, y, kind, value)) return false;
+    if (kind == LandEdit::Height) (void)renderer.UpdateVertex(cellId, x, y);
+    return true;
+}
+
+void LandscapeDrawObject::ApplyPendingEdits(LandEdit kind) {
+    LandscapeGrid::ApplyPendingEdits(kind);
+    if (kind == LandEdit::Layers) return;
+    renderer.Refill();
+    isDirty = true;
+}
+
+// --- the viewer -----------------------------------------------------------------------------------------------------
+
+void LandscapeDrawObject::SetViewer(const Position& eye) {
+    if (eye.cellId != viewer.cellId) {
+        const LandCell* const cell = FindCell(eye.cellId);
+        hasWater = cell && cell->GetWaterPlane(water);
+        environment.SetViewerCell(eye, hasWater ? &water : nullptr);
+    }
+    viewer = eye;
+}
+
+bool LandscapeDrawObject::UpdateLighting() {
+    (void)environment.Update(viewer);
+    if (!isDirty) return false;
+    isDirty = false;
+    renderer.SetSunPlace(BetweenSunPlaces(environment.Sun()));
+    renderer.ApplyLighting(environment.Sun(), environment.Light().sunColor, environment.GetAmbient());
+    shadows.Restart();
+    return true;
+}
+
+// In a shadow there is only the light that comes from everywhere.
+void LandscapeDrawObject::PrepareShadows(RenderFrame& frame) {
+    if (!hasShadows || !isReady) return;
+    size_t count = 0;
+    for (const LandscapeBlock* const block : Window())
+        count += block && block->IsPrepared() ? block->ObjectCount() : 0;
+    if (std::exchange(thingCount, count) != count) shadows.Restart();
+    // Of the sun's light falls on level ground. When it goes down, all lies in one shadow, and none is seen any more.
+    constexpr float Slanting = 0.5f, LowSun = 0.16f;
+    const LightRecord& light = environment.Light();
+    const RGBAColor ambient = environment.GetAmbient();
+    const Vector& rays = environment.Sun();
+    const float length = rays.Length(), height = length > 0 ? std::clamp(-rays.z / length / LowSun, 0.0f, 1.0f) : 0;
+    const auto left = [&](float shade, float sun) {
+        return std::lerp(1.0f, shade / (shade + sun * light.sunIntensity * Slanting + 0.01f), height);
+    };
+    shadows.Update(
+        frame, renderer, *this, rays,
+        {left(ambient.r, light.sunColor.r), left(ambient.g, light.sunColor.g), left(ambient.b, light.sunColor.b), 1});
+}
+
+bool LandscapeDrawObject::IsViewerUnderwater() const {
+    constexpr float Little = 0.0002f;
+    return hasWater && water.Distance(viewer.frame.origin) < -Little;
+}
+
+bool LandscapeDrawObject::FindWaterBelow(float height, Plane& out) const {
+    if (IsViewerUnderwater()) return false;
+    const auto isBelow = [&](const LandscapeBlock* block) {
+        if (!block || !block->HasWater() || height <= block->Land()->WaterLevel()) return false;
+        out = *block->GetWaterPlane();
+        return true;
+    };
+    return isBelow(FindBlock(viewer.cellId)) || std::ranges::any_of(Window(), isBelow);
+}
+
+// --- the picture ----------------------------------------------------------------------------------------------------
+
+void LandscapeDrawObject::UpdateVisibility(const ViewedFrom& view) {
+    for (LandscapeBlock* const block : Window()) {
+        if (block) block->UpdateVisibility(view);
+    }
+}
+
+void LandscapeDrawObject::CollectDrawables(DrawList& list, const ViewedFrom& view) {
+    for (LandscapeBlock* const block : Window()) {
+        if (block) block->CollectDrawables(list, view, true, true);
+    }
+}
+
+bool LandscapeDrawObject::GetTerrainQuad(const Position& place, LandBlockRenderer::Quad& out) const {
+    const auto square = [](float metres) {
+        return static_cast<int32_t>(std::floor(metres / LandDefs::VertexSpacing()));
+    };
+    return renderer.GetQuad(place.cellId, square(place.frame.origin.x), square(place.frame.origin.y), out);
+}
+
+float LandscapeDrawObject::GetSunlightAt(const Position& place) const {
+    float sunlight = 1;
+    return renderer.GetSunlight(place, sunlight) ? sunlight : 1;
+}
+
+void LandscapeDrawObject::CollectTriangles(const Position& place, float radius,
+                                           std::vector<GroundTriangle>& out) const {
+    const float spacing = LandDefs::VertexSpacing();
+    const int32_t squares = LandDefs::BlockVertexIntervals();
+    const Vector& centre = place.frame.origin;
+    const auto square = [spacing](float metres) { return static_cast<int32_t>(std::floor(metres / spacing)); };
+    const Vector offset = LandDefs::BlockOffset(place.cellId, Center());
+    for (int32_t x = square(centre.x - radius); x <= square(centre.x + radius); x++) {
+        for (int32_t y = square(centre.y - radius); y <= square(centre.y + radius); y++) {
+            const auto beyond = [squares](int32_t at) { return at < 0 ? -1 : at >= squares ? 1 : 0; };
+            const uint32_t block = LandDefs::LandBlockIdAtOffset(place.cellId, beyond(x), beyond(y));
+            LandBlockRenderer::Quad quad;
+            if (!block || !renderer.GetQuad(block, x - beyond(x) * squares, y - beyond(y) * squares, quad)) continue;
+            for (size_t i = 0; i < std::size(quad.indices); i += 3) {
+                GroundTriangle& triangle = out.emplace_back();
+                for (size_t corner = 0; corner < 3; corner++)
+                    triangle.corners[corner] = quad.corners[quad.indices[i + corner]].position + offset;
+            }
+        }
+    }
+}

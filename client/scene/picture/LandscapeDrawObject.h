@@ -1,0 +1,68 @@
+#pragma once
+
+// The land as it is seen: the window of blocks around the viewer (LandscapeGrid), drawn in the light and the fog of the
+// place.
+
+#include "client/render/effects/MarkedGround.h"
+#include "client/scene/picture/LandShadows.h"
+#include "client/scene/terrain/LandBlockRenderer.h"
+#include "client/scene/terrain/LightingEnvironment.h"
+#include "client/scene/world/LandscapeGrid.h"
+
+class LandscapeDrawObject final : public LandscapeGrid {
+public:
+    void Rebuild() override;
+    void Shutdown() override;
+    void Clear() override;
+    void FlushBlocks() override;
+    bool EditVertex(uint32_t cellId, int32_t x, int32_t y, LandEdit kind, uint32_t value) override;
+    void ApplyPendingEdits(LandEdit kind) override;
+    void SetDrawRadius(int32_t blocks) override;
+
+    // Once a frame: where the eye is, and the light there.
+    void SetViewer(const Position& eye);
+    // Light is worked out anew when it has changed; true then.
+    bool UpdateLighting();
+    // What is drawn of the land lasts: with the next update it is lit anew.
+    void Invalidate() { isDirty = true; }
+    // Once a frame, before anything is drawn: the player may want another land than before.
+    void FollowOptions();
+    // Goes on with the shadows of what stands here (LandShadows).
+    void PrepareShadows(RenderFrame& frame);
+    LightingEnvironment environment;
+
+    bool IsViewerUnderwater() const;
+    // The water that somebody at this height looks down on, measured from the viewer's block. False when there is none,
+    // and under water.
+    bool FindWaterBelow(float height, Plane& out) const;
+
+    void UpdateVisibility(const ViewedFrom& view);
+    void CollectDrawables(DrawList& list, const ViewedFrom& view);
+    void DrawTerrain(RenderFrame& frame, const LandPass& pass = {}) { renderer.DrawTerrain(frame, pass); }
+    void DrawWater(RenderFrame& frame, const WaterLook& look, const LandPass& pass = {}) {
+        renderer.DrawWater(frame, look, pass);
+    }
+
+    // --- questions about the land as it is drawn (4 corners and 2 triangles; how much sun there is) ---
+    bool GetTerrainQuad(const Position& place, LandBlockRenderer::Quad& out) const;
+    float GetSunlightAt(const Position& place) const override;
+    // Adds the triangles that reach into the sphere, measured from the block of the place.
+    void CollectTriangles(const Position& place, float radius, std::vector<GroundTriangle>& out) const;
+
+protected:
+    void OnCenterChanged(uint32_t cellId) override;
+
+private:
+    void Restart();
+    LandShade MakeShade();
+
+    LandBlockRenderer renderer;
+    LandShadows shadows;
+    bool hasShadows = false, hasCloudShadows = false;  // which the player wants
+    size_t thingCount = 0;                             // whose shadows are known
+    bool isReady = false;                              // the renderer, for the region's land
+    bool isDirty = true;
+    Position viewer;
+    bool hasWater = false;
+    Plane water;  // of the viewer's cell
+};

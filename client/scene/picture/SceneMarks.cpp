@@ -1,0 +1,78 @@
+#include "client/scene/picture/SceneMarks.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "client/data/FetchData.h"
+#include "client/render/frame/RenderFrame.h"
+#include "client/scene/picture/LandscapeDrawObject.h"
+#include "client/scene/world/LoadedWorld.h"
+#include "client/scene/world/WorldCell.h"
+
+namespace {
+
+constexpr uint32_t Tables = 0x40000002;
+constexpr uint32_t Blob = 0x4000000E;
+constexpr uint32_t PoolByDay = 0x4000000D, PoolAtDusk = 0x4000002B, PoolAtNight = 0x4000002C;
+constexpr float SeenWithin = 45;  // metres
+
+uint32_t PoolFor(float hour) {
+    if (hour < 0.2f || hour > 0.95f) return PoolAtNight;
+    return hour < 0.3f || hour > 0.85f ? PoolAtDusk : PoolByDay;
+}
+
+}  // namespace
+
+void SceneMarks::AddBlobShadows(RenderFrame& frame, const std::vector<DrawItem>& things) {
+    constexpr float Share = 0.85f, Least = 0.25f, Height = 1.2f;
+    const DataID material = MapDataID(Blob, Tables);
+    const RGBAColor& ambient = frame.lights.Ambient();
+    const float shade = 1 - (ambient.r + ambient.g + ambient.b) / 3;
+    for (const DrawItem& each : things) {
+        if (each.distance > SeenWithin) continue;
+        const BBox box = each.object->GetScaledBox();
+        const Vector size = (box.max - box.min) * Share;
+        if (size.x < Least || size.y < Least) continue;
+        const Position& place = each.object->GetPosition();
+        (void)marks.CreateDecal(Position(place.cellId, Frame(place.frame.origin, {})),
+                                {.materialId = material,
+                                 .size = {size.x, size.y, Height},
+                                 .direction = place.frame.GetRight(),
+                                 .color = {1, 1, 1, shade},
+                                 .isForOnePicture = 1});
+    }
+}
+
+void SceneMarks::AddLightPools(RenderFrame& frame, float hour) {
+    const DataID material = MapDataID(PoolFor(hour), Tables);
+    for (uint32_t i = 0; const Light* const light = frame.lights.GetLight(i); i++) {
+        if (light->kind != LightKind::Point || !LandDefs::IsOutdoor(light->cellId)) continue;
+        Position lamp(light->cellId, Frame(light->position, {}));
+        if (!lamp.AdjustToOutside() || lamp.Distance(frame.Viewer()) > 3 * SeenWithin) continue;
+        const LandCell* const cell = GetOutdoorCell(lamp.cellId);
+        const Polygon* const ground = cell ? cell->FindTriangleAt(lamp.frame.origin) : nullptr;
+        if (!ground) continue;
+        const float height = ground->plane.Distance(lamp.frame.origin) * ground->plane.normal.z,
+                    range = light->GetRange();
+        const float strength = (1 - height / range) * light->GetIntensityAt(0) * light->colorScale;
+        if (height < 0 || strength <= 0) continue;
+        lamp.frame.origin.z -= height;
+        const RGBAColor& color = light->diffuse;
+        (void)marks.CreateDecal(lamp, {.materialId = material,
+                                       .size = {2 * range, 2 * range, range},
+                                       .color = {color.r * strength, color.g * strength, color.b * strength, 1},
+                                       .isForOnePicture = 1});
+    }
+}
+
+void SceneMarks::CollectTriangles(const Position& place, float radius, std::vector<GroundTriangle>& out) const {
+    if (!LandDefs::IsOutdoor(place.cellId)) {
+        std::vector<Vector> places, normals;
+        const WorldCell* const room = GetLoadedIndoorCell(place.cellId);
+        if (room) (void)room->CollectTrianglesInBox(place, {radius, radius, radius}, places, normals, false);
+        for (size_t i = 0; i + 2 < places.size(); i += 3)
+            out.push_back({{places[i], places[i + 1], places[i + 2]}});
+        return;
+    }
+    land.CollectTriangles(place, radius, out);
+}

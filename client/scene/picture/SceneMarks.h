@@ -1,0 +1,26 @@
+#pragma once
+
+// Marks on the ground of the world: soft shadows under things, the light that lamps throw on the ground at night, and
+// whatever others leave there.
+
+#include "client/render/effects/DecalManager.h"
+#include "client/scene/world/DrawList.h"
+
+class LandscapeDrawObject;
+
+class SceneMarks final : private MarkedGround {
+public:
+    explicit SceneMarks(const LandscapeDrawObject& ofLand) : land(ofLand) { marks.SetGround(this); }
+
+    DecalManager marks;
+
+    // Both for one picture. Under the things of the list that are near.
+    void AddBlobShadows(RenderFrame& frame, const std::vector<DrawItem>& things);
+    // For the lamps among the frame's lights. The hour is a part of the day.
+    void AddLightPools(RenderFrame& frame, float hour);
+
+private:
+    void CollectTriangles(const Position& place, float radius, std::vector<GroundTriangle>& out) const override;
+
+    const LandscapeDrawObject& land;
+};

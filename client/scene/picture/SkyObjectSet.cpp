@@ -1,0 +1,83 @@
+#include "client/scene/picture/SkyObjectSet.h"
+
+#include "client/render/frame/RenderFrame.h"
+
+namespace {
+
+// Their shapes are a kilometre away. The land goes on farther than that, and nothing is seen beyond two.
+constexpr float Stretch = 1.9f;
+constexpr float FlareDistance = 1000;
+
+std::unique_ptr<SunFlare> MakeFlare(const SkyLayerSet& layers) {
+    auto flare = std::make_unique<SunFlare>();
+    flare->fadeRate = layers.fadeRate;
+    for (const SkyLayer& layer : layers.layers)
+        (void)flare->AddElement(layer.place, layer.texture, layer.size);
+    return flare;
+}
+
+}  // namespace
+
+void SkyObjectSet::Update(const DydData& day, float time) {
+    day.ComputeSkyObjects(time, states);
+    things.resize(states.size());
+    for (size_t i = 0; i < states.size(); i++) {
+        const SkyObjectState& state = states[i];
+        Thing& thing = things[i];
+        if (thing.visual != state.visual) {
+            thing.visual = state.visual;
+            thing.object = state.visual ? SetupObject::Create(state.visual, {Stretch, Stretch, Stretch}) : nullptr;
+            thing.flare = state.hasLayers ? MakeFlare(state.layerSet) : nullptr;
+        }
+        if (thing.object) Place(state, thing);
+    }
+}
+
+// Turned by the first angle, and then raised about its own axis.
+void SkyObjectSet::Place(const SkyObjectState& state, Thing& thing) {
+    Frame frame;
+    if (state.angleA != 0) frame.SetHeading(Heading(state.angleA));
+    if (state.angleB != 0) {
+        Frame raised;
+        raised.Rotate({0, -state.angleB * RadiansPerDegree, 0});
+        frame.SetRotation(Quaternion::Multiply(frame.GetRotation(), raised.GetRotation()));
+    }
+    Position place = thing.object->GetPosition();
+    frame.origin = place.frame.origin;
+    place.frame = frame;
+    thing.object->SetPosition(place);
+    thing.object->SetColor(state.color);
+}
+
+void SkyObjectSet::PlaceAtCamera(const Position& camera) {
+    for (const Thing& thing : things) {
+        if (!thing.object) continue;
+        Position place = thing.object->GetPosition();
+        place.SetCellAndOrigin(camera);
+        thing.object->SetPosition(place);
+    }
+}
+
+// A thing of the sky stands to the side of its own middle, which is the eye.
+Vector SkyObjectSet::WayTo(const Thing& thing) {
+    return thing.object->GetPosition().frame.LocalToGlobalVec(thing.object->GetScaledBox().GetCenter()).Normalized();
+}
+
+void SkyObjectSet::Draw(RenderFrame& frame, uint32_t part, uint32_t pass) {
+    for (size_t i = 0; i < things.size(); i++) {
+        const SkyObjectState& state = states[i];
+        if (things[i].object && state.color.a > 0 && state.valueT == part &&
+            (state.valueX == 0 || state.valueX == pass))
+            things[i].object->UpdateInScene(frame, 1);
+    }
+    if (part == 0) return;
+    for (const Thing& thing : things) {
+        if (thing.object && thing.flare)
+            thing.flare->Draw(frame, frame.Viewer().frame.origin + WayTo(thing) * FlareDistance, true);
+    }
+}
+
+void SkyObjectSet::Clear() {
+    things.clear();
+    states.clear();
+}

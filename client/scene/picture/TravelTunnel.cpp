@@ -1,0 +1,125 @@
+#include "client/scene/picture/TravelTunnel.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <utility>
+
+#include "client/data/FetchData.h"
+#include "core/GameClock.h"
+#include "core/math/Waveform.h"
+
+namespace {
+
+constexpr uint32_t Tables = 0x40000002, Wall = 0x40FF0001;   // its material
+constexpr float Radius = 3, BetweenRings = 1.2f, Pace = 26;  // metres, and metres a second
+constexpr uint32_t Format = platform::VertexPosition | platform::VertexDiffuse | 1 << platform::VertexSetShift;
+
+struct TunnelVertex {
+    Vector place;
+    uint32_t color;
+    float u, v;
+};
+
+void DrawLight(RenderFrame& frame, float strength) {
+    (void)frame.DrawScreenTexture({}, {0.96f, 0.93f, 0.86f, strength}, platform::BlendFactor::SourceAlpha,
+                                  platform::BlendFactor::InverseSourceAlpha);
+}
+
+}  // namespace
+
+// Without an end of its own: 0.
+float TravelTunnel::DurationOf(State state) {
+    constexpr std::array<float, 6> Seconds{0, 0.4f, 0, 0.5f, 0.9f, 0.01f};
+    return Seconds[static_cast<size_t>(state)];
+}
+
+void TravelTunnel::Enter() {
+    if (state != State::Outside) return;
+    state = State::Entering;
+    since = updateTime = GameClock::GameTime();
+}
+
+void TravelTunnel::Leave() {
+    if (state != State::Inside) return;
+    state = State::Nearing;
+    since = GameClock::GameTime();
+}
+
+void TravelTunnel::Update() {
+    if (!IsUnderWay()) return;
+    const double now = GameClock::GameTime();
+    way += std::min(now - std::exchange(updateTime, now), 0.1) * Pace;
+    const float lasts = DurationOf(state);
+    if (lasts == 0 || now < since + lasts) return;
+    since = now;
+    state = state == State::Through ? State::Outside : static_cast<State>(static_cast<int>(state) + 1);
+}
+
+Vector TravelTunnel::CentreAt(double along) const {
+    const Waveform bends(Waveform::Kind::Perlin, 0, 1, 0, 1);
+    const double at = along / 22;
+    return {bends.Evaluate(0, at) * 7, static_cast<float>(along - way), bends.Evaluate(500, at) * 4};
+}
+
+bool TravelTunnel::Build() {
+    if (vertices.Count() > 0) return true;
+    if (const DataID id = MapDataID(Wall, Tables)) material = FetchReadyData<MaterialInstance>(id);
+    if (!material || !material->Rebuild() || !vertices.Init(Rings * RingVertices, Format, false)) return false;
+    indices.Init((Rings - 1) * Sides * 6);
+    uint32_t place = 0;
+    for (uint32_t ring = 0; ring + 1 < Rings; ring++) {
+        for (uint32_t side = 0; side < Sides; side++) {
+            for (const uint32_t corner : {0u, 1u, RingVertices, 1u, RingVertices + 1, RingVertices})
+                indices.SetIndex(place++, ring * RingVertices + side + corner);
+        }
+    }
+    return true;
+}
+
+// The rings stay where they are on the way, and the traveller passes them. Far ahead there is light.
+void TravelTunnel::Wind() {
+    const double first = std::floor(way / BetweenRings) * BetweenRings;
+    auto* vertex = reinterpret_cast<TunnelVertex*>(vertices.LockVertices(0, vertices.Count()));
+    for (uint32_t ring = 0; ring < Rings; ring++) {
+        const double along = first + static_cast<double>(ring) * BetweenRings;
+        const Vector centre = CentreAt(along);
+        const float depth = static_cast<float>(ring) / Rings, light = 0.25f + 0.75f * depth * depth;
+        const uint32_t color = RGBAColor{light, light * 0.95f, light * 0.86f, 1}.ToARGB();
+        for (uint32_t side = 0; side < RingVertices; side++, vertex++) {
+            const float around = static_cast<float>(side) / Sides, angle = around * 2 * std::numbers::pi_v<float>;
+            *vertex = {centre + Vector{std::cos(angle) * Radius, 0, std::sin(angle) * Radius}, color, around * 3,
+                       static_cast<float>(std::fmod(along / 9, 64.0))};
+        }
+    }
+    vertices.UnlockVertices(true);
+}
+
+void TravelTunnel::Draw(RenderFrame& frame) {
+    RenderDevice* const device = RenderDevice::Get();
+    if (!IsUnderWay() || !device) return;
+    const float share =
+        std::clamp(static_cast<float>(GameClock::GameTime() - since) / std::max(DurationOf(state), 0.01f), 0.0f, 1.0f);
+    const float seen = state == State::Through ? 0 : state == State::Opening ? 1 - share : 1;
+    if (Build()) {
+        Wind();
+        CameraView camera;
+        camera.nearDistance = 0.2f;
+        camera.farDistance = 400;
+        camera.fieldOfView = 70;
+        const Vector ahead = CentreAt(way + 9);
+        camera.current = Position(frame.Viewer().cellId, Frame(CentreAt(way + 1), {}));
+        camera.current.frame.SetFacing(ahead - camera.current.frame.origin);
+        device->Clear(RenderDevice::ClearDepth, {}, 1);
+        device->SetFog(false, {}, 0, 1000);
+        if (seen > 0) DrawLight(frame, seen);
+        frame.SetCamera(camera);
+        frame.SetWorldMatrixAsIs({});
+        (void)vertices.DrawIndexed(indices, {.material = *material->Drawn(), .color = {1, 1, 1, seen}});
+    }
+    // Out of the dark at first, and into the light at the end.
+    if (state == State::Entering)
+        (void)frame.DrawScreenTexture({}, {0, 0, 0, 1 - share}, platform::BlendFactor::SourceAlpha,
+                                      platform::BlendFactor::InverseSourceAlpha);
+    if (state == State::Nearing || state == State::Opening) DrawLight(frame, state == State::Nearing ? share : seen);
+}

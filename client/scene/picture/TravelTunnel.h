@@ -1,0 +1,42 @@
+#pragma once
+
+// What one sees on a journey: a tunnel that winds through the dark while the land at its end is loaded. It opens into the
+// world that is there then.
+
+#include <array>
+
+#include "client/render/frame/RenderFrame.h"
+#include "client/render/materials/MaterialInstance.h"
+
+class TravelTunnel {
+public:
+    // In their order; time leads from one to the next, but out of the tunnel only Leave does.
+    enum class State { Outside, Entering, Inside, Nearing, Opening, Through };
+
+    // Does nothing on the way already.
+    void Enter();
+    void Leave();
+    bool IsUnderWay() const { return state != State::Outside; }
+    // Nothing of the world need be drawn. Near the end it is, unseen, so that all of it is ready when the tunnel opens.
+    bool HidesWorld() const { return state == State::Entering || state == State::Inside; }
+
+    void Update();
+    // Over the world, as far as that shines through.
+    void Draw(RenderFrame& frame);
+
+private:
+    static constexpr uint32_t Rings = 150, Sides = 16, RingVertices = Sides + 1;
+
+    static float DurationOf(State state);
+    Vector CentreAt(double along) const;
+    [[nodiscard]] bool Build();
+    void Wind();
+
+    State state = State::Outside;
+    double since = 0;  // when the state began
+    double way = 0;    // metres
+    double updateTime = 0;
+    VertexBuffer vertices;
+    IndexBuffer indices;
+    RefHandle<MaterialInstance> material;
+};

@@ -1,0 +1,33 @@
+#pragma once
+
+// Two pictures of the world for the water to show: what is above it, as seen from the eye's own reflection, and what lies
+// below it. They are taken before each frame in which water is near.
+
+#include <functional>
+
+#include "client/render/frame/RenderFrame.h"
+#include "core/math/Plane.h"
+
+class WaterMirror {
+public:
+    static constexpr uint32_t Side = 512;
+
+    using Draw = std::function<void(const CameraView& camera)>;
+    // Each draws its part of the world; without the second one, what lies below is not taken. False when there is no
+    // picture.
+    bool Take(RenderFrame& frame, const CameraView& camera, const Plane& water, const RGBAColor& horizon,
+              const Draw& drawAbove, const Draw& drawBelow);
+    void Forget() { hasReflection = hasGround = false; }
+
+    // Null when none was taken for this frame.
+    RefHandle<Texture> Reflection() const { return hasReflection ? reflection : RefHandle<Texture>(); }
+    RefHandle<Texture> Ground() const { return hasGround ? ground : RefHandle<Texture>(); }
+
+private:
+    bool TakePicture(RenderFrame& frame, RefHandle<Texture>& picture, const CameraView& camera,
+                     const RGBAColor& horizon, const Draw& draw);
+
+    RefHandle<Texture> reflection, ground;
+    RefHandle<Surface> depth;
+    bool hasReflection = false, hasGround = false;
+};

@@ -1,0 +1,23 @@
+#pragma once
+
+// Rain as it is heard, and thunder far away.
+
+#include <cstdint>
+
+#include "core/math/Position.h"
+
+class WeatherSound {
+public:
+    WeatherSound() = default;
+    WeatherSound(const WeatherSound&) = delete;
+    WeatherSound& operator=(const WeatherSound&) = delete;
+    ~WeatherSound() { SetLevel(0); }
+
+    // Once a frame: how hard it rains, from 0 to 1.
+    void SetLevel(float newLevel);
+
+private:
+    uint32_t loop = 0;  // a handle; 0: nothing is heard
+    float level = 0;
+    double nextThunder = 0;
+};

@@ -1,0 +1,345 @@
+#include "client/scene/picture/WorldScene.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "client/data/FetchData.h"
+#include "client/render/effects/ParticleSystem.h"
+#include "client/scene/land/LandBlockInfo.h"
+#include "client/scene/picture/PictureOptions.h"
+#include "client/scene/sky/SunPlaces.h"
+
+namespace {
+
+constexpr uint32_t PicturePass = 1, ReflectionPass = 2;  // in which things of the sky may be seen
+constexpr float HousesOpenWithin = 90;                   // metres: farther away their doors and windows are painted
+
+}  // namespace
+
+bool WorldScene::Init(WorldMakers& makers, CameraTargetSink* followed) {
+    if (!SceneBase::Init(makers, followed)) return false;
+    land = dynamic_cast<LandscapeDrawObject*>(&Landscape());
+    if (!land || !ParticleSystem::InitShared(picture)) return false;
+    marks.emplace(*land);
+    streaks.emplace();
+    return true;
+}
+
+WorldScene::~WorldScene() {
+    standing.Clear();
+    if (land) ParticleSystem::ShutdownAll();
+}
+
+void WorldScene::Reset(bool withObjects) {
+    sky.Clear();
+    standing.Clear();
+    SceneBase::Reset(withObjects);
+}
+
+void WorldScene::UpdateLandscape(LandEdit kind) {
+    SceneBase::UpdateLandscape(kind);
+    land->Invalidate();
+}
+
+// --- every frame ----------------------------------------------------------------------------------------------------
+
+void WorldScene::Update() {
+    land->FollowOptions();
+    SceneBase::Update();
+    const Weather::Change change = weather.Update();
+    if (change != Weather::Change::None) {
+        land->environment.SetLight(weather.light, weather.rays);
+        land->environment.SetFog(weather.fog);
+    }
+    if (change == Weather::Change::Enough) land->Invalidate();
+    if (weather.Day()) sky.Update(*weather.Day(), weather.Hour());
+    weatherSound.SetLevel(weather.Day() && !IsLoading() ? weather.Rain() : 0);
+    tunnel.Update();
+}
+
+void WorldScene::Prepare(const CameraView& camera) {
+    mirror.Forget();
+    if (!RenderDevice::Get() || !land->Center() || !weather.Day()) return;
+    land->SetViewer(camera.current);
+    FollowLight();
+    land->PrepareShadows(picture);
+    if (LandDefs::IsOutdoor(camera.current.cellId)) TakeReflection(camera);
+}
+
+CellBase* WorldScene::FindCellOfEye(const Position& eye) {
+    CellBase* const cell = GetCell(eye.cellId);
+    if (!cell) return nullptr;
+    if (WorldCell* const room = cell->AsIndoorCell()) {
+        WorldCell* const other = room->FindCellContaining(eye.frame.origin);
+        return other ? other : room;
+    }
+    for (const uint32_t id : cell->AsOutdoorCell()->connectedCells) {
+        WorldCell* const room = GetLoadedIndoorCell(id);
+        if (!room) continue;
+        const Vector place = eye.frame.origin - LandDefs::BlockOffset(eye.cellId, id);
+        if (WorldCell* const inside = room->FindCellContaining(place)) return inside;
+    }
+    return cell;
+}
+
+std::vector<WorldCell*> WorldScene::FindHouses() const {
+    std::vector<WorldCell*> houses;
+    const Position& eye = picture.Viewer();
+    for (const LandscapeBlock* const block : land->Window()) {
+        if (!block || !block->BlockInfo()) continue;
+        const Vector place = eye.frame.origin - LandDefs::BlockOffset(eye.cellId, block->BlockId());
+        for (const uint32_t id : block->BlockInfo()->cellIds) {
+            WorldCell* const room = GetLoadedIndoorCell(id);
+            if (room && room->HasOutdoorPortal() &&
+                (room->bounds.GetCenter() - place).Length() < HousesOpenWithin + room->bounds.GetHalfSize().Length())
+                houses.push_back(room);
+        }
+    }
+    return houses;
+}
+
+void WorldScene::Gather(CellBase& cell, const ViewedFrom& view) {
+    drawList.objects.clear();
+    drawList.effects.clear();
+    ownRoom = cell.AsIndoorCell();
+    rooms.Begin(view);
+    if (ownRoom) rooms.LookAround(*ownRoom);
+    seesLand = land->Center() && (!ownRoom || rooms.SeesLand());
+    if (seesLand) {
+        rooms.LookInto(FindHouses());
+        land->UpdateVisibility(view);
+        land->CollectDrawables(drawList, view);
+    }
+    rooms.CollectDrawables(drawList);
+    std::ranges::sort(drawList.objects, {}, &DrawItem::distance);
+}
+
+void WorldScene::Draw(const CameraView& camera) {
+    if (!RenderDevice::Get() || !land) return;
+    CellBase* const cell = tunnel.HidesWorld() ? nullptr : FindCellOfEye(camera.current);
+    if (cell && weather.Day()) DrawWorld(*cell, camera);
+    tunnel.Draw(picture);
+}
+
+void WorldScene::DrawWorld(CellBase& cell, const CameraView& camera) {
+    RenderDevice* const device = RenderDevice::Get();
+    picture.SetCamera(camera);
+    Gather(cell, {picture.Frustum(), picture.Viewer(), picture.FrameNumber()});
+    picture.lights.ClearLights();
+    RoomLight::AddLights(rooms.Rooms(), picture.lights);
+    if (seesLand) AddOutdoorLights();
+    if (pickRequest) picture.pick.SetPickRect(picture, pickRequest->rect, pickRequest->value);
+
+    // What lies behind everything, also under water.
+    const bool isUnderwater = land->IsViewerUnderwater();
+    const FogRecord& fog = land->environment.Fog();
+    device->Clear(RenderDevice::ClearTarget, isUnderwater ? fog.color : land->environment.GetBackgroundColour(), 1);
+    const Environment own = ownRoom ? Environment::Indoors : Environment::Outdoors;
+    const Environment other = ownRoom ? Environment::Outdoors : Environment::Indoors;
+    for (const Environment where : {own, other}) {
+        if (where == Environment::Outdoors && !seesLand) continue;
+        ApplyEnvironment(where);
+        if (where == Environment::Indoors) DrawRooms();
+        DrawObjects(where);
+        if (where == Environment::Outdoors) DrawLand();
+        DrawCasters(where);
+    }
+    if (std::exchange(pickRequest, {})) {
+        (void)picture.pick.FinishPickRect();
+        pickResults = picture.pick.Results();
+    }
+    if (seesLand && !isUnderwater) {
+        device->SetFog(false, {}, 0, 1000);
+        sky.PlaceAtCamera(picture.Viewer());
+        sky.Draw(picture, 0, PicturePass);
+        ApplyEnvironment(own);
+    }
+    DrawEffects();
+    device->SetFog(false, {}, 0, 1000);
+    if (isUnderwater && fog.tint > 0) {
+        (void)picture.DrawScreenTexture({}, {fog.color.r, fog.color.g, fog.color.b, fog.tint},
+                                        platform::BlendFactor::SourceAlpha, platform::BlendFactor::InverseSourceAlpha);
+    } else if (seesLand) {
+        sky.Draw(picture, 1, PicturePass);
+    }
+    picture.lights.ResetSunLight(*device);
+    picture.SetOriginCell(picture.Viewer().cellId);
+}
+
+void WorldScene::DrawEffects() {
+    const uint32_t shadows = ChoiceOf(OptionNamed("DynamicObjectShadows"));
+    constexpr uint32_t Simple = 1;
+    if (shadows == Simple) marks->AddBlobShadows(picture, drawList.objects);
+    if (seesLand) marks->AddLightPools(picture, weather.Hour());
+    marks->marks.ExpireAll();
+    marks->marks.Draw(picture);
+    if (land->Center()) standing.Update(picture.FrameNumber(), *land);
+    RenderDevice::Get()->SetAmbientColor(ScatteredLight());
+    ParticleSystem::UpdateAll(picture);
+    streaks->Update();
+    streaks->Draw(picture);
+}
+
+// --- light ----------------------------------------------------------------------------------------------------------
+
+void WorldScene::FollowLight() {
+    if (!land->UpdateLighting()) return;
+    const LightingEnvironment& environment = land->environment;
+    const LightRecord& light = environment.Light();
+    const float strength = light.sunIntensity;
+    const SunShare sun = BetweenSunPlaces(environment.Sun());
+    Daylight daylight{.rays = environment.Sun(), .sky = environment.GetAmbient()};
+    daylight.sun = {light.sunColor.r * strength, light.sunColor.g * strength, light.sunColor.b * strength, 1};
+    daylight.place = sun.first;
+    daylight.otherPlace = sun.second;
+    daylight.share = sun.share;
+    roomLight.SetDaylight(daylight);
+    LightWindows();
+}
+
+// Windows that are only painted have a lamp behind them as well, as soon as it gets dark outside.
+void WorldScene::LightWindows() {
+    constexpr uint32_t Tables = 0x40000002, Window = 0x40FF0002;
+    constexpr float Bright = 0.62f, Dark = 0.36f;
+    const RGBAColor light = ScatteredLight();
+    const float glow = std::clamp((Bright - (light.r + light.g + light.b) / 3) / (Bright - Dark), 0.0f, 1.0f);
+    const DataID id = MapDataID(Window, Tables);
+    const auto window = id ? FetchData<MaterialInstance>(id) : RefHandle<MaterialInstance>();
+    if (!window || !window->Rebuild() || window->Drawn()->layers.size() < 2) return;
+    window->Drawn()->layers.back().SetSecondColor({glow, glow, glow, 1});
+}
+
+// Smoke, spray and foam take the sun's light from all sides.
+RGBAColor WorldScene::ScatteredLight() const {
+    constexpr float Scattered = 0.45f;
+    const LightRecord& light = land->environment.Light();
+    RGBAColor around = land->environment.GetAmbient();
+    for (const auto channel : {&RGBAColor::r, &RGBAColor::g, &RGBAColor::b})
+        around.*channel = std::min(around.*channel + light.sunColor.*channel * light.sunIntensity * Scattered, 1.0f);
+    return around;
+}
+
+void WorldScene::ApplyEnvironment(Environment kind) {
+    RenderDevice& device = *RenderDevice::Get();
+    const LightingEnvironment& environment = land->environment;
+    const LightRecord& light = environment.Light();
+    const FogRecord& fog = environment.Fog();
+    RGBAColor ambient = environment.GetAmbient();
+    if (kind == Environment::Outdoors || !ownRoom) device.SetFog(fog.isOn == 1, fog.color, fog.start, fog.end);
+    if (kind == Environment::Indoors && !rooms.Rooms().empty()) {
+        const WorldCell& room = ownRoom ? *ownRoom : *rooms.Rooms().front().room;
+        const auto info = FetchData<LandBlockInfo>((room.GetCellId() & LandDefs::BlockMask) | LandDefs::BlockInfoIndex);
+        if (info) ambient = info->ambientColor;
+        if (ownRoom) {
+            const bool hasFog = info && info->viewMode != EnumValue{LandBlockInfo::NoViewDistance};
+            device.SetFog(hasFog, hasFog ? info->lightColor : RGBAColor{}, hasFog ? info->valueA : 0,
+                          hasFog ? info->viewDistance : 1000);
+        }
+    }
+    picture.lights.SetSunLight(environment.Sun(), light.sunColor, light.sunIntensity, light.sunColor, ambient);
+    device.SetAmbientColor(picture.lights.Ambient());
+}
+
+// Lamps on houses and at mouths of mines: those of a block that light no room.
+void WorldScene::AddOutdoorLights() {
+    for (const LandscapeBlock* const block : land->Window()) {
+        const DataID id = block && block->BlockInfo() ? block->BlockInfo()->lightInfoId : 0;
+        const auto info = id ? FetchData<LightInfo>(id) : RefHandle<LightInfo>();
+        for (size_t i = 0; info && i < info->lights.size(); i++) {
+            const LightEntry& each = info->lights[i];
+            if (!each.lists.empty()) continue;
+            each.light->cellId = (id & LandDefs::BlockMask) | LandDefs::FirstOutdoorCell;
+            picture.lights.AddLight(each.light, false);
+        }
+    }
+}
+
+// --- drawing --------------------------------------------------------------------------------------------------------
+
+void WorldScene::DrawRooms() {
+    roomLight.Update(rooms.Rooms());
+    for (const RoomView::SeenRoom& seen : rooms.Rooms()) {
+        PartArray* const mesh = seen.room->mesh.GetItem();
+        if (!mesh) continue;
+        picture.SetOriginCell(seen.room->GetCellId());
+        (void)mesh->SelectLod(picture, seen.room->worldMatrix, {});
+    }
+}
+
+// The nearest first: what they hide need not be painted.
+void WorldScene::DrawObjects(Environment where) {
+    for (const DrawItem& each : drawList.objects) {
+        if (each.isIndoors == (where == Environment::Indoors) && !ThrowsShadow(each))
+            each.object->UpdateInScene(picture, each.fade);
+    }
+}
+
+// What moves throws its shadow on all that stands, and comes behind it. The land has the shadows of what stands on it.
+bool WorldScene::ThrowsShadow(const DrawItem& item) const {
+    return item.object->IsDynamic() && picture.shadows.IsWanted();
+}
+
+void WorldScene::DrawCasters(Environment where) {
+    const auto isCaster = [&](const DrawItem& each) {
+        return each.isIndoors == (where == Environment::Indoors) && ThrowsShadow(each);
+    };
+    if (std::ranges::none_of(drawList.objects, isCaster)) return;
+    for (const DrawItem& each : drawList.objects) {
+        if (isCaster(each)) each.object->AddShadow(picture);
+    }
+    picture.shadows.DrawStencilShadows(picture);
+    for (const DrawItem& each : drawList.objects) {
+        if (isCaster(each)) each.object->UpdateInScene(picture, each.fade);
+    }
+}
+
+void WorldScene::DrawLand() {
+    constexpr uint32_t WithFoam = 2;
+    RGBAColor foam = ScatteredLight();
+    foam.a = ChoiceOf(OptionNamed("LandscapeShoreEffects")) >= WithFoam ? 1.0f : 0.0f;
+    land->DrawTerrain(picture);
+    land->DrawWater(picture, {.color = land->environment.GetBackgroundColour(),  // where it mirrors nothing but the sky
+                              .reflection = mirror.Reflection(),
+                              .ground = mirror.Ground(),
+                              .foam = foam});
+}
+
+// --- water ----------------------------------------------------------------------------------------------------------
+
+void WorldScene::TakeReflection(const CameraView& camera) {
+    constexpr uint32_t Disabled = 0, High = 2;
+    constexpr LandPass Rough{.isSimple = true};
+    const uint32_t choice = ChoiceOf(OptionNamed("WaterReflections"));
+    Plane water;
+    if (choice == Disabled || !land->FindWaterBelow(camera.current.frame.origin.z, water)) return;
+    const float level = -water.d;
+    const auto drawAbove = [&](const CameraView& below) {
+        ApplyEnvironment(Environment::Outdoors);
+        if (choice >= High) DrawObjectsAtWater(below, level, true);
+        land->DrawTerrain(picture, Rough);
+        sky.PlaceAtCamera(below.current);
+        sky.Draw(picture, 0, ReflectionPass);
+    };
+    const auto drawBelow = [&](const CameraView& eye) {
+        ApplyEnvironment(Environment::Outdoors);
+        DrawObjectsAtWater(eye, level, false);
+        land->DrawTerrain(picture);
+    };
+    (void)mirror.Take(picture, camera, water, land->environment.GetBackgroundColour(), drawAbove,
+                      choice >= High ? drawBelow : WaterMirror::Draw());
+}
+
+// Those that rise out of it, or those that reach into it.
+void WorldScene::DrawObjectsAtWater(const CameraView& camera, float level, bool isAbove) {
+    constexpr uint32_t OtherView = 0x80000000;  // whose marks are none of the picture's own
+    const ViewedFrom view{picture.Frustum(), camera.current, picture.FrameNumber() | OtherView};
+    drawList.objects.clear();
+    land->UpdateVisibility(view);
+    land->CollectDrawables(drawList, view);
+    for (const DrawItem& each : drawList.objects) {
+        const BBox box = each.object->GetScaledBox();
+        const float height = each.object->GetPosition().frame.origin.z;
+        if (isAbove ? height + box.max.z > level : height + box.min.z < level)
+            each.object->UpdateInScene(picture, each.fade);
+    }
+}

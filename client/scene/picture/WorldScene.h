@@ -1,0 +1,104 @@
+#pragma once
+
+// The world as the player sees it: land, rooms, everything that stands there, and the sky.
+//
+// One depth buffer does for all of it. Rooms are seen from inside only and houses from outside only; where a house has
+// rooms, its doors and windows are open as soon as the viewer is near.
+
+#include <optional>
+
+#include "client/render/effects/StreakSet.h"
+#include "client/render/frame/RenderFrame.h"
+#include "client/scene/picture/LandscapeDrawObject.h"
+#include "client/scene/picture/RoomLight.h"
+#include "client/scene/picture/SceneMarks.h"
+#include "client/scene/picture/SkyObjectSet.h"
+#include "client/scene/picture/StandingEffects.h"
+#include "client/scene/picture/TravelTunnel.h"
+#include "client/scene/picture/WaterMirror.h"
+#include "client/scene/picture/Weather.h"
+#include "client/scene/picture/WeatherSound.h"
+#include "client/scene/world/SceneBase.h"
+
+class WorldScene final : public SceneBase {
+public:
+    // Which outlives it.
+    explicit WorldScene(RenderFrame& frame) : picture(frame) {}
+    ~WorldScene() override;
+
+    // False when the makers have another landscape, too.
+    [[nodiscard]] bool Init(WorldMakers& makers, CameraTargetSink* followed = nullptr) override;
+    void Update() override;
+    void Reset(bool withObjects) override;
+    void UpdateLandscape(LandEdit kind) override;
+
+    // Before the device begins to draw, and while it does.
+    void Prepare(const CameraView& camera) override;
+    void Draw(const CameraView& camera) override;
+
+    LandscapeDrawObject& DrawnLand() const { return *land; }
+    // What lights the land was lost, or has changed.
+    void InvalidateLandscape() { land->Invalidate(); }
+
+    Weather weather;
+
+    // --- a journey ---
+    void StartEffect() override { tunnel.Enter(); }
+    void StopEffect() override { tunnel.Leave(); }
+    bool IsEffectActive() const override { return tunnel.IsUnderWay(); }
+
+    // --- what is seen where ---
+    // The next picture answers what is drawn within the rectangle of the back buffer; a value that is not 0 is for those who
+    // are asked.
+    void RequestPick(const platform::PixelRect& rect, uint32_t value) { pickRequest = {rect, value}; }
+    // Of the last request, nearest first.
+    const std::vector<PickEntry>& PickResults() const { return pickResults; }
+
+    // Marks on the ground, and ribbons behind what moves. Null before Init.
+    DecalManager* Marks() { return marks ? &marks->marks : nullptr; }
+    StreakSet& Streaks() { return *streaks; }
+
+private:
+    enum class Environment { Outdoors, Indoors };
+
+    static CellBase* FindCellOfEye(const Position& eye);
+    void Gather(CellBase& cell, const ViewedFrom& view);
+    std::vector<WorldCell*> FindHouses() const;
+    void FollowLight();
+    void LightWindows();
+    void ApplyEnvironment(Environment kind);
+    RGBAColor ScatteredLight() const;
+    void DrawRooms();
+    void DrawObjects(Environment where);
+    bool ThrowsShadow(const DrawItem& item) const;
+    void DrawCasters(Environment where);
+    void DrawLand();
+    void AddOutdoorLights();
+    void DrawEffects();
+    void DrawWorld(CellBase& cell, const CameraView& camera);
+    void TakeReflection(const CameraView& camera);
+    void DrawObjectsAtWater(const CameraView& camera, float level, bool isAbove);
+
+    RenderFrame& picture;
+    LandscapeDrawObject* land = nullptr;
+    SkyObjectSet sky;
+    RoomView rooms;
+    RoomLight roomLight;
+    WaterMirror mirror;
+    std::optional<SceneMarks> marks;
+    std::optional<StreakSet> streaks;
+    StandingEffects standing;
+    WeatherSound weatherSound;
+    TravelTunnel tunnel;
+    struct PickRequest {
+        platform::PixelRect rect;
+        uint32_t value;
+    };
+    std::optional<PickRequest> pickRequest;
+    std::vector<PickEntry> pickResults;
+
+    // --- of this frame ---
+    DrawList drawList;
+    WorldCell* ownRoom = nullptr;
+    bool seesLand = false;
+};

@@ -1,0 +1,48 @@
+#pragma once
+
+// The edge of the water: a band from where the land rises out of it, wide where that is flat and narrow where it is steep.
+// Waves run along it towards the shore.
+
+#include <array>
+#include <map>
+#include <vector>
+
+#include "client/render/geometry/VertexBuffer.h"
+#include "client/render/materials/MaterialInstance.h"
+
+class Shoreline {
+public:
+    void Clear();
+    // One of the land's, with water up to that height. The material is that of the band.
+    void AddTriangle(const Vector& a, const Vector& b, const Vector& c, float level, DataID material);
+    // After all of them.
+    void Build();
+    // As the world matrix places the land.
+    void Draw(const RGBAColor& color);
+
+private:
+    struct Point {
+        Vector place;
+        Vector normal;  // the sum of those of the triangles
+        uint32_t links[2];
+        DataID material;
+        bool isInChain = false;
+    };
+    struct Band {
+        DataID id;
+        RefHandle<MaterialInstance> material;
+        std::vector<uint32_t> corners;
+        IndexBuffer indices;
+    };
+    static constexpr uint32_t NoPoint = UINT32_MAX;
+
+    uint32_t AddPoint(const Vector& place, DataID material);
+    void Link(uint32_t from, uint32_t to);
+    std::vector<uint32_t> WalkChain(uint32_t from);
+    void AddBand(const std::vector<uint32_t>& chain, std::vector<struct ShoreVertex>& vertices);
+
+    std::vector<Point> points;
+    std::map<std::array<int32_t, 3>, uint32_t> known;  // by places in millimetres
+    std::vector<std::unique_ptr<Band>> bands;
+    VertexBuffer vertices;
+};

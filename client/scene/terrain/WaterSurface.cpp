@@ -1,0 +1,92 @@
+// How water is drawn: what lies below it, its own surface, what that gives back, and the foam at its edge.
+
+#include "client/render/D3DRenderDevice.h"
+#include "client/scene/terrain/LandBlockRenderer.h"
+
+namespace {
+
+using Argument = platform::TextureArgument;
+using Operation = platform::TextureOperation;
+
+// Small waves bend what is seen in the water. So much, a metre away.
+constexpr float Bending = 0.35f;
+constexpr uint32_t WithoutSky = 1;  // the pass in which materials leave out the sky that they are painted with
+
+Waveform Drift(float speed) {
+    return {Waveform::Kind::Speed, 0, 1, 0, speed};
+}
+
+// The first stage moves the second one's coordinates, which are those of the screen.
+MaterialLayer MakeBentLayer() {
+    MaterialLayer layer;
+    layer.writesDepth = 0;
+    layer.cullMode = platform::CullMode::None;
+    layer.SetSecondColor({1, 1, 1, 1});
+    TextureRef& waves = layer.stages.emplace_back();
+    waves.SetColor(Operation::BumpEnvironment, Argument::Texture, Argument::Current);
+    waves.coordinates = 0;
+    UVModifier size, drift;
+    size.kind = UVModifier::Kind::Scale;
+    size.waves[0] = size.waves[1] = Waveform(0.5f);
+    drift.waves[0] = Drift(0.01f);
+    drift.waves[1] = Drift(0.013f);
+    layer.modifiers = {size, drift};
+    TextureRef& picture = layer.stages.emplace_back();
+    picture.SetColor(Operation::Modulate, Argument::Texture, Argument::Factor);
+    picture.SetAlpha(Operation::SelectArgument2, Argument::Texture, Argument::Factor);
+    picture.SetAddress(platform::TextureAddress::Clamp);
+    picture.coordinates = coordinate_source::Screen;
+    return layer;
+}
+
+}  // namespace
+
+void LandBlockRenderer::MakeWaterLayers() {
+    lens.layers = {MakeBentLayer()};
+    mirror.layers = {MakeBentLayer()};
+    mirror.layers[0].SetBlend(platform::BlendFactor::SourceAlpha, platform::BlendFactor::InverseSourceAlpha);
+    // The picture was taken upside down.
+    UVModifier turned, moved;
+    turned.kind = UVModifier::Kind::Scale;
+    turned.stage = moved.stage = 1;
+    turned.waves[0] = Waveform(1);
+    turned.waves[1] = Waveform(-1);
+    moved.waves[0] = Waveform(0);
+    moved.waves[1] = Waveform(1);
+    mirror.layers[0].modifiers.push_back(turned);
+    mirror.layers[0].modifiers.push_back(moved);
+}
+
+// With a material for all of them, or each with its own.
+void LandBlockRenderer::DrawWaterSurfaces(RenderFrame& frame, const LandPass& pass, Material* material,
+                                          const RGBAColor& color, uint32_t layers) {
+    Material* const far = material ? material : farWaterMaterial ? farWaterMaterial->Drawn() : nullptr;
+    if (far) {
+        ForEachSeen(frame, pass, &Patch::waterBounds, [&](Patch& patch) {
+            farWaterVertices.DrawIndexed(patch.water, {.material = *far, .pass = layers, .color = color});
+        });
+    }
+    if (pass.isSimple) return;
+    for (const auto& each : waters) {
+        Material* const own = material ? material : each->material ? each->material->Drawn() : nullptr;
+        if (own) waterVertices.DrawIndexed(each->indices, {.material = *own, .pass = layers, .color = color});
+    }
+}
+
+void LandBlockRenderer::DrawWater(RenderFrame& frame, const WaterLook& look, const LandPass& pass) {
+    RenderDevice* const device = RenderDevice::Get();
+    D3DRenderDevice* const drawing = device ? device->AsD3DDevice() : nullptr;
+    if (!centre || !drawing) return;
+    frame.SetOriginCell(centre);
+    frame.SetWorldMatrix({});
+    drawing->SetBumpScale(0, Bending);
+    const auto drawBent = [&](Material& material, const RefHandle<Texture>& picture, const RGBAColor& color) {
+        material.layers[0].stages[0].SetTexture(frame.ripples.Get());
+        material.layers[0].stages[1].SetTexture(picture);
+        DrawWaterSurfaces(frame, pass, &material, color, 0);
+    };
+    if (look.ground) drawBent(lens, look.ground, {1, 1, 1, 1});
+    DrawWaterSurfaces(frame, pass, nullptr, look.color, look.reflection ? WithoutSky : 0);
+    if (look.reflection) drawBent(mirror, look.reflection, {1, 1, 1, look.reflectivity});
+    if (look.foam.a > 0 && !pass.isSimple) shoreline.Draw(look.foam);
+}

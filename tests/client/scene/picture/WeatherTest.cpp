@@ -1,0 +1,79 @@
+// The weather in a region whose two kinds of days come by their numbers.
+
+#include <gtest/gtest.h>
+
+#include "client/scene/land/LndData.h"
+#include "client/scene/land/RgnData.h"
+#include "client/scene/picture/Weather.h"
+#include "client/scene/sky/GameTime.h"
+#include "client/scene/sky/SkdData.h"
+#include "tests/support/MemoryDatabase.h"
+
+namespace {
+
+constexpr DataID Region = 0x0F000001, Landscape = 0x36000001, Schedule = 0x15000001;
+
+class WeatherTest : public testing::Test {
+protected:
+    WeatherTest() {
+        LndData landscape;
+        database.Put(Landscape, landscape);
+        SkdData schedule;
+        for (uint32_t i = 0; i < 3; i++) {
+            DydData day;
+            DayKeyframe& hour = day.keyframes.emplace_back();
+            hour.fogEnd = 100 * static_cast<float>(i + 1);
+            hour.values = {static_cast<float>(i), 0, i == 2 ? 1.5f : 0.25f};
+            database.Put(IdOf(i), day);
+            schedule.days.push_back({IdOf(i), i == 0 ? 1.0f : 0.0f});
+        }
+        database.Put(Schedule, schedule);
+        RgnData region;
+        region.landscape = Landscape;
+        region.blocksX = region.blocksY = 3;
+        region.List(RegionList::SkySchedules) = {{0, Schedule}};
+        database.Put(Region, region);
+        EXPECT_TRUE(RgnData::SetCurrent(Region));
+        calendar->SetDayAndYearLength(1000, 10);
+        GameTime::SetCurrent(calendar);
+        calendar->Tick();
+    }
+    ~WeatherTest() override {
+        GameTime::SetCurrent({});
+        RgnData::ClearCurrent();
+    }
+    static DataID IdOf(uint32_t day) { return 0x1A000001 + day; }
+
+    MemoryDatabase database;
+    RefHandle<GameTime> calendar = MakeRef<GameTime>();
+    Weather weather;
+};
+
+TEST_F(WeatherTest, WishesComeBeforeTheDayThatIsDue) {
+    EXPECT_EQ(weather.Update(), Weather::Change::Enough);
+    EXPECT_FLOAT_EQ(weather.fog.end, 100);
+    EXPECT_EQ(weather.Update(), Weather::Change::None) << "no time has passed";
+    EXPECT_FALSE(weather.Wind().IsEqual(Vector::Zero)) << "a day without wind has gusts";
+    EXPECT_FLOAT_EQ(weather.Rain(), 0.25f);
+
+    weather.Wish({.once = 2, .always = 1});
+    EXPECT_EQ(weather.Update(), Weather::Change::Enough);
+    EXPECT_FLOAT_EQ(weather.fog.end, 300);
+    EXPECT_FLOAT_EQ(weather.Rain(), 1) << "not harder than it can";
+    EXPECT_TRUE(weather.Wind().IsEqual({2, 0, 0}));
+    weather.Wish({.always = 9});
+    (void)weather.Update();
+    EXPECT_FLOAT_EQ(weather.fog.end, 100) << "there is no such day";
+}
+
+TEST_F(WeatherTest, ASetClockIsFollowedAtOnce) {
+    (void)weather.Update();
+    (void)calendar->SetDayFraction(0.5f);
+    EXPECT_EQ(weather.Update(), Weather::Change::Enough);
+    EXPECT_NEAR(weather.Hour(), 0.5f, 0.01f);
+    RgnData::ClearCurrent();
+    (void)weather.Update();
+    EXPECT_FALSE(weather.Day()) << "without a region there is none";
+}
+
+}  // namespace

@@ -1,0 +1,159 @@
+// The sample's land as the client shows it.
+
+#include "client/data/ClientDatabase.h"
+#include "client/data/FetchData.h"
+#include "client/render/GraphicsOptions.h"
+#include "client/render/RenderDriver.h"
+#include "client/scene/picture/WorldScene.h"
+#include "client/scene/sky/GameTime.h"
+#include "client/scene/world/WorldMakers.h"
+#include "core/GameClock.h"
+#include "tests/platform/Sandbox.h"
+
+namespace {
+
+constexpr uint32_t Width = 160, Height = 120, LandCorner = 0x09090001;
+constexpr uint32_t Clear = 0;  // a kind of day
+
+class Makers final : public WorldMakers {
+public:
+    std::unique_ptr<SceneBase> CreateWorldScene(RenderFrame& picture) override {
+        return std::make_unique<WorldScene>(picture);
+    }
+    std::unique_ptr<LandscapeGrid> CreateLandscape() override { return std::make_unique<LandscapeDrawObject>(); }
+};
+
+class WorldSceneTest : public Sandbox {
+protected:
+    void SetUp() override {
+        Sandbox::SetUp();
+        SetVariable("PROJECT_DAT", SAMPLE_DATA);
+        GameClock::Init();
+        Preferences::Create();
+        graphics_options::Register();
+        graphics_options::ApplyPreset(5);
+        ASSERT_TRUE(database.OpenDatFiles("vantor.dat", true) && RenderDriver::Create({}) &&
+                    RenderDevice::Create({.width = Width, .height = Height}, {}));
+        picture = std::make_unique<RenderFrame>();
+        scene = std::make_unique<WorldScene>(*picture);
+        ASSERT_TRUE(picture->Init() && scene->Init(makers) && scene->SetRegion(1));
+        scene->weather.Wish({.always = Clear});
+    }
+    void TearDown() override {
+        scene.reset();
+        picture.reset();
+        database.FlushCaches();
+        RenderDevice::ReleaseFrameResources();
+        Preferences::Destroy();
+        Sandbox::TearDown();
+    }
+
+    // Metres from the land's corner; the last is the height above the sea's bed.
+    void LookFrom(const Vector& place, const Vector& way, float hour) {
+        Vector origin = place;
+        uint32_t cell = LandCorner;
+        ASSERT_TRUE(Position::AdjustToOutside(cell, origin));
+        camera.current = Position(cell, Frame(origin, {}));
+        camera.current.frame.SetFacing(way);
+        (void)GameTime::Current()->SetDayFraction(hour);
+        bool hasArrived = true;
+        do {
+            GameClock::Update();
+            database.Service(true);
+            scene->UpdateViewer(camera.current, std::exchange(hasArrived, false));
+            scene->Update();
+        } while (scene->IsLoading());
+        if (const LandscapeBlock* const block = scene->Landscape().FindBlock(cell)) {
+            if (const uint32_t room = block->FindIndoorCellAt(origin)) camera.current.cellId = room;
+        }
+    }
+
+    // The picture's mean colour between two of its rows.
+    RGBAColor Draw(uint32_t top, uint32_t bottom) {
+        scene->Prepare(camera);
+        picture->BeginFrame(RenderFrame::ClearAll);
+        scene->Draw(camera);
+        std::vector<uint32_t> samples;
+        for (uint32_t y = top; y < bottom; y += 3) {
+            for (uint32_t x = 0; x < Width; x += 3)
+                samples.push_back(picture->SampleBackBuffer(x, y));
+        }
+        EXPECT_TRUE(picture->EndFrame());
+        RGBAColor mean{0, 0, 0, 1}, each;
+        for (const uint32_t sample : samples) {
+            EXPECT_TRUE(picture->GetSample(sample, each));
+            for (const auto channel : {&RGBAColor::r, &RGBAColor::g, &RGBAColor::b})
+                mean.*channel += each.*channel / static_cast<float>(samples.size());
+        }
+        return mean;
+    }
+    static float Brightness(const RGBAColor& color) { return (color.r + color.g + color.b) / 3; }
+
+    ClientDatabase database;
+    Makers makers;
+    std::unique_ptr<RenderFrame> picture;
+    std::unique_ptr<WorldScene> scene;
+    CameraView camera;
+};
+
+TEST_F(WorldSceneTest, TheHourIsSeenInSkyAndLand) {
+    const Vector knoll{1835, 1160, 66}, north{-0.36f, 0.93f, 0};
+    LookFrom(knoll, north, 0.54f);
+    const RGBAColor skyAtNoon = Draw(0, Height / 4), landAtNoon = Draw(Height * 3 / 4, Height);
+    EXPECT_GT(skyAtNoon.b, skyAtNoon.r + 0.05f);
+    EXPECT_GT(landAtNoon.g, landAtNoon.b + 0.05f);
+    LookFrom(knoll, north, 0.0f);
+    EXPECT_LT(Brightness(Draw(0, Height / 4)), Brightness(skyAtNoon) / 3);
+    EXPECT_LT(Brightness(Draw(Height * 3 / 4, Height)), Brightness(landAtNoon) / 3);
+}
+
+TEST_F(WorldSceneTest, RoomsAreSeenFromInsideAndLitByDay) {
+    // In the hall of the village, whose ground is level.
+    const Vector hall{1655, 1222, 32 + 12.5f + 1.7f};
+    LookFrom(hall, {1, 0.2f, 0}, 0.54f);
+    ASSERT_FALSE(LandDefs::IsOutdoor(camera.current.cellId));
+    const float noon = Brightness(Draw(0, Height));
+    EXPECT_GT(noon, 0.03f);
+    LookFrom(hall, {1, 0.2f, 0}, 0.0f);
+    const float night = Brightness(Draw(0, Height));
+    EXPECT_LT(night, noon);
+    EXPECT_GT(night, 0.01f) << "a lamp burns";
+}
+
+TEST_F(WorldSceneTest, UnderWaterAllFadesIntoItsColour) {
+    LookFrom({1340, 1665, 32 + 6}, {0, 1, 0}, 0.54f);
+    const RGBAColor ahead = Draw(Height / 3, Height / 2);
+    EXPECT_TRUE(scene->DrawnLand().IsViewerUnderwater());
+    EXPECT_GT(ahead.g, ahead.r + 0.03f);
+    Plane water;
+    EXPECT_FALSE(scene->DrawnLand().FindWaterBelow(camera.current.frame.origin.z, water));
+    LookFrom({1340, 1665, 32 + 12}, {0, 1, 0}, 0.54f);
+    (void)Draw(0, 1);
+    ASSERT_TRUE(scene->DrawnLand().FindWaterBelow(camera.current.frame.origin.z, water));
+    EXPECT_NEAR(-water.d, 32 + 8.95f, 0.01f);
+}
+
+TEST_F(WorldSceneTest, TheTunnelHidesTheWorldUntilItOpens) {
+    LookFrom({1835, 1160, 66}, {-0.36f, 0.93f, 0}, 0.54f);
+    TravelTunnel tunnel;
+    EXPECT_FALSE(tunnel.IsUnderWay());
+    tunnel.Leave();
+    EXPECT_FALSE(tunnel.IsUnderWay()) << "nobody leaves who is not in it";
+    tunnel.Enter();
+    EXPECT_TRUE(tunnel.IsUnderWay() && tunnel.HidesWorld());
+    double time = GameClock::GameTime();
+    const auto wait = [&](double seconds) {
+        for (int i = 0; i < 20; i++) {
+            GameClock::AdvanceTo(time += seconds / 20);
+            tunnel.Update();
+        }
+    };
+    wait(60);
+    EXPECT_TRUE(tunnel.HidesWorld()) << "it lasts until somebody ends it";
+    tunnel.Leave();
+    EXPECT_FALSE(tunnel.HidesWorld());
+    wait(5);
+    EXPECT_FALSE(tunnel.IsUnderWay());
+}
+
+}  // namespace
