@@ -4,6 +4,7 @@
 #include <AL/al.h>
 #include <AL/alc.h>
 #include <AL/alext.h>
+#include <AL/efx.h>
 #include <algorithm>
 #include <cmath>
 #include <cstring>
@@ -39,6 +40,32 @@ const PlayedFormat* FindFormat(const WaveFormat& wave) {
                           wave.rate <= 192000 && wave.blockSize > found->blockHeader * wave.channels;
     return isPlayed ? found : nullptr;
 }
+
+constexpr struct {
+    ALenum name;
+    float Reverberation::*value;
+} ReverberationFields[] = {
+    {AL_EAXREVERB_DENSITY, &Reverberation::density},
+    {AL_EAXREVERB_DIFFUSION, &Reverberation::diffusion},
+    {AL_EAXREVERB_GAIN, &Reverberation::gain},
+    {AL_EAXREVERB_GAINHF, &Reverberation::gainHF},
+    {AL_EAXREVERB_GAINLF, &Reverberation::gainLF},
+    {AL_EAXREVERB_DECAY_TIME, &Reverberation::decayTime},
+    {AL_EAXREVERB_DECAY_HFRATIO, &Reverberation::decayHFRatio},
+    {AL_EAXREVERB_DECAY_LFRATIO, &Reverberation::decayLFRatio},
+    {AL_EAXREVERB_REFLECTIONS_GAIN, &Reverberation::earlyGain},
+    {AL_EAXREVERB_REFLECTIONS_DELAY, &Reverberation::earlyDelay},
+    {AL_EAXREVERB_LATE_REVERB_GAIN, &Reverberation::lateGain},
+    {AL_EAXREVERB_LATE_REVERB_DELAY, &Reverberation::lateDelay},
+    {AL_EAXREVERB_ECHO_TIME, &Reverberation::echoTime},
+    {AL_EAXREVERB_ECHO_DEPTH, &Reverberation::echoDepth},
+    {AL_EAXREVERB_MODULATION_TIME, &Reverberation::modulationTime},
+    {AL_EAXREVERB_MODULATION_DEPTH, &Reverberation::modulationDepth},
+    {AL_EAXREVERB_AIR_ABSORPTION_GAINHF, &Reverberation::airAbsorption},
+    {AL_EAXREVERB_HFREFERENCE, &Reverberation::highPitch},
+    {AL_EAXREVERB_LFREFERENCE, &Reverberation::lowPitch},
+    {AL_EAXREVERB_ROOM_ROLLOFF_FACTOR, &Reverberation::rolloff},
+};
 
 void SayNothing(const char*, int, const char*, int, const char*, ...) {}
 
@@ -105,6 +132,7 @@ void AudioVoice::SetPlace(const AudioPlace* place) {
     alSource3f(name, AL_POSITION, at.position[0], at.position[1], -at.position[2]);
     alSource3f(name, AL_VELOCITY, at.velocity[0], at.velocity[1], -at.velocity[2]);
     alSourcef(name, AL_REFERENCE_DISTANCE, at.nearest);
+    if (walls) alSource3i(name, AL_AUXILIARY_SEND_FILTER, place ? static_cast<ALint>(walls) : 0, 0, AL_FILTER_NULL);
 }
 
 void AudioVoice::Play(const AudioSamples& samples, bool loops) {
@@ -182,6 +210,8 @@ AudioDevice::AudioDevice() = default;
 
 AudioDevice::~AudioDevice() {
     if (context) {
+        if (walls) alDeleteAuxiliaryEffectSlots(1, &walls);
+        if (answers) alDeleteEffects(1, &answers);
         alcMakeContextCurrent(nullptr);
         alcDestroyContext(context);
     }
@@ -190,7 +220,13 @@ AudioDevice::~AudioDevice() {
 
 bool AudioDevice::Start(const int* attributes, std::string& problem) {
     context = device ? alcCreateContext(device, attributes) : nullptr;
-    if (context && alcMakeContextCurrent(context)) return true;
+    if (context && alcMakeContextCurrent(context)) {
+        if (alcIsExtensionPresent(device, "ALC_EXT_EFX")) {
+            alGenAuxiliaryEffectSlots(1, &walls);
+            alGenEffects(1, &answers);
+        }
+        return true;
+    }
     problem = device ? "the sound card refuses to play" : "there is no sound card";
     return false;
 }
@@ -238,7 +274,7 @@ uint32_t AudioDevice::VoiceCount() const {
 std::unique_ptr<AudioVoice> AudioDevice::MakeVoice() {
     ALuint name = 0;
     alGenSources(1, &name);
-    return name != 0 ? std::make_unique<AudioVoice>(name) : nullptr;
+    return name != 0 ? std::make_unique<AudioVoice>(name, walls) : nullptr;
 }
 
 bool AudioDevice::CanPlay(const WaveFormat& format) {
@@ -262,6 +298,22 @@ std::unique_ptr<AudioSamples> AudioDevice::MakeSamples(const WaveFormat& wave, s
     alGetBufferi(name, AL_SIZE, &taken);
     if (taken == 0 && size > 0) samples.reset();
     return samples;
+}
+
+// What is answered still dies away where there are no walls any more.
+void AudioDevice::SetReverberation(const Reverberation* answer) {
+    if (!walls || !answers) return;
+    if (answer) {
+        // Nothing is answered that was heard in the open.
+        if (!hasWalls) alAuxiliaryEffectSloti(walls, AL_EFFECTSLOT_EFFECT, AL_EFFECT_NULL);
+        alEffecti(answers, AL_EFFECT_TYPE, AL_EFFECT_EAXREVERB);  // with its usual values
+        for (const auto& [field, value] : ReverberationFields)
+            alEffectf(answers, field, answer->*value);
+        alAuxiliaryEffectSloti(walls, AL_EFFECTSLOT_EFFECT, static_cast<ALint>(answers));
+    }
+    hasWalls = answer != nullptr;
+    alAuxiliaryEffectSlotf(walls, AL_EFFECTSLOT_GAIN, hasWalls ? 1.0f : 0.0f);
+    (void)alGetError();
 }
 
 void AudioDevice::HoldChanges() {

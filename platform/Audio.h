@@ -50,11 +50,25 @@ struct AudioPlace {
     float nearest = 1;                // loudness falls from this distance on, to a half with each doubling
 };
 
+// How the walls around the listener answer. What lies outside of the device's range counts as not told.
+struct Reverberation {
+    float density = 1, diffusion = 1;
+    float gain = 0.32f, gainHF = 0.89f, gainLF = 1;  // of all that is answered
+    float decayTime = 1.49f, decayHFRatio = 0.83f, decayLFRatio = 1;
+    float earlyGain = 0.05f, earlyDelay = 0.007f;
+    float lateGain = 1.26f, lateDelay = 0.011f;
+    float echoTime = 0.25f, echoDepth = 0;
+    float modulationTime = 0.25f, modulationDepth = 0;
+    float airAbsorption = 0.994f;
+    float highPitch = 5000, lowPitch = 250;  // what HF and LF mean
+    float rolloff = 0;
+};
+
 class AudioVoice {
 public:
     static constexpr uint32_t StreamRate = 44100;
 
-    explicit AudioVoice(uint32_t name) : name(name) {}
+    AudioVoice(uint32_t name, uint32_t walls) : name(name), walls(walls) {}
     AudioVoice(const AudioVoice&) = delete;
     AudioVoice& operator=(const AudioVoice&) = delete;
     ~AudioVoice();
@@ -62,7 +76,7 @@ public:
     // Hundredths of a decibel, up to 0.
     void SetAttenuation(int32_t attenuation);
     void SetPitch(float ratio);
-    // Null: heard as it was recorded, from nowhere.
+    // Null: heard as it was recorded, from nowhere, and no wall answers.
     void SetPlace(const AudioPlace* place);
 
     // From the beginning. The samples stay until Stop.
@@ -81,6 +95,7 @@ private:
     void TakeBackPieces();
 
     const uint32_t name;
+    const uint32_t walls;
     bool isStream = false;
 };
 
@@ -102,6 +117,9 @@ public:
     // Null when the format is none that can be played.
     std::unique_ptr<AudioSamples> MakeSamples(const WaveFormat& format, std::span<const uint8_t> data);
 
+    // Of everything that has a place. Null: there are no walls.
+    void SetReverberation(const Reverberation* answer);
+
     // Changes made in between are heard together.
     void HoldChanges();
     void ApplyChanges();
@@ -119,6 +137,8 @@ private:
 
     ALCdevice_struct* device = nullptr;
     ALCcontext_struct* context = nullptr;
+    uint32_t walls = 0, answers = 0;  // 0 where the device has no such thing
+    bool hasWalls = false;
     std::unique_ptr<Recorder> recorder;
 };
 

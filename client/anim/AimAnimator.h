@@ -1,7 +1,7 @@
 #pragma once
 
-// Turns head and spine towards where somebody looks, by three parameters. It has no keys: it bends what lies on the
-// layers below, so it belongs above them.
+// Turns head and spine towards where somebody looks, by three parameters. It has no keys: it bends what others have
+// given, so it belongs on a layer that comes after theirs and adds (AnimBlender.h).
 
 #include "client/anim/DBAnimator.h"
 

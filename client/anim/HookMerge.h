@@ -1,8 +1,9 @@
 #pragma once
 
 // Several animations that play as one also have one set of hooks. Each contributes its own by its weight, so that an
-// effect that two walks begin at different times begins once, between them. What makes one of them differs from kind to
-// kind of animation.
+// effect that two walks begin at different times begins once, between them: the first of one animation with the first
+// of the others, and the second with the second. One that lacks a hook makes it weaker, but does not change its time.
+// What else makes one of them differs from kind to kind of animation.
 //
 //     merge.Begin(phase, HookMerge::BlendSpace);
 //     animation.CollectHooks(context, merge.Limit(), merge.collected, false);
@@ -35,12 +36,23 @@ public:
     EffectTrack collected;
 
 private:
+    template <class Hook>
+    struct Common {
+        Hook hook;
+        float weight = 0;     // of those that have it
+        bool isTold = false;  // by the animation whose turn it is
+    };
+    template <class Hook>
+    static Hook& Join(std::vector<Common<Hook>>& commons, const Hook& hook, float weight);
+    template <class Hook, class MeetAgain>
+    void AddDue(std::vector<Common<Hook>>& commons, std::vector<Hook>& track, const MeetAgain& meetAgain) const;
+
     void AddEffect(const EffectHook& hook, float weight);
-    void AddWeenie(const WeenieHook& hook, float weight);
 
     Rule rule = BlendSpace;
     float phase = 0;
-    std::vector<EffectHook> effects;
-    std::vector<WeenieHook> weenies;
+    std::vector<Common<EffectHook>> effects;
+    std::vector<Common<WeenieHook>> weenies;
+    std::vector<WeenieHook> ownWeenies;  // where they are not merged
     std::vector<Impulse> impulses;
 };

@@ -1,7 +1,7 @@
 #pragma once
 
 // Leans a body into the slope that it stands on: each of some bones by its own share. Like AimAnimator, it bends what
-// lies on the layers below.
+// others have given.
 
 #include "client/anim/DBAnimator.h"
 

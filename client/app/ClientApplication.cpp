@@ -5,7 +5,6 @@
 #include "client/app/MainWindow.h"
 #include "client/app/StandInModels.h"
 #include "client/app/StartScene.h"
-#include "client/app/StartSounds.h"
 #include "client/app/StartView.h"
 #include "client/data/ClientDatabase.h"
 #include "client/data/EnumNames.h"
@@ -155,7 +154,6 @@ ClientApplication::~ClientApplication() {
     models.reset();
     worldView.reset();
     intro.reset();
-    startSounds.reset();
     if (sound) sound->Shutdown();
     sound.reset();
     startScene.reset();
@@ -391,8 +389,6 @@ void ClientApplication::UpdateStart() {
         if (!startScene) startScene = std::make_unique<StartScene>(picture->overlay);
         startScene->Update();
     }
-    if (!startSounds) startSounds = std::make_unique<StartSounds>(*sound);
-    startSounds->Update();
 }
 
 void ClientApplication::HandleChatMessages() {

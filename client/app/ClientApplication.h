@@ -29,7 +29,6 @@ class RenderFrame;
 class SoundSystem;
 class StandInModels;
 class StartScene;
-class StartSounds;
 class StartView;
 class TalkClientLoader;
 class UIScreenManager;
@@ -157,7 +156,6 @@ private:
     std::unique_ptr<MainWindow> window;
     std::unique_ptr<RenderFrame> picture;
     std::unique_ptr<SoundSystem> sound;
-    std::unique_ptr<StartSounds> startSounds;
     std::unique_ptr<IntroMovie> intro;
     std::unique_ptr<WorldView> worldView;
     std::unique_ptr<StartView> startView;

@@ -1,5 +1,8 @@
 #include "client/sound/AudioEngine.h"
 
+#include <cmath>
+
+#include "client/data/DataNames.h"
 #include "client/data/FetchData.h"
 #include "client/services/CrashReporter.h"
 #include "client/sound/AudioPathForm.h"
@@ -14,6 +17,40 @@ namespace {
 // The id map of the paths' descriptions. Those for software stand behind those for hardware.
 constexpr uint32_t PathMap = 0x40000006;
 constexpr uint32_t HardwarePaths = 0x4000000D, SoftwarePaths = 0x40000011;
+
+// What the record does not tell is as usual.
+platform::Reverberation ReadEnvironment(const SoundEnvironment& from) {
+    using Field = SoundEnvironment;
+    platform::Reverberation out;
+    const ReverbProperties& told = from.Properties();
+    const auto take = [&](Field::Field field, float& target, float value) {
+        if (from.GetFlags() & field) target = value;
+    };
+    const auto takeLevel = [&](Field::Field field, float& target, auto level) {
+        take(field, target, std::pow(10.0f, static_cast<float>(level) / 2000));
+    };
+    takeLevel(Field::Room, out.gain, told.room);
+    takeLevel(Field::RoomHF, out.gainHF, told.roomHF);
+    takeLevel(Field::RoomLF, out.gainLF, told.roomLF);
+    takeLevel(Field::Reflections, out.earlyGain, told.reflections);
+    takeLevel(Field::Reverb, out.lateGain, told.reverb);
+    take(Field::EnvironmentSize, out.density, std::min(std::pow(told.environmentSize, 3.0f) / 16, 1.0f));
+    take(Field::EnvironmentDiffusion, out.diffusion, told.environmentDiffusion);
+    take(Field::DecayTime, out.decayTime, told.decayTime);
+    take(Field::DecayHFRatio, out.decayHFRatio, told.decayHFRatio);
+    take(Field::DecayLFRatio, out.decayLFRatio, told.decayLFRatio);
+    take(Field::ReflectionsDelay, out.earlyDelay, told.reflectionsDelay);
+    take(Field::ReverbDelay, out.lateDelay, told.reverbDelay);
+    take(Field::EchoTime, out.echoTime, told.echoTime);
+    take(Field::EchoDepth, out.echoDepth, told.echoDepth);
+    take(Field::ModulationTime, out.modulationTime, told.modulationTime);
+    take(Field::ModulationDepth, out.modulationDepth, told.modulationDepth);
+    takeLevel(Field::AirAbsorptionHF, out.airAbsorption, told.airAbsorptionHF);
+    take(Field::HFReference, out.highPitch, told.hfReference);
+    take(Field::LFReference, out.lowPitch, told.lfReference);
+    take(Field::RoomRolloff, out.rolloff, told.roomRolloff);
+    return out;
+}
 
 }  // namespace
 
@@ -39,6 +76,7 @@ bool AudioEngine::CreateDevices() {
     SegmentSink* const sink = this;
     music.SetPerformance(std::make_unique<Performance>(*device), sink);
     if (grooveLevel) music.SetGrooveLevel(static_cast<uint8_t>(*grooveLevel));
+    ApplyEnvironment();
     // A recording has a time of its own, which Update turns.
     if (!device->IsRecorder()) (void)music.Start();
     return true;
@@ -244,6 +282,25 @@ bool AudioEngine::SetGroupVolume(SoundGroup group, float volume) {
     for (const auto& path : endingMusic)
         path->SetVolume(AudioPath::Attenuation(Loudness(group)), 0, GameClock::GameTime());
     return true;
+}
+
+void AudioEngine::SetEnvironment(RefHandle<SoundEnvironment> answering) {
+    if (answering == environment) return;
+    environment = std::move(answering);
+    ApplyEnvironment();
+    if (!device || !device->IsRecorder()) return;
+    const DataID id = environment ? environment->GetID() : 0;
+    PString line;
+    line.Format("%.2f around %08x %s", GameClock::GameTime(), id,
+                id ? GetDataIDNameOfType(id, SoundEnvironment::Type) : PString("open air"));
+    device->Note(line.Text());
+}
+
+void AudioEngine::ApplyEnvironment() {
+    if (!device) return;
+    const bool isHeard = environment && mode != Mode::Software;
+    const platform::Reverberation answer = isHeard ? ReadEnvironment(*environment) : platform::Reverberation();
+    device->SetReverberation(isHeard ? &answer : nullptr);
 }
 
 void AudioEngine::Note(const char* event, const SoundVoice& voice) {

@@ -11,6 +11,7 @@
 #include "client/sound/MusicThread.h"
 #include "client/sound/SoundDataLoader.h"
 #include "client/sound/SoundDescriptor.h"
+#include "client/sound/SoundEnvironment.h"
 #include "client/sound/SoundSource.h"
 #include "core/math/Position.h"
 
@@ -64,6 +65,8 @@ public:
     bool SetGroupVolume(SoundGroup group, float volume);
     // What is left of a voice's loudness in its group.
     float Loudness(SoundGroup group) const;
+    // How the walls around the listener answer to sounds that have a place; null: there are none. Software leaves it out.
+    void SetEnvironment(RefHandle<SoundEnvironment> answering);
     uint32_t GetVoiceCapacity() const { return voiceCapacity; }
 
     void AddMovieSound(std::span<const int16_t> stereo);
@@ -89,6 +92,7 @@ private:
     RefHandle<AudioPath> MakePath(bool isPositioned);
     void StopQuietPaths();
     void PassRecordedTime();
+    void ApplyEnvironment();
 
     void OnSegmentStarted(uint32_t) override {}
     void OnSegmentAlmostEnded(uint32_t) override {}
@@ -103,6 +107,7 @@ private:
     uint32_t voicesPerPool = 0;
     std::optional<int32_t> grooveLevel;
     std::array<float, Groups> groupVolumes{1, 1, 1, 1};
+    RefHandle<SoundEnvironment> environment;
 
     std::unique_ptr<platform::AudioDevice> device;  // outlives all that follows
     MusicThread music;

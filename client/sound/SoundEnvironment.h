@@ -1,7 +1,7 @@
 #pragma once
 
-// How a room answers to sound: the properties of a reverberation, each of which may be told or not. Devices do not go by
-// it yet; it is kept, and edited as text:
+// How a room answers to sound: the properties of a reverberation, each of which may be told or not. It can be edited as
+// text:
 //
 //     EAXENV [ Environment [ Cave ] Decay [ 2.9 ] Reverb [ -300 ] ]
 

@@ -58,6 +58,10 @@ public:
         AllMusic = Music | PositionedMusic,
     };
     uint32_t StopSoundsByKind(uint32_t mask);
+    // How the place where the listener is answers to what sounds there. Null: not at all.
+    void SetEnvironment(RefHandle<SoundEnvironment> answering) {
+        if (engine) engine->SetEnvironment(std::move(answering));
+    }
     // How lively music is, where it can change.
     void SetGrooveLevel(int32_t level);
 

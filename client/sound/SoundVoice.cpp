@@ -1,5 +1,7 @@
 #include "client/sound/SoundVoice.h"
 
+#include <cmath>
+
 #include "client/data/DataNames.h"
 #include "client/sound/AudioEngine.h"
 #include "client/sound/IPositionSource.h"
@@ -131,8 +133,11 @@ bool SoundVoice::SetActive(bool on) {
 bool SoundVoice::SetVolume(float newVolume, float fadeSeconds) {
     newVolume = std::clamp(newVolume, 0.0f, 1.0f);
     if (NearlyEqual(newVolume, volume)) return true;
+    constexpr float Notable = 0.04f;
+    const bool isNotable = std::fabs(newVolume - volume) > Notable && state == State::Playing;
     volume = newVolume;
     ApplyVolume(fadeSeconds);
+    if (isNotable) engine.Note("changes", *this);
     return true;
 }
 

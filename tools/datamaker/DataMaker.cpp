@@ -145,6 +145,25 @@ bool DataMaker::ReadDocument(std::string_view name, PFileNode& out) {
     return Fail(platform::Format("there is no \"%s\"", std::string(name)));
 }
 
+bool DataMaker::AddLikeness(PFileNode& document) {
+    constexpr int mostLevels = 8;
+    const auto likeOf = [](const PFileNode& node) {
+        const PFileNode* const like = node.FindChild("like");
+        return like ? like->GetChildString(0) : PString();
+    };
+    PString name = likeOf(document);
+    for (int level = 0; !name.IsEmpty(); level++) {
+        PFileNode other;
+        if (level == mostLevels) return Fail("too many texts are like one another");
+        if (!ReadDocument(name.AsView(), other)) return false;
+        for (const RefHandle<PFileNode>& node : other.Children()) {
+            if (!document.FindChild(node->GetString().AsView())) document.AddChild(node);
+        }
+        name = likeOf(other);
+    }
+    return true;
+}
+
 void DataMaker::ExpectInAllLanguages(std::string_view what) {
     work->folder.expected[work->source.name].emplace(what);
 }

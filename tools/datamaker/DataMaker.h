@@ -66,6 +66,8 @@ public:
     uint32_t PlannedIdOf(std::string_view name);
     // The document of another source, when several are made from one text.
     [[nodiscard]] bool ReadDocument(std::string_view name, PFileNode& out);
+    // "like [ walk.anm ]": what a document does not tell is as it is there.
+    [[nodiscard]] bool AddLikeness(PFileNode& document);
     // What kinds of sources keep for one another while the files are made, by a name of theirs.
     std::any& Kept(const std::string& name) { return kept[name]; }
     // Something that the same source has to have in every language. What one lacks is told, and spoils nothing.

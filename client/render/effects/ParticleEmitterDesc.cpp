@@ -29,7 +29,9 @@ float ParticleEmitterDesc::GetDuration() const {
     if (systemLifetime > 0) return -1;
     float longest = 0;
     for (const ParticleEmitterInfo& each : emitters) {
-        if (each.totalParticles == 0 && IsNearZero(each.activeDuration)) return -1;
+        // Who is born by moving alone may wait for ever.
+        const bool comesToTotal = each.totalParticles > 0 && each.emissionInterval > 0;
+        if (!comesToTotal && IsNearZero(each.activeDuration)) return -1;
         const float births = each.emissionInterval * static_cast<float>(each.totalParticles) /
                              static_cast<float>(std::max(each.particlesPerEmission, 1u));
         const float variation = each.lifetime.kind == Waveform::Kind::None ? 0 : std::fabs(each.lifetime.amplitude);

@@ -181,10 +181,9 @@ ParticleSystem::VertexCounts ParticleSystem::BuildVertices(const ParticleView& v
 }
 
 void ParticleSystem::DrawPlacements(RenderFrame& picture) {
-    const std::vector<Placement> places = std::exchange(placements, {});
-    const bool isSeen = shared && !places.empty() && picture.IsCurrentFrame(placedIn) && liveParticles > 0 &&
+    const bool isSeen = shared && !placements.empty() && picture.IsCurrentFrame(placedIn) && liveParticles > 0 &&
                         description->material && description->material->Rebuild() && !IsUnwanted();
-    if (!isSeen) return;
+    if (!isSeen) return placements.clear();
     const Frame& eye = picture.Viewer().frame;
     const ParticleView view{.now = Now(),
                             .axes = {eye.GetRight(), eye.GetForward(), eye.GetUp()},
@@ -194,8 +193,9 @@ void ParticleSystem::DrawPlacements(RenderFrame& picture) {
     const VertexCounts counts = BuildVertices(view, {room, MostVertices});
     shared->vertices.UnlockVertices(false);
     DrawCache caches[2];
-    for (const Placement& each : places)
+    for (const Placement& each : placements)
         DrawPlacement(picture, each, counts, caches);
+    placements.clear();
 }
 
 void ParticleSystem::DrawPlacement(RenderFrame& picture, const Placement& placement, const VertexCounts& counts,

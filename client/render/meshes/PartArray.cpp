@@ -15,6 +15,10 @@ bool IsOfHead(uint32_t partType) {
     });
 }
 
+float DetailOf(const PartDraw& draw) {
+    return std::clamp(draw.detail * (draw.wantsMore ? 1.5f : 1.0f), 0.0f, 1.0f);
+}
+
 bool IsOpaque(const Material& material) {
     return material.layers.empty() || material.layers[0].destinationBlend == platform::BlendFactor::Zero;
 }
@@ -114,9 +118,8 @@ std::optional<uint32_t> PartArray::ChooseLevel(const PartDraw& draw) const {
         wanted && *wanted < DegradeLevels::ListCount && !data->levels->lists[*wanted].empty()
             ? &data->levels->lists[*wanted]
             : nullptr;
-    const float detail = std::clamp(draw.detail * (draw.wantsMore ? 1.5f : 1.0f), 0.0f, 1.0f);
     const size_t choices = list ? list->size() : count;
-    const auto index = static_cast<uint32_t>((1 - detail) * static_cast<float>(choices - 1));
+    const auto index = static_cast<uint32_t>((1 - DetailOf(draw)) * static_cast<float>(choices - 1));
     return list ? (*list)[index] : index;
 }
 
@@ -129,12 +132,13 @@ bool PartArray::SelectLod(RenderFrame& frame, const Matrix4& placement, const Pa
     return isDrawn;
 }
 
-// The roughest level will do, or the one before it for who is near.
+// The roughest level will do, or the one before it for who is near. Whoever looks out of a head sees its shadow.
 bool PartArray::AddShadow(RenderFrame& frame, const Matrix4& placement, const PartDraw& draw) const {
     constexpr float near = 0.5f;
-    if (!ChooseLevel(draw) || (draw.hidesHead && IsOfHead(data->partType))) return false;
+    if (!ChooseLevel(draw)) return false;
     const auto count = static_cast<uint32_t>(data->levels->levels.size());
-    const bool isFine = draw.list == DegradeLevels::ListCount - 1 && draw.detail >= near && count >= 2;
+    const std::optional<uint32_t> list = data->forcedList ? data->forcedList : draw.list;
+    const bool isFine = list == DegradeLevels::ListCount - 1 && DetailOf(draw) >= near && count >= 2;
     frame.SetWorldMatrix(placement);
     return AddShadowOf(frame, count - (isFine ? 2 : 1), false);
 }

@@ -149,15 +149,18 @@ void ShadowShape::BuildVolume(const VertexArray& vertices, const Vector& light, 
     constexpr uint32_t leastTriangles = 4, mostVertices = 0x10000;
     if (triangles.size() < leastTriangles) return;
     static const DrawId still;
-    const VertexWriter places(vertices.Layout(), platform::VertexPosition,
+    const VertexWriter reader(vertices.Layout(), platform::VertexPosition,
                               RenderDevice::Get() ? RenderDevice::Get()->CurrentDrawId() : still);
-    const auto placeOf = [&](uint32_t corner) { return places.Position(vertices.Vertex(corners[corner])); };
+    std::vector<Vector> places;  // which bones may have moved: once for each corner, not for each triangle
+    places.reserve(corners.size());
+    for (const uint32_t vertex : corners)
+        places.push_back(reader.Position(vertices.Vertex(vertex)));
 
     std::vector<uint8_t> isLit(triangles.size());
     const Vector begin = light * (isOnItself ? gapOnItself : gap), end = light * length;
     for (size_t i = 0; i < triangles.size(); i++) {
         const auto& [a, b, c] = triangles[i].corners;
-        const Vector corner[] = {placeOf(a), placeOf(b), placeOf(c)};
+        const Vector corner[] = {places[a], places[b], places[c]};
         const Vector normal = (corner[1] - corner[0]).Cross(corner[2] - corner[0]).Normalized();
         isLit[i] = normal.Dot(light) < Tolerance;
         if (!isLit[i]) continue;

@@ -33,6 +33,7 @@ WorldScene::~WorldScene() {
 void WorldScene::Reset(bool withObjects) {
     sky.Clear();
     standing.Clear();
+    heard.Clear();
     SceneBase::Reset(withObjects);
 }
 
@@ -53,7 +54,7 @@ void WorldScene::Update() {
     }
     if (change == Weather::Change::Enough) land->Invalidate();
     if (weather.Day()) sky.Update(*weather.Day(), weather.Hour());
-    weatherSound.SetLevel(weather.Day() && !IsLoading() ? weather.Rain() : 0);
+    weatherSound.SetLevel(weather.Day() && !IsLoading() ? weather.Rain() * heard.Openness() : 0);
     tunnel.Update();
 }
 
@@ -64,6 +65,12 @@ void WorldScene::Prepare(const CameraView& camera) {
     FollowLight();
     land->PrepareShadows(picture);
     if (LandDefs::IsOutdoor(camera.current.cellId)) TakeReflection(camera);
+}
+
+// He hears with the eye's ears, also where the eye looks into a house from its door.
+void WorldScene::UpdateAmbientSound(const Position& listener) {
+    CellBase* const cell = FindCellOfEye(listener);
+    heard.Update(listener, cell ? cell->AsIndoorCell() : nullptr);
 }
 
 CellBase* WorldScene::FindCellOfEye(const Position& eye) {

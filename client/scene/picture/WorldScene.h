@@ -9,6 +9,7 @@
 
 #include "client/render/effects/StreakSet.h"
 #include "client/render/frame/RenderFrame.h"
+#include "client/scene/hearing/WorldSound.h"
 #include "client/scene/picture/LandscapeDrawObject.h"
 #include "client/scene/picture/RoomLight.h"
 #include "client/scene/picture/SceneMarks.h"
@@ -35,6 +36,8 @@ public:
     // Before the device begins to draw, and while it does.
     void Prepare(const CameraView& camera) override;
     void Draw(const CameraView& camera) override;
+
+    void UpdateAmbientSound(const Position& listener) override;
 
     LandscapeDrawObject& DrawnLand() const { return *land; }
     // What lights the land was lost, or has changed.
@@ -89,6 +92,7 @@ private:
     std::optional<StreakSet> streaks;
     StandingEffects standing;
     WeatherSound weatherSound;
+    WorldSound heard{*this};
     TravelTunnel tunnel;
     struct PickRequest {
         platform::PixelRect rect;

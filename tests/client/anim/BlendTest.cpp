@@ -149,7 +149,7 @@ TEST_F(BlendTest, CommonHooksHaveACommonTime) {
     track = {};
     blend.CollectHooks(context, 0.3f, track, false);
     ASSERT_EQ(track.firedEffects.size(), 1u);
-    EXPECT_NEAR(track.firedEffects[0].time, 0.1f, 0.0001);
+    EXPECT_NEAR(track.firedEffects[0].time, 0.2f, 0.0001);
     EXPECT_EQ(track.firedEffects[0].probability, 1);
     EXPECT_EQ(track.weenieHooks.size(), 1u);
 
@@ -164,6 +164,27 @@ TEST_F(BlendTest, CommonHooksHaveACommonTime) {
     ASSERT_EQ(track.firedEffects.size(), 1u);
     EXPECT_NEAR(track.firedEffects[0].time, 0.25f, 0.0001);
     EXPECT_EQ(track.weenieHooks.size(), 2u) << "those stay apart";
+}
+
+TEST_F(BlendTest, HooksKeepTheirTimesBesideAnimationsWithoutThem) {
+    // Two steps and the end of a breath, half played while half of somebody stands.
+    auto walk = WithEffect(0.1f);
+    walk->hooks->effects.push_back({.effect = 5, .time = 0.6f});
+    walk->hooks->effects.push_back({.effect = 6, .stop = 1, .time = 0.7f});
+    walk->hooks->weenies.push_back({.type = 2, .data = 4, .time = 0.4f});
+    BlendSpaceAnimator space;
+    space.dimensions = {{7, {0, 1}}};
+    space.animations = {AnimReference(Put(Standing(0))), AnimReference(Put(std::move(walk)))};
+    Set(7, 0.5f);
+    EffectTrack track;
+    for (const auto& [phase, effects, weenies] :
+         {std::tuple(0.09f, 0u, 0u), {0.11f, 1u, 1u}, {0.59f, 1u, 2u}, {0.61f, 2u, 2u}, {0.9f, 3u, 2u}}) {
+        space.CollectHooks(context, phase, track, false);
+        EXPECT_EQ(track.firedEffects.size(), effects) << phase;
+        EXPECT_EQ(track.weenieHooks.size(), weenies) << phase;
+    }
+    EXPECT_NEAR(track.firedEffects[0].intensity, 0.4f, 0.0001) << "but they are weaker";
+    EXPECT_EQ(track.firedEffects[2].stop, 1u) << "an end is no beginning";
 }
 
 // --- rings ----------------------------------------------------------------------------------------------------------

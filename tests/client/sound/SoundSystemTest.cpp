@@ -126,6 +126,31 @@ TEST_F(SoundSystemTest, ThingsOutOfSightAreSilent) {
     EXPECT_FALSE(IsHeard(handle));
 }
 
+TEST_F(SoundSystemTest, WallsAnswerToWhatHasAPlace) {
+    const auto hall = MakeRef<SoundEnvironment>();
+    const int32_t loud = 0;
+    const float decay = 4;
+    ASSERT_TRUE(hall->SetField(SoundEnvironment::Room, &loud) && hall->SetField(SoundEnvironment::DecayTime, &decay));
+    const Source there({0, 2, 0});
+    const DataID placed = AddSound(1, 0.5f, SifData::Positioned), other = AddSound(2, 0.5f);
+    Play({.id = placed, .source = &there});
+    Pass(2);
+    sound->SetEnvironment(hall);
+    Play({.id = placed, .source = &there});
+    Pass(2);
+    sound->SetEnvironment({});
+    Pass(1);
+    Play({.id = placed, .source = &there});
+    Pass(2);
+    sound->SetEnvironment(hall);
+    Play({.id = other});
+    Pass(2);
+    EXPECT_LT(Loudness(1, 1.5).left, 1e-4);
+    EXPECT_GT(Loudness(3, 3.5).left, 1e-3);
+    EXPECT_LT(Loudness(6, 6.5).left, 1e-4) << "in the open there are no walls";
+    EXPECT_LT(Loudness(8, 8.5).left, 1e-4) << "what comes from nowhere meets none";
+}
+
 TEST_F(SoundSystemTest, StopsByKind) {
     const DataID plain = AddSound(1, 9), placed = AddSound(2, 9, SifData::Positioned);
     const DataID tune = AddMusic(3, 9, 0), street = AddMusic(4, 9, MifData::Positioned);

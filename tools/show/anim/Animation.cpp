@@ -7,6 +7,8 @@
 //     show animation lean.png villager.set slope=0.3,0 stand.anm,lean.amod
 //     show animation idle.png villager.set seconds=24 idle.amod
 //
+//     show animation face.png villager.set columns=1 from=30 closer=1.65,0.4 stand.anm          # so high, and so much
+//
 // The ground has a line each quarter of a metre. With speed=1.4 it goes by, and feet stay on their lines.
 
 #include <cstdio>
@@ -43,7 +45,8 @@ struct Wishes {
     float phase = 0.1f;  // of a grid
     PlayedFigure::Situation situation;
     std::optional<Vector> lookedAt;
-    std::vector<Range> ranges;  // with a second value, over the columns and then over the rows
+    float closeHeight = 0, closeSize = 0;  // of the part that is looked at; the whole figure without a size
+    std::vector<Range> ranges;             // with a second value, over the columns and then over the rows
 };
 
 struct Row {
@@ -97,6 +100,9 @@ bool ReadWish(const std::string& name, const char* text, Wishes& wishes) {
         wishes.situation.turn = first;
     } else if (name == "look") {
         wishes.lookedAt = Vector{first, second, numbers[2]};
+    } else if (name == "closer") {
+        wishes.closeHeight = first;
+        wishes.closeSize = second;
     } else if (name == "slope") {
         wishes.situation.ground = Vector{-second, -first, 1}.Normalized();
     } else {
@@ -208,13 +214,15 @@ private:
         device.SetViewport(column % layout.across * layout.width,
                            (place * layout.lines + column / layout.across) * layout.height, layout.width,
                            layout.height);
-        const float size = std::max(high, wide * static_cast<float>(layout.height) / static_cast<float>(layout.width));
+        const bool isClose = wishes.closeSize > 0;
+        const float whole = std::max(high, wide * static_cast<float>(layout.height) / static_cast<float>(layout.width));
+        const float size = isClose ? wishes.closeSize / 2 : whole;
         const float angle = wishes.heading * RadiansPerDegree;
         const Vector way = Vector{-std::sin(angle), -std::cos(angle), -0.12f}.Normalized();
         CameraView camera;
         camera.fieldOfView = 20;
-        camera.current.frame.origin =
-            Vector{0, 0, box.GetCenter().z * 0.97f} - way * (size / std::tan(10 * RadiansPerDegree));
+        camera.current.frame.origin = Vector{0, 0, isClose ? wishes.closeHeight : box.GetCenter().z * 0.97f} -
+                                      way * (size / std::tan(10 * RadiansPerDegree));
         camera.current.frame.SetFacing(way);
         camera.farDistance = 200;
         frame.SetCamera(camera);

@@ -222,6 +222,8 @@ TEST(ParticleTest, DescriptionsTravelWhole) {
     info.startDelay = 2;
     desc.preRoll = 1;
     EXPECT_NEAR(desc.GetDuration(), 5.5, 1e-5);
+    info.emissionInterval = 0;
+    EXPECT_EQ(desc.GetDuration(), -1) << "nothing is born while it stands";
 }
 
 }  // namespace

@@ -124,6 +124,20 @@ TEST_F(MadeMeshTest, WhatMakesNoSenseIsRefused) {
     }
 }
 
+TEST_F(MadeMeshTest, ThingsShareParts) {
+    WriteFile("sources/main/clothes.shapes", "hat [ box [ 1 1 1 ] ] coat [ box [ 1 1 9 ] ] rag [ cloud [ 3 ] ]");
+    const auto wear = [this](const std::string& what) {
+        return Make("parts [ from [ clothes.shapes ] of [ " + what + " ] stretch [ 2 1 3 ] material [ wood.mi ] ]");
+    };
+    ASSERT_TRUE(wear("hat"));
+    ASSERT_TRUE(Read());
+    EXPECT_NEAR(setup.box.max.z, 3, 0.001);
+    EXPECT_NEAR(setup.box.max.x, 1, 0.001);
+    EXPECT_FALSE(wear("shoes"));
+    EXPECT_FALSE(wear("rag")) << "what is wrong there is wrong here";
+    EXPECT_FALSE(Make("parts [ from [ no.shapes ] of [ hat ] material [ wood.mi ] ]"));
+}
+
 TEST_F(MadeMeshTest, CopiesShareWhatTheySay) {
     ASSERT_TRUE(Make("box [ 1 1 1 material [ wood.mi ] ]"));
     ASSERT_TRUE(Read());

@@ -84,32 +84,13 @@ void MakeKeys(Movement& movement, KeyframeAnimator& made) {
     made.SetBones(bones);
 }
 
-// "like [ walk.anm ]": what is not told here is as it is there.
-bool AddLikeness(DataMaker& maker, PFileNode& document) {
-    constexpr int mostLevels = 8;
-    const auto likeOf = [](const PFileNode& node) {
-        const PFileNode* const like = node.FindChild("like");
-        return like ? like->GetChildString(0) : PString();
-    };
-    PString name = likeOf(document);
-    for (int level = 0; !name.IsEmpty(); level++) {
-        PFileNode other;
-        if (level == mostLevels) return maker.Fail("too many movements are like one another");
-        if (!maker.ReadDocument(name.AsView(), other)) return false;
-        for (const RefHandle<PFileNode>& node : other.Children()) {
-            if (!document.FindChild(node->GetString().AsView())) document.AddChild(node);
-        }
-        name = likeOf(other);
-    }
-    return true;
-}
-
 bool MakeMovement(DataMaker& maker, PFileNode& document, KeyframeAnimator& made) {
-    if (!AddLikeness(maker, document)) return false;
+    if (!maker.AddLikeness(document)) return false;
     const PFileNode* const figure = document.FindChild("figure");
     if (!figure) return made.ReadSourceDocument(document);
     PFileNode figureDocument;
-    if (!maker.ReadDocument(figure->GetChildString(0).AsView(), figureDocument)) return false;
+    if (!maker.ReadDocument(figure->GetChildString(0).AsView(), figureDocument) || !maker.AddLikeness(figureDocument))
+        return false;
     const Skeleton skeleton(figureDocument);
     if (skeleton.Bones().empty()) return maker.Fail("a figure without bones cannot move");
     Movement movement(skeleton, document);

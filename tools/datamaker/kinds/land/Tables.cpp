@@ -35,7 +35,7 @@
 #include "client/scene/land/EndData.h"
 #include "client/scene/land/FgdData.h"
 #include "client/scene/land/PrdData.h"
-#include "client/sound/SodData.h"
+#include "client/scene/land/SodData.h"
 #include "client/scene/land/WtdData.h"
 #include "core/math/LandDefs.h"
 #include "tools/datamaker/kinds/land/LandPlan.h"

@@ -35,6 +35,7 @@ bool ReadAll(DataMaker& maker, PFileNode& document, std::vector<Thing>& things) 
         .Add("looks", &Thing::looks, needed)
         .Add("far", &Thing::far)
         .Add("rooms", &Thing::rooms)
+        .Add("echo", &Thing::echo)
         .AddWith("at", ReadSpot, {.isRepeatable = true})
         .AddWith("gives", ReadEffect, {.isRepeatable = true})
         .AddWith("light", ReadLight);

@@ -15,7 +15,7 @@
 //         leaf [ thing-door.mi ]              # outside doors have one, which stands open
 //         rough [ 0.2 ] tile [ 3 ]            # as for shapes
 //         lamp [ FFC98A 7  0 0 1.9 ]          # its colour, how far it shines, where it hangs
-//         put [ pot.set  1 2 0.8  45 ]        # a thing, its place and heading
+//         put [ pot.set  1 2 0.8  45 ]        # a thing or a sound, its place and heading
 //         of [ ... ]                          # shapes that belong to the room
 //     ]
 

@@ -49,6 +49,7 @@ void AddBody(const PFileNode& document, SetupData& made) {
 }
 
 const RecordKind<SetupData> setups([](DataMaker& maker, PFileNode& document, SetupData& made) {
+    if (!maker.AddLikeness(document)) return false;
     const Skeleton skeleton(document);
     const bool isFigure = !skeleton.Bones().empty();
     Mesh mesh;
@@ -67,5 +68,8 @@ const RecordKind<SetupData> setups([](DataMaker& maker, PFileNode& document, Set
 const RecordKind<Mesh> meshes([](DataMaker& maker, PFileNode& document, Mesh& made) {
     return MakeMesh(maker, document, made);
 });
+
+// Read with the things that have parts of it.
+const SourceKind shapes({".shapes"}, [](DataMaker&, const Source&) { return true; });
 
 }  // namespace

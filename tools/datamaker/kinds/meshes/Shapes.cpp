@@ -1,5 +1,6 @@
 // What everything is built of: boxes, what is round, what is bent, stones, and groups of them.
 
+#include <array>
 #include <cmath>
 #include <numbers>
 
@@ -99,6 +100,26 @@ const ShapeWord group("group", [](ShapeText& text, MeshBuilder& builder, DataMak
     if (const PFileNode* const shapes = text.Find("of")) DrawShapes(*shapes, builder, maker);
 });
 
+// parts [ from [ people.shapes ] of [ head boots ] ]: shapes that another text has under these names.
+const ShapeWord parts("parts", [](ShapeText& text, MeshBuilder& builder, DataMaker& maker) {
+    const PFileNode *const from = text.Find("from"), *const names = text.Find("of");
+    PFileNode document;
+    if (!from || !names || !maker.ReadDocument(from->GetChildString(0).AsView(), document))
+        return text.node.ReportError("parts come \"from\" a text, and are some \"of\" its shapes");
+    for (const RefHandle<PFileNode>& name : names->Children()) {
+        const PFileNode* const shapes = document.FindChild(name->GetString().AsView());
+        if (shapes) {
+            DrawShapes(*shapes, builder, maker);
+        } else {
+            name->ReportError("there is no such part");
+        }
+    }
+    const PFileDiagnostics* const diagnostics = document.Diagnostics();
+    if (!diagnostics || !diagnostics->errors) return;
+    for (const PString& message : diagnostics->messages)
+        text.node.ReportError("%s", message);
+});
+
 // box [ x y z taper [ 0.8 1 ] ]: stands on its place; its top may be smaller, along x and along y.
 const ShapeWord box("box", [](ShapeText& text, MeshBuilder& builder, DataMaker&) {
     const Vector size{text.Number(0, 1), text.Number(1, 1), text.Number(2, 1)};
@@ -165,14 +186,52 @@ const ShapeWord lathe("lathe", [](ShapeText& text, MeshBuilder& builder, DataMak
     }
 });
 
+// So many pieces from each place to the next, in a bow that leads through all of them and never beyond.
+std::vector<TubePoint> Softened(const std::vector<TubePoint>& path, uint32_t pieces) {
+    using Numbers = std::array<float, 5>;
+    const auto numbersOf = [&path](size_t i) {
+        const auto& [place, radius, depth] = path[i];
+        return Numbers{place.x, place.y, place.z, radius, depth};
+    };
+    const auto lengthTo = [&path](size_t i) { return std::max((path[i + 1].place - path[i].place).Length(), 1e-4f); };
+    const auto riseTo = [&](size_t i, size_t k) { return (numbersOf(i + 1)[k] - numbersOf(i)[k]) / lengthTo(i); };
+    const size_t last = path.size() - 1;
+    const auto slopeAt = [&](size_t i, size_t k) {
+        const float before = riseTo(i ? i - 1 : 0, k), behind = riseTo(std::min(i, last - 1), k);
+        return before * behind > 0 ? 2 * before * behind / (before + behind) : 0;
+    };
+    std::vector<TubePoint> soft;
+    for (size_t i = 0; i < last; i++) {
+        for (uint32_t piece = 0; piece < pieces; piece++) {
+            const float t = static_cast<float>(piece) / static_cast<float>(pieces), back = 1 - t, length = lengthTo(i);
+            Numbers now;
+            for (size_t k = 0; k < now.size(); k++) {
+                now[k] = numbersOf(i)[k] * back * back * (1 + 2 * t) + slopeAt(i, k) * t * back * back * length +
+                         numbersOf(i + 1)[k] * t * t * (3 - 2 * t) - slopeAt(i + 1, k) * t * t * back * length;
+            }
+            soft.push_back({{now[0], now[1], now[2]}, now[3], now[4]});
+        }
+    }
+    soft.push_back(path[last]);
+    return soft;
+}
+
+void DrawAlong(const std::vector<TubePoint>& path, ShapeText& text, MeshBuilder& builder, float usualSides) {
+    const uint32_t sides = builder.Sides(static_cast<uint32_t>(text.Value("sides", usualSides)));
+    const auto pieces = static_cast<uint32_t>(std::clamp(text.Value("soft", 1), 1.0f, 8.0f)) >> builder.Level();
+    float size = path.empty() ? 0 : (path.back().place - path[0].place).Length();
+    for (const TubePoint& each : path)
+        size = std::max(size, 2 * each.radius);
+    if (path.size() < 2 || builder.IsTooSmall(size)) return;
+    DrawTube(builder, pieces > 1 ? Softened(path, pieces) : path, sides);
+}
+
 // tube [ 0 0 0 0.1  0 0 2 0.08  sides [ 8 ] ]: places along it, each with its radius.
 const ShapeWord tube("tube", [](ShapeText& text, MeshBuilder& builder, DataMaker&) {
     std::vector<TubePoint> path;
     for (size_t i = 0; text.Number(i + 3, -1) >= 0; i += 4)
         path.push_back({{text.Number(i, 0), text.Number(i + 1, 0), text.Number(i + 2, 0)}, text.Number(i + 3, 0)});
-    const uint32_t sides = builder.Sides(static_cast<uint32_t>(text.Value("sides", 8)));
-    if (path.size() > 1 && !builder.IsTooSmall((path.back().place - path[0].place).Length()))
-        DrawTube(builder, path, sides);
+    DrawAlong(path, text, builder, 8);
 });
 
 // loft [ 0 0 0.9 0.16 0.11  0 0 1.3 0.19 0.13  sides [ 14 ] ]: a tube that is wider than deep, or the other way: a body, a head.
@@ -183,9 +242,7 @@ const ShapeWord loft("loft", [](ShapeText& text, MeshBuilder& builder, DataMaker
                         text.Number(i + 3, 0),
                         text.Number(i + 4, 0)});
     }
-    const uint32_t sides = builder.Sides(static_cast<uint32_t>(text.Value("sides", 12)));
-    if (path.size() > 1 && !builder.IsTooSmall((path.back().place - path[0].place).Length()))
-        DrawTube(builder, path, sides);
+    DrawAlong(path, text, builder, 12);
 });
 
 // rock [ x y z square [ 0.4 ] bumps [ 0.2 ] seed [ 3 ] ]: stands on its place, its foot in the ground.
@@ -235,7 +292,7 @@ DataID MaterialOf(ShapeText& text, const char* keyword, const MeshBuilder& build
 void DrawShapes(const PFileNode& node, MeshBuilder& builder, DataMaker& maker) {
     for (const RefHandle<PFileNode>& each : node.Children()) {
         const bool isOfFigure = builder.skeleton && (each->ValueIs("bones") || each->ValueIs("body"));
-        if (!isOfFigure) DrawShape(*each, builder, maker);
+        if (!isOfFigure && !each->ValueIs("like")) DrawShape(*each, builder, maker);
     }
 }
 

@@ -26,6 +26,13 @@ void FillBlock(const LandPlan& plan, int32_t blockX, int32_t blockY, LandBlock& 
     }
 }
 
+void SetEcho(LandBlockInfo& info, uint32_t kind) {
+    constexpr uint32_t EnvironmentKind = 0x40000051, FirstKind = 0x80000000;
+    BaseProperty property;
+    if (property.InitFromName(EnvironmentKind) && property.Value().Set(EnumValue{FirstKind | kind}))
+        info.properties.Set(property);
+}
+
 // Places are told from the land's origin; a thing stands on the ground there, or as much higher as it says.
 bool PlaceThings(DataMaker& maker, const LandPlan& plan, const std::vector<Thing>& things, StandingByBlock& standing) {
     LandField ground(plan.grid);
@@ -49,6 +56,7 @@ bool PlaceThings(DataMaker& maker, const LandPlan& plan, const std::vector<Thing
                                    ground.Between(spot.x, spot.y) + spot.above};
             entity.frame.SetHeading(Heading(spot.heading));
             if (!thing.rooms.IsEmpty() && !rooms.Place(maker, Position(cellId, entity.frame), standing)) return false;
+            if (thing.echo) SetEcho(there.info, thing.echo);
             if (thing.HasOnlyRooms()) continue;
             entity.sourceId = maker.PlannedIdOf(thing.name);
             entity.name = thing.name.c_str();

@@ -92,17 +92,32 @@ bool RoomSet::SeesSky(const Corner& corner) const {
 void RoomSet::FindSeen() {
     constexpr size_t Samples = 48;
     seen.resize(plan.rooms.size());
-    const auto sample = [this](uint32_t room, size_t index) {
-        const std::vector<Corner>& of = corners[room];
-        const Corner& corner = of[index * of.size() / Samples];
-        return corner.place + corner.normal * Ahead;
+    std::vector<std::vector<Vector>> eyes(plan.rooms.size());
+    for (size_t room = 0; room < corners.size(); room++) {
+        for (const Corner& corner : corners[room]) {
+            const Vector place = corner.place + corner.normal * Ahead;
+            if (meshes[room]->inside.ContainsPoint(place)) eyes[room].push_back(place);
+        }
+    }
+    // A post that is sunk into a wall has corners from which one would see through the rock.
+    const auto isOpen = [this](const Vector& from, const Vector& to) {
+        const int steps = static_cast<int>((to - from).Length()) + 1;
+        for (int i = 0; i <= steps; i++) {
+            const Vector place = from + (to - from) * (static_cast<float>(i) / static_cast<float>(steps));
+            if (std::ranges::none_of(meshes, [&](const auto& each) { return each->inside.ContainsPoint(place); }))
+                return false;
+        }
+        return true;
     };
     const auto isSeen = [&](uint32_t a, uint32_t b) {
         if (std::ranges::any_of(plan.rooms[a].openings, [b](const Room::Opening& each) { return each.room == b; }))
             return true;
+        if (eyes[a].empty() || eyes[b].empty()) return false;
         for (size_t i = 0; i < Samples; i++) {
             for (size_t j = 0; j < Samples; j++) {
-                if (IsClear(sample(a, i), sample(b, j))) return true;
+                const Vector& from = eyes[a][i * eyes[a].size() / Samples];
+                const Vector& to = eyes[b][j * eyes[b].size() / Samples];
+                if (isOpen(from, to) && IsClear(from, to)) return true;
             }
         }
         return false;

@@ -5,9 +5,9 @@
 
 #include <memory>
 
-#include "client/sound/DirectionSectors.h"
+#include "client/scene/hearing/DirectionSectors.h"
+#include "client/scene/land/SodData.h"
 #include "client/sound/IPositionSource.h"
-#include "client/sound/SodData.h"
 
 class SoundSystem;
 

@@ -1,4 +1,4 @@
-#include "client/sound/AmbientSounds.h"
+#include "client/scene/hearing/AmbientSounds.h"
 
 #include "client/sound/SoundSystem.h"
 #include "core/Random.h"
@@ -64,7 +64,9 @@ void AmbientSoundSet::Place(bool isActive, float volumeScale) {
     for (size_t i = 0; i < entries.size(); i++) {
         Entry& entry = *entries[i];
         entry.volume = what.volume * sectors.ScaledSum(i * width, width) * volumeScale;
-        entry.offset = sectors.MeanDirection(i * width, width) * Distance;
+        // What is all around is heard from above, or it would leap from ear to ear as one walks.
+        const Vector way = sectors.MeanDirection(i * width, width);
+        entry.offset = (way + Vector{0, 0, 1 - way.Length()}) * Distance;
         entry.offset.z += RandomFloat(what.heightMin, what.heightMax);
     }
 }

@@ -1,4 +1,4 @@
-#include "client/sound/SodData.h"
+#include "client/scene/land/SodData.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "client/sound/AmbientSoundManager.h"
+#include "client/scene/hearing/AmbientSoundManager.h"
 
 #include <algorithm>
 
@@ -109,6 +109,14 @@ void AmbientSoundManager::SelectEnvironment() {
         for (const auto& set : environment->sets)
             set->Place(environment.get() == current, volumeScale);
     }
+}
+
+std::optional<uint32_t> AmbientSoundManager::FindStrongest(const std::function<bool(uint32_t key)>& isWanted) const {
+    const Environment* found = nullptr;
+    for (const auto& each : environments) {
+        if (each->isHeard && (!found || each->share > found->share) && isWanted(each->key)) found = each.get();
+    }
+    return found ? std::optional(found->key) : std::nullopt;
 }
 
 void AmbientSoundManager::Update() {

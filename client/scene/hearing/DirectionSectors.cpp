@@ -1,4 +1,4 @@
-#include "client/sound/DirectionSectors.h"
+#include "client/scene/hearing/DirectionSectors.h"
 
 #include "core/Random.h"
 #include "core/math/Heading.h"
@@ -62,5 +62,6 @@ Vector DirectionSectors::MeanDirection(size_t first, size_t count) const {
     Vector sum;
     for (size_t i = first; i < first + count; i++)
         sum += VectorFromAngles(sectors[i].scaled, (static_cast<float>(i) + 0.5f) * Degrees, 0);
-    return sum.Normalized();
+    const float total = ScaledSum(first, count);
+    return total > 0 ? sum / total : Vector();
 }

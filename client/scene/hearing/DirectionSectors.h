@@ -29,7 +29,7 @@ public:
     float ScaledSum(size_t first, size_t count) const;
     // Somewhere out there, by chance, and more likely where it is stronger; horizontal.
     Vector Draw() const;
-    // Where it comes from on the whole, as a direction; zero when it comes from all around.
+    // Where it comes from on the whole: of length 1 when that is one direction, and zero when it is all around.
     Vector MeanDirection(size_t first = 0, size_t count = Count) const;
 
 private:

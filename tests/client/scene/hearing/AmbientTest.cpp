@@ -1,6 +1,6 @@
 // The surroundings: what counts, from where it comes, and how one place gives way to the next.
 
-#include "client/sound/AmbientSoundManager.h"
+#include "client/scene/hearing/AmbientSoundManager.h"
 #include "tests/client/sound/SoundStage.h"
 
 namespace {

@@ -13,7 +13,7 @@
 #include <functional>
 #include <optional>
 
-#include "client/sound/AmbientSounds.h"
+#include "client/scene/hearing/AmbientSounds.h"
 
 class AmbientSoundManager {
 public:
@@ -38,6 +38,8 @@ public:
     void SetVolumeScale(float scale) { volumeScale = scale; }
     // The key of the environment that counts; nothing when there is none.
     std::optional<uint32_t> Current() const { return current ? std::optional(current->key) : std::nullopt; }
+    // Of those that are heard.
+    std::optional<uint32_t> FindStrongest(const std::function<bool(uint32_t key)>& isWanted) const;
 
 private:
     struct Environment {

@@ -1,0 +1,54 @@
+#include "client/scene/hearing/PlaceMusic.h"
+
+#include <utility>
+
+#include "client/sound/SoundSystem.h"
+#include "core/GameClock.h"
+
+namespace {
+
+constexpr float FadeSeconds = 4;
+
+SoundDescriptor Describe(DataID piece) {
+    constexpr float Behind = 0.7f;  // wind and water come first
+    return {.id = piece, .volume = Behind, .group = SoundGroup::Music};
+}
+
+}  // namespace
+
+void PlaceMusic::Update(DataID wanted) {
+    constexpr double Patience = 5;
+    const double now = GameClock::GameTime();
+    if (std::exchange(wish, wanted) != wanted) wishedAt = now;
+    if (wish != current && (current == 0 || now - wishedAt >= Patience)) Change(wish);
+    // It may have been switched off, and on again.
+    if (current && !former && now >= nextTry && sound.IsHandleDone(handle)) {
+        nextTry = now + Patience;
+        handle = 0;
+        sound.PlaySound(Describe(current), &handle);
+    }
+    if (former) EndFormer();
+}
+
+void PlaceMusic::Change(DataID next) {
+    if (former) sound.StopSound(former, FadeSeconds);
+    former = std::exchange(handle, 0);
+    current = next;
+    nextTry = 0;
+    if (current) sound.PlaySound(Describe(current), &handle);
+}
+
+// Only when the next piece is there, for that begins by its bars.
+void PlaceMusic::EndFormer() {
+    const SoundVoice* const next = sound.FindVoice(handle);
+    if (!next && !sound.IsHandleDone(handle)) return;
+    const SoundVoice* const last = sound.FindVoice(former);
+    const bool hasOwnTime = last && (next ? last->IsTrack() != next->IsTrack() : last->IsTrack());
+    sound.StopSound(std::exchange(former, 0), hasOwnTime ? FadeSeconds : 0);
+}
+
+void PlaceMusic::Stop() {
+    for (uint32_t* const each : {&handle, &former})
+        sound.StopSound(std::exchange(*each, 0), FadeSeconds);
+    current = wish = 0;
+}

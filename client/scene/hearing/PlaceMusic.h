@@ -1,0 +1,28 @@
+#pragma once
+
+// The music of the place where one is. It changes where a bar of it ends; a tune that is played to its end gives way with
+// a fade, or to the next such tune when it has ended.
+
+#include "client/data/DataID.h"
+
+class SoundSystem;
+
+class PlaceMusic {
+public:
+    explicit PlaceMusic(SoundSystem& system) : sound(system) {}
+
+    // Once a frame: what belongs to the place; 0 for silence. Who only passes by changes nothing.
+    void Update(DataID wanted);
+    // What is heard, or soon will be.
+    DataID Current() const { return current; }
+    void Stop();
+
+private:
+    void Change(DataID next);
+    void EndFormer();
+
+    SoundSystem& sound;
+    DataID current = 0, wish = 0;
+    double wishedAt = 0, nextTry = 0;
+    uint32_t handle = 0, former = 0;
+};

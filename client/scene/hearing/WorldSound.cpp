@@ -1,0 +1,117 @@
+#include "client/scene/hearing/WorldSound.h"
+
+#include <utility>
+
+#include "client/data/FetchData.h"
+#include "client/scene/land/LandBlockInfo.h"
+#include "client/scene/sky/GameTime.h"
+#include "client/scene/world/SceneBase.h"
+#include "client/scene/world/WorldCell.h"
+#include "client/sound/SoundSystem.h"
+
+namespace {
+
+// Id maps. Of music by what surrounds one, or by the kind of room; of the walls' answer by the kind of room.
+constexpr uint32_t MusicMap = 0x40FF0001, WallsMap = 0x40FF0002;
+constexpr uint32_t Anywhere = 0x40FF0001, Night = 0x40FF0002;  // keys of music
+
+bool IsNight() {
+    constexpr float Dawn = 0.2f, Dusk = 0.95f;
+    const float hour = GameTime::Current() ? GameTime::Current()->DayFraction() : 0.5f;
+    return hour < Dawn || hour > Dusk;
+}
+
+}  // namespace
+
+WorldSound::WorldSound(const SceneBase& world) : scene(world) {
+    if (SoundSystem* const sound = SoundSystem::Get())
+        heard.emplace(*sound, [this](uint32_t key) { return entries ? entries->FindEntry(key) : nullptr; });
+}
+
+void WorldSound::SetAmbientValue(bool on) {
+    if (heard) heard->surroundings.SetEnabled(on);
+}
+
+void WorldSound::Clear() {
+    if (!heard || !region) return;
+    heard->music.Stop();
+    heard->things.Clear();
+    heard->surroundings.Clear();
+    heard->sound.SetEnvironment({});
+    entries = {};
+    region = roomId = kindOfRoom = landChanges = 0;
+    openness = 1;
+}
+
+// Another land begins anew, whatever was unknown in the one before.
+void WorldSound::FollowRegion() {
+    const DataID current = RgnData::CurrentRegion() ? RgnData::CurrentRegion()->GetID() : 0;
+    if (current == region) return;
+    Clear();
+    region = current;
+    entries = FetchData<SodData>(GetRegionAmbientSoundId());
+    SetAmbientValue(true);
+}
+
+void WorldSound::Update(const Position& listener, const WorldCell* room) {
+    if (!heard) return;
+    FollowRegion();
+    if (!region) return;
+    const uint32_t id = room ? room->GetCellId() : 0;
+    const LandscapeGrid::Counts& land = scene.Landscape().GetCounts();
+    const uint32_t changes = land.loaded + land.reused + land.released;
+    const bool isElsewhere = std::exchange(roomId, id) != id;
+    const bool isOtherLand = std::exchange(landChanges, changes) != changes;
+    if (isElsewhere) EnterRoom(room);
+    if (heard->surroundings.ListenerMoved(listener) || isElsewhere || isOtherLand) ListenAround(listener, room);
+    heard->surroundings.Update();
+    heard->things.Update();
+    heard->music.Update(ChooseMusic(room != nullptr));
+}
+
+void WorldSound::EnterRoom(const WorldCell* room) {
+    kindOfRoom = 0;
+    if (room) {
+        const auto info = FetchData<LandBlockInfo>((roomId & LandDefs::BlockMask) | LandDefs::BlockInfoIndex);
+        kindOfRoom = static_cast<uint32_t>(info ? info->environmentKind : LandBlockInfo().environmentKind);
+    }
+    const DataID walls = room ? MapDataID(kindOfRoom, WallsMap) : 0;
+    heard->sound.SetEnvironment(walls ? FetchData<SoundEnvironment>(walls) : RefHandle<SoundEnvironment>());
+}
+
+void WorldSound::ListenAround(const Position& listener, const WorldCell* room) {
+    constexpr float Indoors = 0.5f;
+    openness = !room ? 1 : room->seesOutside ? Indoors : 0;
+    AmbientSoundManager& surroundings = heard->surroundings;
+    surroundings.ResetStrength();
+    scene.Loader().CollectAmbientSources(
+        [&](uint32_t key, const Position& place) { surroundings.AddSourceStrength(key, place, room != nullptr); });
+    surroundings.SetVolumeScale(openness);
+    surroundings.SelectEnvironment();
+
+    heard->things.Begin(listener);
+    if (room) {
+        heard->things.Add(room->entities, roomId, false);
+        for (const uint32_t id : room->stabList) {
+            if (const WorldCell* const other = GetLoadedIndoorCell(id)) heard->things.Add(other->entities, id, true);
+        }
+    }
+    if (openness == 0) return;
+    for (const LandscapeBlock* const block : scene.Landscape().Window()) {
+        if (block && block->BlockInfo())
+            heard->things.Add(block->BlockInfo()->entities, block->BlockId(), room != nullptr);
+    }
+}
+
+// Rooms without music of their own have what was heard outside.
+DataID WorldSound::ChooseMusic(bool isInRoom) const {
+    const DataID anywhere = MapDataID(Anywhere, MusicMap), current = heard->music.Current();
+    if (isInRoom) {
+        const DataID own = MapDataID(kindOfRoom, MusicMap);
+        return own ? own : current ? current : anywhere;
+    }
+    if (const DataID atNight = IsNight() ? MapDataID(Night, MusicMap) : 0) return atNight;
+    const auto hasMusic = [](uint32_t key) { return MapDataID(key, MusicMap) != 0; };
+    const std::optional<uint32_t> around = heard->surroundings.FindStrongest(hasMusic);
+    return around ? MapDataID(*around, MusicMap) : anywhere;
+}

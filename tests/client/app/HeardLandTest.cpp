@@ -1,0 +1,99 @@
+// The sample land as somebody hears it who comes from the green into a house, and into the mine.
+
+#include <gmock/gmock.h>
+
+#include "client/data/ClientDatabase.h"
+#include "client/data/FetchData.h"
+#include "client/data/names/DIDNameService.h"
+#include "client/scene/hearing/WorldSound.h"
+#include "client/scene/sky/GameTime.h"
+#include "client/scene/world/SceneBase.h"
+#include "client/scene/world/WorldCell.h"
+#include "client/scene/world/WorldMakers.h"
+#include "client/sound/SoundSystem.h"
+#include "tests/core/FakeTime.h"
+#include "tests/platform/Sandbox.h"
+
+namespace {
+
+using testing::AllOf;
+using testing::ContainsRegex;
+using testing::HasSubstr;
+using testing::Not;
+
+class HeardLandTest : public Sandbox {
+protected:
+    void SetUp() override {
+        Sandbox::SetUp();
+        SetVariable("PROJECT_DAT", SAMPLE_DATA);
+        SetVariable("PLATFORM_SOUND", In("sound.wav"));
+        ASSERT_TRUE(names.Read(PString(SAMPLE_DATA "/READONLY_DIDName.dat")));
+        ASSERT_TRUE(database.OpenDatFiles("vantor.dat", true));
+        ASSERT_TRUE(sound.Init() && sound.StartEngine());
+        ASSERT_TRUE(scene.Init(makers) && scene.SetRegion(1));
+        constexpr float Afternoon = 0.6f;
+        ASSERT_TRUE(GameTime::Current()->SetDayFraction(Afternoon));
+    }
+
+    // In metres from the corner of the land that one can enter.
+    static Position PlaceAt(float x, float y) {
+        Position place(0x09090001, Frame({x, y, 0}, {}));
+        EXPECT_TRUE(place.AdjustToOutside());
+        return place;
+    }
+    // A place in the first of its rooms, or a later one, of what stands there.
+    static Position InRoom(const Position& thing, int number, const Vector& place) {
+        const auto info = FetchData<LandBlockInfo>((thing.cellId & LandDefs::BlockMask) | LandDefs::BlockInfoIndex);
+        for (const DataID id : info->cellIds) {
+            const auto room = FetchData<WorldCell>(id);
+            if (room && room->position.HorizontalDistance(thing) < 1 && number-- == 0)
+                return {id, Frame(room->position.frame.LocalToGlobal(place), {})};
+        }
+        ADD_FAILURE() << "there is no such room";
+        return thing;
+    }
+    // Somebody sets him there. Answers what the list of voices tells of that time.
+    std::string Listen(const Position& ear, double seconds) {
+        const size_t before = Contents("sound.wav.txt").size();
+        bool hasArrived = true;
+        for (double passed = 0; passed < seconds || scene.IsLoading(); passed += 0.05) {
+            time.Pass(50);
+            GameClock::Update();
+            database.Service(true);
+            scene.UpdateViewer(ear, std::exchange(hasArrived, false));
+            scene.Update();
+            if (!scene.IsLoading()) heard.Update(ear, GetLoadedIndoorCell(ear.cellId));
+            sound.Update(ear, {});
+        }
+        return Contents("sound.wav.txt").substr(before);
+    }
+
+    FakeTime time;
+    DIDNameService names;
+    ClientDatabase database;
+    SoundSystem sound;
+    WorldMakers makers;
+    SceneBase scene;
+    WorldSound heard{scene};
+};
+
+TEST_F(HeardLandTest, SoundsLikeTheRoomsAndPlacesInIt) {
+    EXPECT_THAT(Listen(PlaceAt(1655, 1310), 16),
+                AllOf(HasSubstr("village.mif"), ContainsRegex("changes .* wind_soft.sif .* -1[0-9].* dB"),
+                      ContainsRegex("begins .* bell.sif at 9.0 .* -4.0 -7.0 dB"), Not(HasSubstr("around"))));
+    EXPECT_THAT(Listen(InRoom(PlaceAt(1618, 1326), 0, {1.5f, 1, 1.6f}), 6),
+                AllOf(ContainsRegex("around .* house.snv"), ContainsRegex("begins .* fire.sif at .* -7.0 dB"),
+                      ContainsRegex("changes .* wind_soft.sif .* -[12][0-9].* dB"), Not(HasSubstr("mif"))));
+    constexpr int Gallery = 5;
+    const Position mine = InRoom(PlaceAt(744, 2004), Gallery, {26, 66, 1.6f});
+    EXPECT_THAT(Listen(mine, 12), AllOf(ContainsRegex("around .* mine.snv"), ContainsRegex("begins .* mine.mif"),
+                                        ContainsRegex("ends .* village.mif"), ContainsRegex("ends .* wind_soft.sif")));
+    EXPECT_THAT(Listen(mine, 40), AllOf(HasSubstr("drip.sif"), Not(ContainsRegex("begins .* (lark|finch|wind)"))));
+    EXPECT_THAT(Listen(InRoom(PlaceAt(2175, 1175), 0, {0, 0, 1.7f}), 14),
+                AllOf(ContainsRegex("around .* tower.snv"), ContainsRegex("begins .* lantern.mif"),
+                      ContainsRegex("ends .* mine.mif")));
+    EXPECT_THAT(Listen(PlaceAt(2160, 1160), 14), AllOf(HasSubstr("open air"), ContainsRegex("begins .* land.mif"),
+                                                       ContainsRegex("ends .* lantern.mif")));
+}
+
+}  // namespace
