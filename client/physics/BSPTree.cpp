@@ -124,9 +124,11 @@ bool BSPTree::RayFraction(int32_t child, RayWalk& walk, float start, float end, 
         // would slip through solid things along the cuts.
         const float fromReach = start == 0 ? RayTolerance : Tolerance, toReach = end == 1 ? RayTolerance : Tolerance;
         const bool isInFront = from >= -fromReach && to >= -toReach;
+        // Who begins close to a wall and goes into it still meets it, so behind is only what lies there whole.
+        const bool isBehind = std::max(from, to) <= Tolerance;
         if (isInFront && node.positive != BSPNode::NoChild) {
             child = node.positive;
-        } else if (from <= fromReach && to <= toReach) {
+        } else if (isBehind || (isInFront && from <= fromReach && to <= toReach)) {
             child = node.negative;
         } else if (isInFront) {
             return false;  // there is nothing on that side

@@ -90,7 +90,11 @@ bool Transition::Move() {
         Vector step = way.step;
         if (stepsByRadius && i == way.count) step = path.begin.GetOffset(path.end) - way.step * (i - 1);
         path.globalOffset = AdjustOffset(step);
-        if (!stepsByRadius && path.globalOffset.LengthSquared() < SquaredTolerance) return i > 1;
+        const auto isStill = [&] { return !stepsByRadius && path.globalOffset.LengthSquared() < SquaredTolerance; };
+        // What the body stood against in an earlier move may have gone since.
+        if (i == 1 && isStill() && std::exchange(info.isSlidingNormalValid, false))
+            path.globalOffset = AdjustOffset(step);
+        if (isStill()) return i > 1;
 
         Position next = path.check;
         next.frame.origin += path.globalOffset;

@@ -7,6 +7,8 @@ namespace {
 
 // How far behind an open surface space is solid. Others may come as near to it from behind.
 constexpr float Backing = 0.02f;
+// How far that reaches past the surface's edges: where a wall meets a floor, nothing passes between the two.
+constexpr float Overlap = 0.005f;
 // Polygons are told apart by planes along the axes until so few are left together, and then by their own.
 constexpr size_t Few = 16;
 constexpr size_t MostInLeaf = 8;
@@ -232,7 +234,8 @@ private:
             const Vector& a = front.points[i];
             const Vector edge = front.points[(i + 1) % front.points.size()] - a;
             if (edge.LengthSquared() < OnPlane * OnPlane) continue;
-            sides.emplace_back().SetFromNormalAndPoint(normal.Cross(edge).Normalized(), a);
+            const Vector inward = normal.Cross(edge).Normalized();
+            sides.emplace_back().SetFromNormalAndPoint(inward, a - inward * Overlap);
         }
         sides.emplace_back().SetFromNormalAndPoint(normal, front.points[0] - normal * Backing);
 

@@ -36,13 +36,20 @@ void CellQuery::OfferPoint(CellBase& cell) {
 }
 
 void CellQuery::CollectOutdoorCells() {
-    if (std::exchange(isOutdoorDone, true) || LandDefs::CellLength() == 0) return;
-    // What reaches beyond the edge of the world still stands on what lies before it.
-    int32_t firstX = 0, firstY = 0, lastX = 0, lastY = 0;
+    if (std::exchange(isOutdoorDone, true) || !LandDefs::IsValidCellId(cellId)) return;
+    int32_t middleX, middleY, firstX, firstY, lastX, lastY;
+    (void)LandDefs::GetOutdoorCellXY(cellId, box.GetCenter(), middleX, middleY);
     (void)LandDefs::GetOutdoorCellXY(cellId, box.min, firstX, firstY);
     (void)LandDefs::GetOutdoorCellXY(cellId, box.max, lastX, lastY);
-    for (int32_t x = std::max(firstX, 0); x <= std::min(lastX, LandDefs::GridWidth() - 1); x++) {
-        for (int32_t y = std::max(firstY, 0); y <= std::min(lastY, LandDefs::GridHeight() - 1); y++)
+    // What reaches beyond the edge of the world still stands on what lies before it. Nothing is larger than a few
+    // blocks, whatever its scale claims.
+    const int32_t reach = 2 * LandDefs::CellsPerBlockSide();
+    firstX = std::max({firstX, middleX - reach, 0});
+    firstY = std::max({firstY, middleY - reach, 0});
+    lastX = std::min({lastX, middleX + reach, LandDefs::GridWidth() - 1});
+    lastY = std::min({lastY, middleY + reach, LandDefs::GridHeight() - 1});
+    for (int32_t x = firstX; x <= lastX; x++) {
+        for (int32_t y = firstY; y <= lastY; y++)
             CollectOutdoorCell(x, y);
     }
 }

@@ -12,8 +12,10 @@
 
 LandscapeBlock::~LandscapeBlock() {
     Unload();
-    for (const RefHandle<LandCell>& cell : Cells())
+    for (const RefHandle<LandCell>& cell : Cells()) {  // somebody may hold one still
         cell->owner = nullptr;
+        cell->SetTriangles({});
+    }
 }
 
 template <class Visit>

@@ -16,7 +16,9 @@
 bool LandscapeBlock::IsOnRoad(const Vector& point) const {
     if (!Land() || !LandDefs::InBlockBounds(point)) return false;
     const float side = LandDefs::VertexSpacing(), width = LandDefs::RoadWidth();
-    const auto x = static_cast<int32_t>(point.x / side), y = static_cast<int32_t>(point.y / side);
+    const int32_t last = LandDefs::BlockVertexIntervals() - 1;
+    const int32_t x = std::min(static_cast<int32_t>(point.x / side), last);
+    const int32_t y = std::min(static_cast<int32_t>(point.y / side), last);
     const float west = point.x - static_cast<float>(x) * side, south = point.y - static_cast<float>(y) * side;
     const float east = side - west, north = side - south;
     const auto hasRoad = [this](int32_t i, int32_t j) { return Land()->GetRoad(i, j) != 0; };
@@ -141,7 +143,8 @@ bool LandscapeBlock::CollidePath(LOSParameters& query, LandCell::Doorway& doorwa
 void LandscapeBlock::VisitCellsOfSphere(const Sphere& sphere, const DetectionParameters& query,
                                         DetectionProfiles& profiles, DetectionReportGroup* group) {
     CellArray cells;
-    FindTouchedCellsForSpheres(Position(blockId, Frame()), {&sphere, 1}, cells);
+    const uint32_t firstCell = (blockId & LandDefs::BlockMask) | LandDefs::FirstOutdoorCell;
+    FindTouchedCellsForSpheres(Position(firstCell, Frame()), {&sphere, 1}, cells);
     for (const auto& pair : cells.pairs) {
         if (pair.data) static_cast<CellBase*>(pair.data)->ForEachDrawObject(query, profiles, group);
     }

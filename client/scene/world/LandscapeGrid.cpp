@@ -158,8 +158,11 @@ void LandscapeGrid::FlushBlocks() {
     for (LandscapeBlock* block : pool)
         block->Unload();
     if (GetDatabase()) GetDatabase()->ReloadAllOfType(LandBlock::Type);
-    for (LandscapeBlock* block : window) {
-        if (block) (void)block->Reload();
+    for (LandscapeBlock*& block : window) {
+        const DataID id = block ? block->BlockId() : 0;
+        if (!block || block->Reload()) continue;
+        blockTable.Erase(id);  // the land is gone
+        pool.insert(pool.begin(), std::exchange(block, nullptr));
     }
 }
 

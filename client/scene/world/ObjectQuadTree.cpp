@@ -45,7 +45,7 @@ uint32_t ObjectQuadTree::Partition(uint32_t first, uint32_t count, const Vector&
     for (auto entry = begin; entry != end; ++entry)
         entry->box.AddTo(node.box);
 
-    if (size > minLeafSize && count >= 2) {
+    if (size > minLeafSize && std::isfinite(size) && count >= 2) {
         const auto quadrant = [&](const Entry& entry) { return QuadrantOf(entry.box, center); };
         std::ranges::stable_sort(begin, end, {}, quadrant);
         auto next = std::find_if(begin, end, [&](const Entry& entry) { return quadrant(entry) != Own; });

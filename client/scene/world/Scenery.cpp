@@ -10,6 +10,8 @@ namespace {
 
 // How seeds go on from question to question. They belong to the world, like those of LandRandom.
 constexpr uint32_t SceneSeed = 598961, NextEntry = 759283481, OwnPlacement = 58737417, Frequency = 18423399;
+// At a vertex. Where each scene names the next one twice, they would double with every level.
+constexpr uint32_t MostScenes = 100;
 
 }  // namespace
 
@@ -72,13 +74,15 @@ void Scenery::GenerateScenery(int32_t x) {
                         .seed = SceneSeed,
                         .position = Position(block.BlockId(), Frame(place, {}))};
         uint32_t placed = 0;
+        scenesLeft = MostScenes;
         (void)ExpandScene(spot, scene, placed);
     }
 }
 
 bool Scenery::ExpandScene(Spot spot, DataID sceneId, uint32_t& placed) {
     spot.seed *= SceneSeed;
-    if (++spot.depth > SceneEntry::MostLevels) return false;  // it may name itself
+    if (++spot.depth > SceneEntry::MostLevels || scenesLeft == 0) return false;  // it may name itself
+    scenesLeft--;
     const RefHandle<ScnData> scene = FetchData<ScnData>(sceneId);
     if (!scene) return false;
     if (const SceneVariant* const variant = scene->ChooseVariant(0)) {

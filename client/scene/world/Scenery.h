@@ -67,4 +67,5 @@ private:
 
     LandscapeBlock& block;
     std::vector<SceneryInstance> instances;
+    uint32_t scenesLeft = 0;  // for the vertex at hand
 };

@@ -142,6 +142,32 @@ TEST(TreeTest, AnswersAsItsPolygonsDo) {
     EXPECT_LT(wrong, rays / 200) << "only a ray that runs along a plane, all of it, may take the wrong side";
 }
 
+// Neither from close to a wall nor along the edge where it meets the next one.
+TEST(TreeTest, NothingIsSeenThroughTheWallsOfARoom) {
+    Mesh mesh;
+    std::vector<Vector> places;
+    std::vector<PolygonOutline> outlines;
+    AddBox(places, outlines, {0, 0, 0}, {4, 3, 2});
+    for (PolygonOutline& face : outlines)
+        std::reverse(face.begin(), face.end());
+    ASSERT_TRUE(mesh.MakeSurfaces(places, outlines) && MakeSurfaceTree(mesh.polygons, mesh.tree));
+    std::mt19937 numbers(4);
+    const auto within = [&](float size) { return std::uniform_real_distribution(0.01f, size - 0.01f)(numbers); };
+    for (int i = 0; i < 3000; i++) {
+        const Vector from{within(4), within(3), within(2)};
+        Vector to{within(4), within(3), within(2)};
+        if (i % 2) to[i % 3] = to[(i + 1) % 3] = 0;
+        const Ray ray{from, (to - from).Normalized(), 20};
+        float fraction;
+        Vector normal;
+        ASSERT_TRUE(mesh.tree.RayTest(ray, fraction, normal)) << i;
+        const Vector end = ray.PointAt(20 * fraction);
+        const BBox room{{-0.01f, -0.01f, -0.01f}, {4.01f, 3.01f, 2.01f}};
+        ASSERT_TRUE(room.ContainsPoint(end)) << i;
+        ASSERT_LT(normal.Dot(ray.direction), 0) << i;
+    }
+}
+
 TEST(TreeTest, DamagedBytesAreRefusedOrHarmless) {
     Mesh mesh = MakeBlocks(4);
     const std::vector<uint8_t> sound = mesh.Packed();

@@ -1,10 +1,13 @@
 // A small land, made by the maker from its text: four blocks by five, with a lake on a plateau.
 
+#include <gmock/gmock.h>
+
 #include "client/data/ClientDatabase.h"
 #include "client/scene/land/LandBlock.h"
 #include "client/scene/land/LandBlockInfo.h"
 #include "client/scene/land/RgnData.h"
 #include "client/scene/sky/DydData.h"
+#include "client/scene/world/WorldCell.h"
 #include "tests/platform/Sandbox.h"
 
 namespace {
@@ -133,6 +136,78 @@ TEST_F(LandSourceTest, IsToldWhatMakesNoSense) {
     EXPECT_NE(MakeLand("", "roads [ nowhere [ type [ 1 ] ] ]"), 0);
     EXPECT_NE(MakeLand("", "roads [ lake [ type [ 4 ] under [ rock ] beside [ grass ] ] ]"), 0);  // there is room for 3
     EXPECT_EQ(MakeLand("", "roads [ lake [ type [ 3 ] under [ rock ] beside [ grass ] ] ]"), 0);
+}
+
+class RoomSourceTest : public LandSourceTest {
+protected:
+    void SetUp() override {
+        LandSourceTest::SetUp();
+        WriteFile("sources/vantor/2B000001-lime.mat", "layer [ lit ]");
+        WriteFile("sources/vantor/31000001-lime.mi", "material [ lime.mat ]");
+        WriteFile("sources/vantor/04000100-isle.things",
+                  "hut.set [ high [ 3 ] wide [ 4 ] looks [ \"low\" ] rooms [ hut.rooms ] at [ 200 10 90 ] ]");
+    }
+    int MakeRooms(const std::string& ofHall, const std::string& more = "") {
+        const std::string walls = " walls [ lime.mi ] ground [ lime.mi ] ceiling [ lime.mi ] ";
+        WriteFile("sources/vantor/hut.rooms",
+                  "hall [ floor [ -2 -2  2 -2  2 2  -2 2 ] from [ 0.1 ] to [ 2.5 ]" + walls + ofHall +
+                      " ] store [ floor [ -6 -2  -2 -2  -2 2  -6 2 ] from [ 0.1 ] to [ 2.5 ]" + walls + more +
+                      " ] pit [ floor [ -2 -2  2 -2  2 2  -2 2 ] from [ -3 ] to [ 0.1 ]" + walls + " ]");
+        return MakeLand();
+    }
+};
+
+TEST_F(RoomSourceTest, BecomeCellsWhereTheThingStands) {
+    ASSERT_EQ(MakeRooms("door [ 0 2 1 2 ] door [ -2 0 1 2 store ] below [ pit ]"), 0);
+    ClientDatabase database;
+    ASSERT_TRUE(database.OpenDatFiles("vantor.dat", true) && RgnData::SetCurrentByNumber(5));
+    constexpr uint32_t Hall = 0x02010100, Store = Hall + 1, Pit = Hall + 2;
+    const auto hall = FetchReadyData<WorldCell>(Hall), store = FetchReadyData<WorldCell>(Store),
+               pit = FetchReadyData<WorldCell>(Pit);
+    ASSERT_TRUE(hall && store && pit);
+    EXPECT_EQ(FetchData<LandBlockInfo>(0x0201FFFE)->cellIds, (std::vector<DataID>{Hall, Store, Pit}));
+    ASSERT_EQ(hall->portals.size(), 3u);
+    EXPECT_EQ(hall->portals[0].otherCell, CellPortal::Outdoors);
+    EXPECT_EQ(hall->portals[1].otherCell, Store);
+    EXPECT_EQ(hall->portals[2].otherCell, Pit);
+    for (const auto& room : {store, pit}) {
+        ASSERT_EQ(room->portals.size(), 1u);
+        EXPECT_EQ(room->portals[0].otherCell, Hall);
+        const CellPortal& back = hall->portals[room->portals[0].otherPortal];
+        EXPECT_EQ(back.otherCell, room->GetCellId());
+        EXPECT_LT(back.opening->plane.normal.Dot(room->portals[0].opening->plane.normal), -0.99f);
+        EXPECT_TRUE(room->seesOutside && !room->needsOutside);
+    }
+    EXPECT_TRUE(hall->needsOutside);
+
+    // It looks east: what is ahead of it lies there, and the store in the north.
+    const Vector floor = hall->position.frame.origin;
+    EXPECT_TRUE(hall->ContainsPoint(floor + Vector{1.9f, 0, 1}));
+    EXPECT_TRUE(store->ContainsPoint(floor + Vector{0, 5, 1}));
+    EXPECT_TRUE(pit->ContainsPoint(floor + Vector{0, 0, -1}));
+    RgnData::ClearCurrent();
+}
+
+TEST_F(RoomSourceTest, AreToldWhatMakesNoSense) {
+    const struct {
+        const char *ofHall, *ofStore, *problem;
+    } cases[] = {
+        {"door [ 0 0 1 2 ]", "", "there is no wall"},
+        {"door [ 0 2 5 2 ]", "", "the wall is too small"},
+        {"door [ 0 2 0 2 ]", "", "it has no size"},
+        {"window [ 0 2 1 2 1 ]", "", "it has no size"},
+        {"door [ 0 2 1 2 ] window [ 0.6 2 1 1 2 ]", "", "there is an opening already"},
+        {"door [ 0 2 1 2 attic ]", "", "there is no such room"},
+        {"door [ 0 2 1 2 store ]", "", "the other room has no wall there"},
+        {"door [ -2 0 1 2 store ]", "door [ -2 0 1 2 hall ]", "there is an opening already"},
+        {"below [ store ]", "", "no room of that outline ends there"},
+        {"door [ 0 2 1 ]", "", "door"},
+    };
+    for (const auto& each : cases) {
+        testing::internal::CaptureStderr();
+        EXPECT_NE(MakeRooms(each.ofHall, each.ofStore), 0) << each.ofHall;
+        EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr(each.problem)) << each.ofHall;
+    }
 }
 
 }  // namespace

@@ -186,7 +186,7 @@ TEST_F(WalkTest, IsStoppedByThingsAndByClosedLand) {
     EXPECT_FALSE(GoTo(At(450, 500)));
     EXPECT_NEAR(walker.Place().GetOffset(tree->GetPosition()).Length(), 0.85f, 0.25f);
     tree->LeaveWorld();
-    EXPECT_TRUE(GoTo(At(440, 500)) && GoTo(At(450, 500)));
+    EXPECT_TRUE(GoTo(At(450, 500))) << "he still leans against it";
 
     const_cast<LandBlock&>(*Find(3, 2)->Land()).regionFlag = 0;
     PutDown(At(3 * Block - 4, 500));
@@ -194,6 +194,32 @@ TEST_F(WalkTest, IsStoppedByThingsAndByClosedLand) {
     const Position& stopped = walker.Place();
     EXPECT_EQ(stopped.cellId & 0xFFFF0000, Middle);
     EXPECT_NEAR(stopped.frame.origin.y, 504 - 2 * Block, 0.1f) << "along the border he may go";
+}
+
+TEST_F(CellTest, FindWhatTouchesThem) {
+    const auto cellsFor = [](const Position& place, float size) {
+        CellArray cells;
+        FindTouchedCellsForBox(place, {Vector{-1, -1, -1} * size, Vector{1, 1, 1} * size}, cells);
+        return cells.pairs.Count();
+    };
+    EXPECT_EQ(cellsFor(At(2 * Block, 2 * Block), 1), 4u);
+    EXPECT_EQ(cellsFor(At(1, 1), 2), 1u) << "the world ends there";
+    EXPECT_EQ(cellsFor(Position(), 1), 0u) << "nowhere";
+    EXPECT_LT(cellsFor(At(500, 500), 1e30f), 1100u) << "nothing is so large";
+
+    struct Noticed final : SetupObject {
+        void VisitFromQuery(const DetectionParameters&, DetectionProfiles&, DetectionReportGroup*) override { times++; }
+        int times = 0;
+    } deer;
+    deer.SetDynamic(true);
+    DrawEntry entry{&deer};
+    GetCell(At(450, 500).cellId)->AddObject(entry);
+    DetectionProfiles profiles;
+    const Vector inBlock = At(450, 500).frame.origin;
+    Find(2, 2)->VisitCellsOfSphere({inBlock, 2}, {}, profiles, nullptr);
+    Find(2, 2)->VisitCellsOfSphere({inBlock + Vector{60, 0, 0}, 2}, {}, profiles, nullptr);
+    EXPECT_EQ(deer.times, 1);
+    entry.cell->RemoveObject(entry);
 }
 
 // An object that watches, and the world that knows it.

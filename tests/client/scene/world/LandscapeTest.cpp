@@ -203,6 +203,27 @@ TEST_F(LandscapeTest, ShowsWhatIsInView) {
     }
 }
 
+TEST_F(LandscapeTest, EndsWhatWouldGrowForEver) {
+    for (DataID id = Wood; id <= Wood + 30; id++) {
+        ScnData scene;
+        std::vector<SceneEntry>& entries = scene.variants.emplace_back().entries;
+        if (id < Wood + 30) entries.assign(2, {SceneEntry::Kind::Scene, id + 1, {}});
+        database.Put(id, scene);
+    }
+    Arrive(At(100, 100));
+    EXPECT_TRUE(Find(0, 0)->IsPrepared());
+}
+
+TEST_F(LandscapeTest, BearsWhatIsTooLarge) {
+    const auto thing = SetupObject::Create(Stone, {1, 1, 1});
+    ObjectQuadTree tree;
+    for (const float size : {1.0f, 3e38f})
+        tree.AddEntry(*thing, {Vector{-1, -1, -1} * size, Vector{1, 1, 1} * size});
+    tree.AddEntry(*thing, {{5, 5, 0}, {6, 6, 1}});
+    tree.Build(Middle, 24);
+    EXPECT_EQ(tree.NodeCount(), 1u);
+}
+
 TEST_F(LandscapeTest, LeavesNothingBehind) {
     const auto tree = FetchData<SetupData>(Tree);
     int32_t users = 0;

@@ -66,6 +66,14 @@ bool FindWall(const Room& room, const Vector& point, float within, uint32_t& wal
     return wall < room.CornerCount();
 }
 
+// A door is told in one of its rooms alone.
+bool IsFree(const Room& room, const Room::Opening& wanted) {
+    return std::ranges::none_of(room.openings, [&](const Room::Opening& each) {
+        return each.wall == wanted.wall && each.begin + SameWall < wanted.end && wanted.begin + SameWall < each.end &&
+               each.low < wanted.high && wanted.low < each.high;
+    });
+}
+
 void Join(std::vector<Room>& rooms, uint32_t a, Room::Opening inA, uint32_t b, Room::Opening inB) {
     inA.room = b;
     inA.twin = static_cast<uint32_t>(rooms[b].openings.size());
@@ -109,9 +117,10 @@ private:
         opening.low = text.isPane ? text.numbers[3] : room.from;
         opening.high = text.numbers.back();
         if (opening.begin < -SameWall || opening.end > room.WallLength(opening.wall) + SameWall ||
-            opening.low < room.from ||
-            opening.high > room.to || opening.low >= opening.high)
+            opening.low < room.from || opening.high > room.to)
             return text.node->ReportError("the wall is too small for it"), false;
+        if (half <= 0 || opening.low >= opening.high) return text.node->ReportError("it has no size"), false;
+        if (!IsFree(room, opening)) return text.node->ReportError("there is an opening already"), false;
         if (text.room.empty()) return rooms[index].openings.push_back(opening), true;
 
         uint32_t other;
@@ -125,6 +134,7 @@ private:
             return text.node->ReportError("the other room has no wall there"), false;
         behind.begin = begin;
         behind.end = end;
+        if (!IsFree(rooms[other], behind)) return text.node->ReportError("the other room has an opening there"), false;
         Join(rooms, index, opening, other, behind);
         return true;
     }
@@ -176,9 +186,11 @@ std::vector<Vector> Room::CornersOf(const Opening& opening) const {
 bool RoomPlan::Read(DataMaker& maker) {
     constexpr KeywordRules needed{.isRequired = true}, many{.isRepeatable = true};
     Fields<RoomText> fields(maker);
-    fields.AddWith("floor", [](RoomText& room, PFileNode& node) { return ReadField(node, room.outline); }, needed);
+    fields.AddWith(
+        "floor", [](RoomText& room, PFileNode& node) { return ReadField(node, room.outline); }, needed);
     fields.AddWith("from", [](RoomText& room, PFileNode& node) { return ReadField(node, room.from); });
-    fields.AddWith("to", [](RoomText& room, PFileNode& node) { return ReadField(node, room.to); }, needed);
+    fields.AddWith(
+        "to", [](RoomText& room, PFileNode& node) { return ReadField(node, room.to); }, needed);
     fields.AddWith("rough", [](RoomText& room, PFileNode& node) { return ReadField(node, room.rough); });
     fields.AddWith("tile", [](RoomText& room, PFileNode& node) { return ReadField(node, room.tile); });
     fields.AddWith("door", RoomText::ReadOpening(4, false), many);
@@ -207,7 +219,8 @@ bool RoomPlan::Read(DataMaker& maker) {
         room.name = node->GetString().Text();
         if (!fields.Read(*node, room)) return false;
         if (room.outline.size() % 2 || !IsConvex(room) || room.to <= room.from)
-            return node->ReportError("a room's floor is convex, its corners against the clock, and its ceiling above it"),
+            return node->ReportError(
+                       "a room's floor is convex, its corners against the clock, and its ceiling above it"),
                    false;
     }
     rooms.assign(texts.begin(), texts.end());

@@ -34,7 +34,7 @@ struct Room {
         enum Side : uint32_t { Floor = 0xFFFE, Ceiling = 0xFFFF };
         static constexpr uint32_t Outside = 0xFFFF;
 
-        uint32_t wall = 0;  // the corner of the floor where it begins; or a side
+        uint32_t wall = 0;         // the corner of the floor where it begins; or a side
         float begin = 0, end = 0;  // along the wall
         float low = 0, high = 0;
         uint32_t room = Outside;  // behind it

@@ -117,7 +117,8 @@ private:
         builder.BeginShape();
         builder.brush.material = material;
         const auto at = [&](size_t index, uint32_t ring) {
-            Vector place = middle + (rim[index % rim.size()] - middle) * (static_cast<float>(ring) / static_cast<float>(rings));
+            Vector place =
+                middle + (rim[index % rim.size()] - middle) * (static_cast<float>(ring) / static_cast<float>(rings));
             place.z = height;
             return Corner{place, place.x / room.tile, -place.y / room.tile};
         };
@@ -185,7 +186,8 @@ bool MakeRoom(DataMaker& maker, const Room& room) {
     }
     CellMesh mesh;
     PString problem;
-    return (builder.FinishRoom(painter.Surfaces(), mesh, false, problem) || maker.Fail(room.name + ": " + problem.Text())) &&
+    return (builder.FinishRoom(painter.Surfaces(), mesh, false, problem) ||
+            maker.Fail(room.name + ": " + problem.Text())) &&
            maker.StorePart(room.name, mesh);
 }
 

@@ -88,36 +88,27 @@ bool RoomSet::SeesSky(const Corner& corner) const {
     return false;
 }
 
-// Neighbours, and all rooms of which some corner can be seen.
+// Neighbours, and all rooms of which some corner can be seen. Beams and rough walls reach out of their room, where
+// nothing is in the way.
 void RoomSet::FindSeen() {
     constexpr size_t Samples = 48;
     seen.resize(plan.rooms.size());
-    std::vector<std::vector<Vector>> eyes(plan.rooms.size());
-    for (size_t room = 0; room < corners.size(); room++) {
+    std::vector<std::vector<Vector>> within(plan.rooms.size());
+    for (size_t room = 0; room < within.size(); room++) {
         for (const Corner& corner : corners[room]) {
             const Vector place = corner.place + corner.normal * Ahead;
-            if (meshes[room]->inside.ContainsPoint(place)) eyes[room].push_back(place);
+            if (meshes[room]->inside.ContainsPoint(place)) within[room].push_back(place);
         }
     }
-    // A post that is sunk into a wall has corners from which one would see through the rock.
-    const auto isOpen = [this](const Vector& from, const Vector& to) {
-        const int steps = static_cast<int>((to - from).Length()) + 1;
-        for (int i = 0; i <= steps; i++) {
-            const Vector place = from + (to - from) * (static_cast<float>(i) / static_cast<float>(steps));
-            if (std::ranges::none_of(meshes, [&](const auto& each) { return each->inside.ContainsPoint(place); }))
-                return false;
-        }
-        return true;
+    const auto sample = [&](uint32_t room, size_t index) {
+        return within[room][index * within[room].size() / Samples];
     };
     const auto isSeen = [&](uint32_t a, uint32_t b) {
         if (std::ranges::any_of(plan.rooms[a].openings, [b](const Room::Opening& each) { return each.room == b; }))
             return true;
-        if (eyes[a].empty() || eyes[b].empty()) return false;
-        for (size_t i = 0; i < Samples; i++) {
+        for (size_t i = 0; i < Samples && !within[a].empty() && !within[b].empty(); i++) {
             for (size_t j = 0; j < Samples; j++) {
-                const Vector& from = eyes[a][i * eyes[a].size() / Samples];
-                const Vector& to = eyes[b][j * eyes[b].size() / Samples];
-                if (isOpen(from, to) && IsClear(from, to)) return true;
+                if (IsClear(sample(a, i), sample(b, j))) return true;
             }
         }
         return false;
@@ -152,9 +143,7 @@ void RoomSet::AddCell(DataMaker& maker, const Position& place, uint32_t index, u
     WorldCell& cell = *there.cells.emplace_back(std::make_unique<WorldCell>());
     cell.position = Position(firstCell + index, place.frame);
     cell.meshId = meshes[index]->GetID();
-    const auto leadsOut = [](const Room& each) {
-        return std::ranges::any_of(each.openings, &Room::Opening::LeadsOut);
-    };
+    const auto leadsOut = [](const Room& each) { return std::ranges::any_of(each.openings, &Room::Opening::LeadsOut); };
     cell.needsOutside = cell.seesOutside = leadsOut(room);
     for (const uint32_t other : seen[index]) {
         cell.stabList.push_back(firstCell + other);
@@ -227,11 +216,13 @@ bool RoomSet::Place(DataMaker& maker, const Position& place, StandingByBlock& st
         // Who comes to it from another block finds it there.
         for (const Room::Opening& opening : plan.rooms[i].openings) {
             if (!opening.LeadsOut()) continue;
-            uint32_t outside = block | LandDefs::FirstOutdoorCell;
-            Vector door = place.frame.LocalToGlobal(plan.rooms[i].CornersOf(opening)[0]);
-            if (!Position::AdjustToOutside(outside, door) || LandDefs::SameBlock(outside, block)) continue;
-            std::vector<DataID>& known = standing[outside & LandDefs::BlockMask].info.cellIds;
-            if (std::ranges::find(known, firstCell + i) == known.end()) known.push_back(firstCell + i);
+            for (const Vector& corner : plan.rooms[i].CornersOf(opening)) {
+                uint32_t outside = block | LandDefs::FirstOutdoorCell;
+                Vector door = place.frame.LocalToGlobal(corner);
+                if (!Position::AdjustToOutside(outside, door) || LandDefs::SameBlock(outside, block)) continue;
+                std::vector<DataID>& known = standing[outside & LandDefs::BlockMask].info.cellIds;
+                if (std::ranges::find(known, firstCell + i) == known.end()) known.push_back(firstCell + i);
+            }
         }
     }
     AddLights(place, firstCell, there.lights);

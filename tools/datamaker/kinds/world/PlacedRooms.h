@@ -48,6 +48,6 @@ private:
     RoomPlan plan;
     std::vector<RefHandle<CellMesh>> meshes;
     std::vector<std::vector<Corner>> corners;
-    std::vector<std::vector<uint32_t>> seen;           // other rooms, by room
-    std::vector<std::vector<Indices>> litCorners;      // by lamp, in the order of the rooms, and by room
+    std::vector<std::vector<uint32_t>> seen;       // other rooms, by room
+    std::vector<std::vector<Indices>> litCorners;  // by lamp, in the order of the rooms, and by room
 };
