@@ -384,7 +384,8 @@ void ClientApplication::DrawInterface() {
 void ClientApplication::UpdateStart() {
     if (!startView) startView = std::make_unique<StartView>(*worldView, UIManager::Get());
     startView->Update();
-    startScreen->Update();
+    startScreen->SetLine("walk", startView->GetInvitation());
+    startScreen->Update(!startView->IsWalking());
     if (!startView->IsSeen() && !startView->IsComing()) {
         if (!startScene) startScene = std::make_unique<StartScene>(picture->overlay);
         startScene->Update();

@@ -1,6 +1,7 @@
 #include "client/app/StartScreen.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "client/app/MainWindow.h"
 #include "client/data/FetchData.h"
@@ -58,11 +59,12 @@ void StartScreen::Write(const char* element, const StringInfo& text) {
 void StartScreen::Open() {
     isOpen = true;
     for (const char* each : {"name", "news", "doors"}) {
-        const UIElement* const root = FindElement(Layout, UIName(each));
+        UIElement* const root = FindElement(Layout, UIName(each));
         if (!root) {
             CrashReporter::DebugPrint("The data files lack a part of the first screen: \"%s\"", PString(each));
             missing = PaintPlainly(u"Missing or damaged: the first screen");
         } else {
+            roots.push_back(root);
             texts.insert(texts.end(), root->GetChildren().begin(), root->GetChildren().end());
         }
     }
@@ -73,12 +75,16 @@ void StartScreen::Open() {
 }
 
 void StartScreen::SetLine(const PString& name, const wpstring& text) {
-    lines[name] = text;
+    if (std::exchange(lines[name], text) == text) return;
     if (isOpen) Write(name.Text(), Literal(text));
 }
 
-void StartScreen::Update() {
+void StartScreen::Update(bool isWanted) {
     if (!isOpen) Open();
+    if (std::exchange(isShown, isWanted) != isWanted) {
+        for (UIElement* const root : roots)
+            root->SetVisible(isWanted);
+    }
     if (!shownAccount || *shownAccount != account)
         Write("account", Named("ID_Start_Account", "ACCOUNT", shownAccount.emplace(account).ToWide()));
     if (!shownHost || *shownHost != host) Write("host", Named("ID_Start_Host", "HOST", shownHost.emplace(host)));

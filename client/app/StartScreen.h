@@ -17,8 +17,8 @@ public:
 
     // What the element with that name says.
     void SetLine(const PString& name, const wpstring& text);
-    // Once a frame, from when on it is to be seen.
-    void Update();
+    // Once a frame, from when on it may be seen.
+    void Update(bool isWanted);
     // Over the picture: that something is missing, where it is.
     void DrawMissing(RenderDevice& device);
 
@@ -33,7 +33,7 @@ private:
     std::optional<PString> shownAccount;
     std::optional<wpstring> shownHost;
     std::map<PString, wpstring> lines;
-    std::vector<UIElement*> texts;
-    bool isOpen = false;
+    std::vector<UIElement*> roots, texts;
+    bool isOpen = false, isShown = true;
     RefHandle<Surface> missing;
 };

@@ -5,7 +5,11 @@
 #include <utility>
 
 #include "client/data/FetchData.h"
+#include "client/data/text/StringInfo.h"
+#include "client/input/DirectInputManager.h"
 #include "client/input/InputActionDispatcher.h"
+#include "client/objects/ObjectMaintainer.h"
+#include "client/objects/PlayerMovementControl.h"
 #include "client/render/RenderDevice.h"
 #include "client/scene/WorldView.h"
 #include "client/scene/land/LandBlock.h"
@@ -20,12 +24,17 @@ constexpr uint32_t Region = 1;
 constexpr uint32_t LandCorner = 0x09090001;
 constexpr Vector EyePlace{1835, 1160, 2.4f}, Target{1400, 2300, 80};
 constexpr float SeaLevel = 32;
+constexpr Vector Green{1657, 1280, 0};  // south of the well
+constexpr float GreenHeading = 350;
 constexpr float HalfView = 35;  // degrees, to each side
 
 constexpr float Turn = 45, TurnsInSecond = 1.2f;
 constexpr int32_t FairDay = 0;  // of the region's kinds of days
 constexpr float Evening = 0.8f;
 constexpr float HoursAtOnce = 2, HoursInSecond = 1.5f, HoursInDay = 24;
+
+// The figure that stands for the player: a key, and its map.
+constexpr uint32_t Traveller = 0x40FF0005, Tables = 0x40000002;
 
 enum Action : uint32_t { Left = 0x40000013, Right = 0x40000014, Later = 0x4000001A, Earlier = 0x40000019 };
 
@@ -38,6 +47,17 @@ float GroundAt(const LandBlock& block, const Vector& place) {
                      std::lerp(block.HeightAt(i, j + 1), block.HeightAt(i + 1, j + 1), u), v);
 }
 
+// Cell 0 where there is no land.
+Position PlaceOnGround(const Vector& fromCorner) {
+    Vector place = fromCorner;
+    uint32_t cell = LandCorner;
+    const auto block = Position::AdjustToOutside(cell, place) ? FetchData<LandBlock>(cell | LandDefs::LandBlockIndex)
+                                                              : RefHandle<LandBlock>();
+    if (!block) return {};
+    place.z = GroundAt(*block, place) + fromCorner.z;
+    return Position(cell, Frame(place, {}));
+}
+
 float StepTowards(float from, float to, float most) {
     return from + std::clamp(to - from, -most, most);
 }
@@ -47,19 +67,15 @@ float StepTowards(float from, float to, float most) {
 StartView::StartView(WorldView& worldView, InterfaceReceiver* ofInterface) : view(worldView), interface(ofInterface) {
     if (InputActionDispatcher* const input = InputActionDispatcher::Get()) input->SetInterface(this);
     if (!view.Scene().SetRegion(Region)) return;
-    Vector place = EyePlace;
-    uint32_t cell = LandCorner;
-    const auto block = Position::AdjustToOutside(cell, place) ? FetchData<LandBlock>(cell | LandDefs::LandBlockIndex)
-                                                              : RefHandle<LandBlock>();
-    if (!block) return;
-    place.z = GroundAt(*block, place) + EyePlace.z;
-    eye = Position(cell, Frame(place, {}));
-    ahead = LandDefs::BlockOffset(cell, LandCorner) + Target + Vector{0, 0, SeaLevel} - place;
+    eye = PlaceOnGround(EyePlace);
+    if (!eye.cellId) return;
+    ahead = LandDefs::BlockOffset(eye.cellId, LandCorner) + Target + Vector{0, 0, SeaLevel} - eye.frame.origin;
     view.SetViewPosition(eye, true);
     view.StartSceneEffect();
     if (auto* const scene = dynamic_cast<WorldScene*>(&view.Scene())) scene->weather.Wish({.always = FairDay});
     hour = Evening;
     updateTime = GameClock::GameTime();
+    if (PlayerMovementControl* const keys = PlayerMovementControl::Get()) (void)keys->TakeMotionPress();  // of earlier
     isThere = true;
 }
 
@@ -78,15 +94,52 @@ void StartView::Update() {
     const double now = GameClock::GameTime();
     const auto seconds = static_cast<float>(std::min(now - std::exchange(updateTime, now), 0.1));
     PassTime(seconds);
+    PlayerMovementControl* const keys = PlayerMovementControl::Get();
+    isWalking = isWalking || (keys && keys->TakeMotionPress() && SetPlayerDown());
+    if (!isWalking) LookAround(seconds);
+}
+
+void StartView::LookAround(float seconds) {
+    const RenderDevice& device = *RenderDevice::Get();
     turned = StepTowards(turned, wantedTurn, seconds * Turn * TurnsInSecond);
     const float way = turned * RadiansPerDegree;
     eye.frame.SetFacing({ahead.x * std::cos(way) + ahead.y * std::sin(way),
                          ahead.y * std::cos(way) - ahead.x * std::sin(way), ahead.z});
     view.SetViewPosition(eye, false);
     const float tall =
-        static_cast<float>(device->GetBackBufferHeight()) / static_cast<float>(device->GetBackBufferWidth());
+        static_cast<float>(device.GetBackBufferHeight()) / static_cast<float>(device.GetBackBufferWidth());
     view.SetFieldOfView(2 * std::atan(std::tan(HalfView * RadiansPerDegree) * tall) / RadiansPerDegree);
 }
+
+// --- into the land --------------------------------------------------------------------------------------------------
+
+wpstring StartView::GetInvitation() const {
+    constexpr uint32_t Forward = 0x40000020, InterfaceTexts = 0x41000018;
+    DynArray<KeyBinding> keys;
+    DirectInputManager* const input = GetInputManager();
+    if (!isThere || isWalking || !input || input->GetBindings(Forward, keys) == 0) return {};
+    StringInfo text;
+    text.SetVariableLiteral(StringHash("KEY"), input->GetInputName(keys[0].inputCode));
+    text.Set(StringHash("ID_Start_Walk"), InterfaceTexts);
+    return text.ToString();
+}
+
+bool StartView::SetPlayerDown() {
+    Position place = PlaceOnGround(Green);
+    std::unique_ptr<PlayerBody> made =
+        PlayerBody::Create(MapDataID(Traveller, Tables), MakeInstanceId(InstanceKind::Local, 1));
+    ObjectMaintainer* const objects = ObjectMaintainer::Get();
+    if (!place.cellId || !made || !objects) return false;
+    PlayerBody& body = *made;
+    objects->SetPlayer(std::move(made));
+    place.SetHeading(Heading(GreenHeading));
+    view.SetTarget(body.GetID());
+    view.PlaceTargetAt(body, place);
+    view.StartSceneEffect();
+    return true;
+}
+
+// --- keys -----------------------------------------------------------------------------------------------------------
 
 void StartView::OnActionPress(uint32_t parameter, float value) {
     if (interface) interface->OnActionPress(parameter, value);

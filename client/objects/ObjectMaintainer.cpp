@@ -1,5 +1,5 @@
 #include "client/objects/ObjectMaintainer.h"
 
-void ObjectMaintainer::Update() {}
-
-void ObjectMaintainer::Reset() {}
+void ObjectMaintainer::Update() {
+    if (player) player->Update();
+}

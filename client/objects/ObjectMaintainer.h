@@ -2,6 +2,7 @@
 
 // The one register of the game's objects.
 
+#include "client/objects/PlayerBody.h"
 #include "client/scene/world/SceneObjects.h"
 
 class ObjectMaintainer : public SceneObjects {
@@ -15,10 +16,19 @@ public:
     // Null when there is no world.
     static ObjectMaintainer* Get() { return current; }
 
+    // The player's own; null when there is none.
+    PlayerBody* Player() const { return player.get(); }
+    void SetPlayer(std::unique_ptr<PlayerBody> body) { player = std::move(body); }
+
     void Update() override;
+    WorldObject* GetWorldObject(InstanceID id) override {
+        return player && player->GetID() == id ? player.get() : nullptr;
+    }
     // The player left the world: all objects go.
-    void Reset();
+    void Reset() override { player.reset(); }
 
 private:
     static inline ObjectMaintainer* current = nullptr;
+
+    std::unique_ptr<PlayerBody> player;
 };

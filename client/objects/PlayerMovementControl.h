@@ -1,9 +1,17 @@
 #pragma once
 
-// Moves the player's object as the held keys say, and tells the server. The input dispatcher owns it; without an object
-// to move it does nothing.
+// Moves the player's object as the held keys say, and hands the keys of the view to the camera. The input dispatcher owns
+// it; without an object to move it does nothing.
+
+#include <utility>
 
 #include "client/input/ActionReceivers.h"
+#include "core/InstanceID.h"
+
+class CameraManager;
+class InputActionDispatcher;
+class PlayerBody;
+struct HeldInput;
 
 class PlayerMovementControl final : public MovementReceiver {
 public:
@@ -19,6 +27,20 @@ public:
     // Once a frame.
     void Update();
 
+    void OnMotionPress() override { wasPressed = true; }
+    // Whether a key of movement went down since it was asked last, however short.
+    bool TakeMotionPress() { return std::exchange(wasPressed, false); }
+
+    void SetControlledObject(uint64_t instance) override { controlled = static_cast<InstanceID>(instance); }
+    void CameraActionStart(uint32_t action, float scale) override;
+    void CameraActionStop(uint32_t action) override;
+    void MouseLook(int32_t x, int32_t y) override;
+
 private:
+    static void FollowMotionKeys(const InputActionDispatcher& input, const CameraManager* camera, PlayerBody& body);
+
     static inline PlayerMovementControl* current = nullptr;
+
+    InstanceID controlled = InstanceID::Null;
+    bool wasPressed = false;
 };

@@ -1,22 +1,113 @@
 #include "client/scene/WorldView.h"
 
+#include <algorithm>
 #include <utility>
 
+#include "client/input/InputActionDispatcher.h"
+#include "client/render/frame/RenderFrame.h"
+#include "client/scene/world/CellBase.h"
 #include "client/scene/world/WorldMakers.h"
+#include "client/script/GameEventRegistry.h"
+#include "core/GameClock.h"
 
-bool WorldView::Init(WorldMakers& makers, RenderFrame& picture) {
-    scene = makers.CreateWorldScene(picture);
-    return scene && scene->Init(makers);
+namespace {
+
+// Parts of a character's height.
+constexpr float LookAtHeight = 0.75f, EyeHeight = 0.9f;
+
+}  // namespace
+
+bool WorldView::Init(WorldMakers& makers, RenderFrame& frame) {
+    constexpr float SkyDistance = 2600;  // the sky is a thing like others, and that far away
+    picture = &frame;
+    camera.farDistance = SkyDistance;
+    if (GameEventRegistry* const events = GameEventRegistry::Get()) {
+        events->Register(game_event::MessageHandled.id, *this);
+        events->Register(game_event::ObjectDescribed.id, *this);
+    }
+    scene = makers.CreateWorldScene(frame);
+    return scene && scene->Init(makers, this);
 }
 
-void WorldView::Update() {
-    if (camera.current.cellId) scene->UpdateViewer(camera.current, std::exchange(hasArrived, false));
-    scene->Update();
+WorldView::~WorldView() {
+    if (scene) Reset(true);
+}
+
+void WorldView::Reset(bool withObjects) {
+    SetTarget(InstanceID::Null);
+    scene->Reset(withObjects);
+    camera.current = eye = arrival = {};
+    manager.Reset();
+}
+
+// --- whom it follows ------------------------------------------------------------------------------------------------
+
+WorldObject* WorldView::FindTarget() const {
+    return target == InstanceID::Null ? nullptr : scene->Objects().GetWorldObject(target);
+}
+
+void WorldView::SetTarget(InstanceID object) {
+    target = object;
+    if (InputActionDispatcher* const input = InputActionDispatcher::Get())
+        input->SetControlledObject(static_cast<uint64_t>(object));
+    manager.SetTarget(object);
+    sight.SetTarget(object);
+    if (object == InstanceID::Null) return;
+    manager.RegisterOptions();
+    manager.ResetView();
+    if (const WorldObject* const found = FindTarget()) arrival = found->GetPosition();
+}
+
+void WorldView::PlaceTargetAt(WorldObject& object, const Position& place) {
+    object.LeaveWorld();
+    arrival = place;
+    hasArrived = true;
+    if (InputActionDispatcher* const input = InputActionDispatcher::Get()) input->ReleaseHeld({}, 0);
+    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Fire(game_event::ViewReset);
+}
+
+// The server named the player's object, or his world.
+void WorldView::OnObjectDescribed(InstanceID object, const VisualDesc&) {
+    SetTarget(object);
+    hasArrived = true;
+}
+
+void WorldView::OnMessageHandled(uint32_t region) {
+    (void)scene->SetRegion(region);
+}
+
+// He appears as soon as the world around him is there.
+void WorldView::FollowTarget(WorldObject& object) {
+    constexpr float Moment = 0.1f;
+    if (object.IsInWorld()) arrival = object.GetPosition();
+    scene->UpdateViewer(arrival, std::exchange(hasArrived, false));
+    if (scene->IsLoading() || object.IsInWorld()) return;
+    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Fire(game_event::ViewReady);
+    if (CellBase* const cell = GetCell(arrival.cellId)) object.EnterWorld(*cell, Frame(arrival.frame));
+    if (object.IsInWorld()) UpdateCamera(object, Moment, true);
 }
 
 void WorldView::SetViewPosition(const Position& place, bool isNew) {
-    camera.current = place;
+    if (!place.frame.IsValid()) return;
+    camera.current = eye = place;
     hasArrived |= isNew;
+}
+
+// --- every frame ----------------------------------------------------------------------------------------------------
+
+void WorldView::Update() {
+    const double now = GameClock::GameTime();
+    const auto seconds = static_cast<float>(now - std::exchange(updateTime, now));
+    if (WorldObject* const object = FindTarget()) {
+        FollowTarget(*object);
+    } else if (eye.cellId) {
+        scene->UpdateViewer(eye, std::exchange(hasArrived, false));
+    }
+    scene->Update();
+    WorldObject* const object = FindTarget();
+    if (!object || !object->IsInWorld()) return;
+    UpdateCamera(*object, seconds, false);
+    ShowEffects();
 }
 
 void WorldView::PrepareFrame() {
@@ -24,5 +115,51 @@ void WorldView::PrepareFrame() {
 }
 
 void WorldView::DrawFrame() {
-    if (isEnabled) scene->Draw(camera);
+    if (!isEnabled) return;
+    scene->Draw(camera);
+    const RGBAColor& color = manager.Effects().color;
+    if (color.a > 0) {
+        (void)picture->DrawScreenTexture({}, color, platform::BlendFactor::SourceAlpha,
+                                         platform::BlendFactor::InverseSourceAlpha);
+    }
+}
+
+RefHandle<Surface> WorldView::CaptureFrames() {
+    if (!picture->EndFrame() || !picture->BeginCapture(picture->TilesAcross(), picture->TilesDown())) return {};
+    while (!picture->IsCaptureComplete()) {
+        picture->BeginFrame(RenderFrame::ClearAll);
+        DrawFrame();
+        if (!picture->EndFrame()) break;
+    }
+    return picture->EndCapture();
+}
+
+// --- the camera -----------------------------------------------------------------------------------------------------
+
+void WorldView::UpdateCamera(WorldObject& object, float seconds, bool snaps) {
+    constexpr float HiddenFrom = 0.4f, SeenFrom = 1.1f;  // metres from his middle
+    Position wanted = manager.ComputeCamera(seconds, eye, snaps);
+    if (!wanted.IsValid()) return;
+    if (snaps) sight.Settle();
+    const float height = object.GetHeight() * (manager.IsFirstPerson() ? EyeHeight : LookAtHeight);
+    const CameraSight::Window window{camera.nearDistance, camera.fieldOfView};
+    if (!manager.IsLed() && !sight.Keep(object, height, manager.IsFromAbove(), window, seconds, wanted)) return;
+    camera.previous = std::exchange(eye, wanted);
+    camera.current = eye;
+    const Vector away = object.GetPosition().GetOffset(eye) - Vector{0, 0, LookAtHeight * object.GetHeight()};
+    const float distance = manager.ShowsTarget() ? away.Length() : 0;
+    object.SetPresence(std::clamp((distance - HiddenFrom) / (SeenFrom - HiddenFrom), 0.0f, 1.0f));
+}
+
+void WorldView::ShowEffects() {
+    const Vector shake = manager.ShakeOffset();
+    constexpr float Most = 0.8f;  // of the way to what stands there
+    if (!shake.IsNearZero()) camera.current.frame.origin += shake.Normalized() * (Most * sight.FreeWay(eye, shake));
+    camera.fieldOfView = manager.FieldOfView();
+    const float blur = manager.Effects().blur;
+    if (blur == 0 && !isBlurred) return;
+    isBlurred = blur > 0;
+    picture->SetBlendStrength(blur);
+    picture->SetBlending(true);
+    if (!isBlurred) picture->ReadPreferences();
 }

@@ -1,22 +1,28 @@
 #pragma once
 
-// The player's view of the world: where the camera is, and the scene that it sees. Until there is an object to follow,
-// the camera stays where it is put.
+// The player's view of the world: the scene that he sees, and the camera that follows his character.
+//
+// The scene loads the land around the one whom it follows. The camera manager says where the camera is wanted; here it is
+// kept on this side of whatever stands between. Picture, picking and sound all have the place that comes of it.
 
 #include "client/render/frame/CameraView.h"
+#include "client/scene/camera/CameraManager.h"
+#include "client/scene/camera/CameraSight.h"
 #include "client/scene/world/SceneBase.h"
+#include "client/script/GameEventListener.h"
 
 class RenderFrame;
+class Surface;
 
-class WorldView {
+class WorldView final : public CameraTargetSink, private GameEventListener {
 public:
     WorldView() = default;
-    WorldView(const WorldView&) = delete;
-    WorldView& operator=(const WorldView&) = delete;
+    ~WorldView() override;
 
     // It draws into the picture, which outlives it.
     [[nodiscard]] bool Init(WorldMakers& makers, RenderFrame& picture);
     SceneBase& Scene() const { return *scene; }
+    CameraManager& Camera() { return manager; }
 
     // Switches the drawing alone; the world goes on.
     void Enable() { isEnabled = true; }
@@ -28,18 +34,49 @@ public:
     void PrepareFrame();
     void DrawFrame();
 
+    // --- whom it follows ---
+    // Without one, the view stays where it is put.
+    void SetTarget(InstanceID object);
+    InstanceID Target() const { return target; }
+    // He is somewhere else at once, and the world around him has to come first.
+    void PlaceTargetAt(WorldObject& object, const Position& place) override;
+    // The player left; with objects, all that the server told of go.
+    void Reset(bool withObjects);
+
     // Of the camera; cell 0 is outside of every world.
     const Position& GetViewPosition() const { return camera.current; }
     // Who did not walk there has to wait until the world around the place is loaded.
-    void SetViewPosition(const Position& place, bool hasArrived);
+    void SetViewPosition(const Position& place, bool isNew);
+    void SetFieldOfView(float degrees) { camera.fieldOfView = degrees; }
+
     void StartSceneEffect() { scene->StartEffect(); }
     void StopSceneEffect() { scene->StopEffect(); }
     bool IsSceneEffectActive() const { return scene->IsEffectActive(); }
-    void SetFieldOfView(float degrees) { camera.fieldOfView = degrees; }
+
+    // The world alone, in as many tiles as the player chose. Null when it cannot be had.
+    RefHandle<Surface> CaptureFrames();
 
 private:
+    void OnObjectDescribed(InstanceID object, const VisualDesc& look) override;
+    void OnMessageHandled(uint32_t region) override;
+
+    WorldObject* FindTarget() const;
+    void FollowTarget(WorldObject& object);
+    void UpdateCamera(WorldObject& object, float seconds, bool snaps);
+    void ShowEffects();
+
+    RenderFrame* picture = nullptr;
+    CameraManager manager;
     std::unique_ptr<SceneBase> scene;
     CameraView camera;
+    Position eye;  // without the shaking
     bool isEnabled = true;
+    double updateTime = 0;
+
+    InstanceID target = InstanceID::Null;
+    Position arrival;         // where the target is to appear
     bool hasArrived = false;  // which the scene has not been told yet
+
+    CameraSight sight;
+    bool isBlurred = false;
 };

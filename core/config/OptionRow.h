@@ -12,10 +12,12 @@ enum class OptionGroup : uint32_t {
     Graphics = 0x40000004,
     KeyMaps = 0x40000006,
     Sound = 0x40000007,
+    Camera = 0x40000008,
     Effects = 0x40000009,
     Rendering = 0x4000000B,
     Misc = 0x4000000C,
     Avatar = 0x4000000D,
+    Input = 0x4000000E,
     Network = 0x4000000F,
     General = 0x40000010,
 };

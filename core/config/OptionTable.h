@@ -79,6 +79,26 @@ inline constexpr OptionRow Rows[] = {
      "ID_Avatar_VisibleInFirstPerson", NextFrame},
     {"MouseHoverTransparency", Avatar, 0x4000006D, false, "ID_Avatar_MouseHoverTransparency", NextFrame},
 
+    // The camera, how the mouse turns it, and where the player's character looks.
+    {"CameraHeight", Camera, 0x40000027, Range{0, -1, 1}, "ID_Camera_Height"},
+    {"CameraDistance", Camera, 0x4000002A, Range{4.5f, -0.2f, 10}, "ID_Camera_Distance"},
+    {"CameraTilt", Camera, 0x40000054, Range{0.25f, -0.25f, 1}, "ID_Camera_Tilt"},
+    {"CameraTransitionTime",
+     Camera,
+     0x4000002F,
+     Range{1, 0.1f, 2},
+     {"ID_Camera_Transition_Time", "ID_Camera_Transition_Help"}},
+    {"CameraRotateSpeed", Camera, 0x4000002D, Range{1, 0.1f, 5}, {"ID_Camera_Rotate_Speed", "ID_Camera_Rotate_Help"}},
+    {"CameraZoomSpeed", Camera, 0x4000002C, Range{1, 0.1f, 5}, {"ID_Camera_Zoom_Speed", "ID_Camera_Zoom_Help"}},
+    {"CameraAutoDistance", Camera, 0x40000051, true, "ID_Camera_Auto_Distance"},
+    {"CameraAlignToSlope", Camera, 0x4000005A, true, "ID_Camera_Align_To_Slope"},
+    {"MouseLookSensitivity", Input, 0x40000025, Range{1, 0.5f, 2}, "ID_Input_Mouse_Look_Sensitivity"},
+    {"InvertY", Input, 0x40000026, false, "ID_Input_Invert_Y"},
+    {"SteerPlayer", Input, 0x4000006B, true, "ID_Input_Steer_Player"},
+    {"LookAround", Avatar, 0x40000068, true, "ID_Avatar_Look_Around"},
+    {"LooksAtCamera", Avatar, 0x40000069, true, "ID_Avatar_Looks_At_Camera"},
+    {"LookAtSelection", Avatar, 0x4000006A, true, "ID_Avatar_Look_At_Selection"},
+
     // The effects of things. What may be chosen depends on the language of the texts.
     {"GoreAmount", Effects, 0x40000035, Choices{2}, "ID_FX_Gore_Amount"},
     {"GoreHue", Effects, 0x40000036, Choices{1}, "ID_FX_Gore_Hue"},

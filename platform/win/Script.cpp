@@ -169,20 +169,34 @@ Progress TypeText(const Step& step, uint32_t begun) {
     return Progress::Done;
 }
 
-Progress StrikeKeys(const Step& step, uint32_t) {
-    if (step.words.size() != 1) return Progress::Wrong;
+// "Control+A". Empty when one of them is none.
+std::vector<uint32_t> KeysOf(const Step& step) {
     std::vector<uint32_t> keys;
+    if (step.words.size() != 1) return keys;
     for (std::string_view rest = step.words[0].text; !rest.empty();) {
         const size_t end = std::min(rest.find('+'), rest.size());
         keys.push_back(key::FromName(rest.substr(0, end)));
-        if (keys.back() == 0) return Progress::Wrong;
+        if (keys.back() == 0) return {};
         rest.remove_prefix(std::min(end + 1, rest.size()));
     }
+    return keys;
+}
+
+template <bool Down>
+Progress HoldKeys(const Step& step, uint32_t) {
+    const std::vector<uint32_t> keys = KeysOf(step);
+    for (const uint32_t each : keys)
+        PressKey(each, Down);
+    return keys.empty() ? Progress::Wrong : Progress::Done;
+}
+
+Progress StrikeKeys(const Step& step, uint32_t) {
+    const std::vector<uint32_t> keys = KeysOf(step);
     for (const uint32_t pressed : keys)
         PressKey(pressed, true);
     for (auto pressed = keys.rbegin(); pressed != keys.rend(); ++pressed)
         PressKey(*pressed, false);
-    return Progress::Done;
+    return keys.empty() ? Progress::Wrong : Progress::Done;
 }
 
 Progress TurnWheel(const Step& step, uint32_t) {
@@ -283,6 +297,8 @@ constexpr VerbName Verbs[] = {{"wait", Wait},
                               {"move", Move},
                               {"type", TypeText},
                               {"key", StrikeKeys},
+                              {"hold", HoldKeys<true>},
+                              {"drop", HoldKeys<false>},
                               {"wheel", TurnWheel},
                               {"pick", PickItem},
                               {"close", WorkWindow<InputEvent::Kind::Close>},

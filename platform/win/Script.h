@@ -7,6 +7,7 @@
 //   double 1019, press 1019, release 1019, move 1019
 //   type 1008 "ann"           clicks a control and types; type "ann" types where the focus is
 //   key Alt+N                 presses and releases keys; names as in Keys.h, letters and digits
+//   hold W, drop W            presses keys, and releases them
 //   wheel -2                  turns the wheel at the mouse
 //   pick 1010 "Ash"           selects an item of a drop-down list by keyboard
 //   close, minimize, restore  the buttons of the active window; restore also its place in the task bar

@@ -27,15 +27,18 @@ public:
 
     template <class Record>
     void Read(const PFileNode& block, Record& record) const {
-        for (const RefHandle<PFileNode>& node : block.Children()) {
-            bool isKnown = false;
-            Record::Members([&](const char* name, uint64_t, auto member, auto...) {
-                if (isKnown || !node->ValueIs(name)) return;
-                isKnown = true;
-                ReadBelow(*node, record.*member);
-            });
-            if (!isKnown) node->ReportError("\"%s\" has no meaning here", node->GetString());
-        }
+        for (const RefHandle<PFileNode>& node : block.Children())
+            ReadMember(*node, record);
+    }
+    template <class Record>
+    void ReadMember(PFileNode& node, Record& record) const {
+        bool isKnown = false;
+        Record::Members([&](const char* name, uint64_t, auto member, auto...) {
+            if (isKnown || !node.ValueIs(name)) return;
+            isKnown = true;
+            ReadBelow(node, record.*member);
+        });
+        if (!isKnown) node.ReportError("\"%s\" has no meaning here", node.GetString());
     }
 
     // The value, or the many, that stand below a node.

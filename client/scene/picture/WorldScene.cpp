@@ -69,24 +69,8 @@ void WorldScene::Prepare(const CameraView& camera) {
 
 // He hears with the eye's ears, also where the eye looks into a house from its door.
 void WorldScene::UpdateAmbientSound(const Position& listener) {
-    CellBase* const cell = FindCellOfEye(listener);
+    CellBase* const cell = FindCellOf(listener);
     heard.Update(listener, cell ? cell->AsIndoorCell() : nullptr);
-}
-
-CellBase* WorldScene::FindCellOfEye(const Position& eye) {
-    CellBase* const cell = GetCell(eye.cellId);
-    if (!cell) return nullptr;
-    if (WorldCell* const room = cell->AsIndoorCell()) {
-        WorldCell* const other = room->FindCellContaining(eye.frame.origin);
-        return other ? other : room;
-    }
-    for (const uint32_t id : cell->AsOutdoorCell()->connectedCells) {
-        WorldCell* const room = GetLoadedIndoorCell(id);
-        if (!room) continue;
-        const Vector place = eye.frame.origin - LandDefs::BlockOffset(eye.cellId, id);
-        if (WorldCell* const inside = room->FindCellContaining(place)) return inside;
-    }
-    return cell;
 }
 
 std::vector<WorldCell*> WorldScene::FindHouses() const {
@@ -123,7 +107,7 @@ void WorldScene::Gather(CellBase& cell, const ViewedFrom& view) {
 
 void WorldScene::Draw(const CameraView& camera) {
     if (!RenderDevice::Get() || !land) return;
-    CellBase* const cell = tunnel.HidesWorld() ? nullptr : FindCellOfEye(camera.current);
+    CellBase* const cell = tunnel.HidesWorld() ? nullptr : FindCellOf(camera.current);
     if (cell && weather.Day()) DrawWorld(*cell, camera);
     tunnel.Draw(picture);
 }
@@ -185,12 +169,16 @@ void WorldScene::DrawEffects() {
     ParticleSystem::UpdateAll(picture);
     streaks->Update();
     streaks->Draw(picture);
+    if (!seesLand || land->IsViewerUnderwater()) return;
+    rain.Update(*land, picture.Viewer(), weather.Wind(), weather.Rain());
+    rain.Draw(picture, ScatteredLight());
 }
 
 // --- light ----------------------------------------------------------------------------------------------------------
 
 void WorldScene::FollowLight() {
     if (!land->UpdateLighting()) return;
+    frill.Invalidate();
     const LightingEnvironment& environment = land->environment;
     const LightRecord& light = environment.Light();
     const float strength = light.sunIntensity;
@@ -305,6 +293,7 @@ void WorldScene::DrawLand() {
     RGBAColor foam = ScatteredLight();
     foam.a = ChoiceOf(OptionNamed("LandscapeShoreEffects")) >= WithFoam ? 1.0f : 0.0f;
     land->DrawTerrain(picture);
+    frill.Draw(picture, *land);
     land->DrawWater(picture, {.color = land->environment.GetBackgroundColour(),  // where it mirrors nothing but the sky
                               .reflection = mirror.Reflection(),
                               .ground = mirror.Ground(),

@@ -11,6 +11,8 @@
 #include "client/render/frame/RenderFrame.h"
 #include "client/scene/hearing/WorldSound.h"
 #include "client/scene/picture/LandscapeDrawObject.h"
+#include "client/scene/picture/LandscapeFrill.h"
+#include "client/scene/picture/Precipitation.h"
 #include "client/scene/picture/RoomLight.h"
 #include "client/scene/picture/SceneMarks.h"
 #include "client/scene/picture/SkyObjectSet.h"
@@ -64,7 +66,6 @@ public:
 private:
     enum class Environment { Outdoors, Indoors };
 
-    static CellBase* FindCellOfEye(const Position& eye);
     void Gather(CellBase& cell, const ViewedFrom& view);
     std::vector<WorldCell*> FindHouses() const;
     void FollowLight();
@@ -91,6 +92,8 @@ private:
     std::optional<SceneMarks> marks;
     std::optional<StreakSet> streaks;
     StandingEffects standing;
+    LandscapeFrill frill;
+    Precipitation rain;
     WeatherSound weatherSound;
     WorldSound heard{*this};
     TravelTunnel tunnel;

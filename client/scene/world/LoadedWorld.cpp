@@ -69,6 +69,22 @@ WorldCell* FindLoadedIndoorCellContaining(const Vector& point) {
     return nullptr;
 }
 
+CellBase* FindCellOf(const Position& place) {
+    CellBase* const cell = GetCell(place.cellId);
+    if (!cell) return nullptr;
+    if (WorldCell* const room = cell->AsIndoorCell()) {
+        WorldCell* const other = room->FindCellContaining(place.frame.origin);
+        return other ? other : room;
+    }
+    for (const uint32_t id : cell->AsOutdoorCell()->connectedCells) {
+        WorldCell* const room = GetLoadedIndoorCell(id);
+        if (!room) continue;
+        const Vector point = place.frame.origin - LandDefs::BlockOffset(place.cellId, id);
+        if (WorldCell* const inside = room->FindCellContaining(point)) return inside;
+    }
+    return cell;
+}
+
 RefHandle<CellBase> FetchCell(uint32_t cellId) {
     if (LandDefs::IsOutdoor(cellId)) return RefHandle<CellBase>::Share(GetOutdoorCell(cellId));
     return FetchReadyData<WorldCell>(cellId);

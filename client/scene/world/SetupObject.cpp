@@ -44,10 +44,14 @@ static AnimTransform Within(const AnimTransform& outer, const AnimTransform& inn
 }
 
 std::unique_ptr<SetupObject> SetupObject::Create(DataID setupId, const Vector& scale) {
-    RefHandle<SetupData> setup = FetchData<SetupData>(setupId);
-    if (!setup) return nullptr;
     std::unique_ptr<SetupObject> object(new SetupObject);
-    object->scale = scale;
+    return object->Load(setupId, scale) ? std::move(object) : nullptr;
+}
+
+bool SetupObject::Load(DataID setupId, const Vector& newScale) {
+    setup = FetchData<SetupData>(setupId);
+    if (!setup) return false;
+    scale = newScale;
     const SetupData::PlacementTrack* const rest = setup->FindPlacementTrack(SetupData::PlacementTrack::Rest);
     std::vector<AnimTransform> places(setup->parts.size());
     for (uint32_t i = 0; i < places.size(); i++) {
@@ -60,15 +64,14 @@ std::unique_ptr<SetupObject> SetupObject::Create(DataID setupId, const Vector& s
         mesh->GetSavedBounds(own);
         const Position among(0, Frame(places[i].origin, places[i].rotation));
         placed.SetFromTransformedBox(Stretched(own, places[i].scale), among, among);
-        placed.AddTo(object->box);
-        object->parts.push_back({std::move(mesh), places[i]});
+        placed.AddTo(box);
+        parts.push_back({std::move(mesh), places[i]});
     }
-    if (setup->hasMeshes || object->box.IsEmpty()) setup->box.AddTo(object->box);
-    const BBox whole = object->GetScaledBox();
+    if (setup->hasMeshes || box.IsEmpty()) setup->box.AddTo(box);
+    const BBox whole = GetScaledBox();
     for (int corner = 0; corner < 8 && !whole.IsEmpty(); corner++)
-        object->reach = std::max(object->reach, whole.GetCorner(corner).Length());
-    object->setup = std::move(setup);
-    return object;
+        reach = std::max(reach, whole.GetCorner(corner).Length());
+    return true;
 }
 
 BBox SetupObject::GetScaledBox() const {

@@ -61,8 +61,12 @@ public:
     bool CountsFruitlessSteps() const override { return false; }
     void SetVelocity(const Vector&) override {}
 
+    float GetScale() const override { return scale.z; }
+
 protected:
     SetupObject() = default;
+    // Once. False when the setup cannot be had.
+    [[nodiscard]] bool Load(DataID setupId, const Vector& newScale);
 
 private:
     static DataID SetupOf(const EntityDesc& desc);

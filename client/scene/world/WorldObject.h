@@ -21,6 +21,13 @@ using DetectionProfiles = PackableHashTable<InstanceID, DetectionProfile>;
 // What a cell tells those who watch it of an object.
 enum class CellChange : uint32_t { IsThere = 1, IsGone = 2 };
 
+// Where somebody looks, as his player wishes.
+struct Gaze {
+    bool wanders = true;
+    bool followsCamera = true;
+    bool followsSelection = true;
+};
+
 class WorldObject : public CollisionObject {
 public:
     virtual InstanceID GetID() const = 0;
@@ -63,6 +70,20 @@ public:
                                 DetectionReportGroup* /*group*/) {}
     // In a cell that this object watches (CellBase::AddWatcher).
     virtual void OnCellMemberChange(InstanceID /*member*/, CellChange /*change*/) {}
+
+    // --- for a camera that follows it, looks at it or looks out of it ---
+    virtual float GetHeight() const { return std::max(GetScaledBox().max.z, 0.0f); }
+    virtual float GetRadius() const {
+        const Vector half = GetScaledBox().GetHalfSize();
+        return std::min(half.x, half.y);
+    }
+    virtual float GetScale() const { return 1; }
+    virtual Vector GetVelocity() const { return {}; }
+    // Where a certain part of it is now, like its head; `beside` is in that part's axes. False when it has none.
+    virtual bool FindHook(uint32_t /*kind*/, const Vector& /*beside*/, Position& /*out*/) const { return false; }
+    // How much of it is drawn, from 0 to 1: a camera that comes too near would see it from inside.
+    virtual void SetPresence(float /*share*/) {}
+    virtual void SetGaze(const Gaze& /*gaze*/) {}
 
     // --- the picture ---
     // How far it is from the viewer. False when it is not to be drawn from there.

@@ -14,6 +14,9 @@
 //     in_water [ 0.2 2 ]  only where the water is that deep
 //     on_flat [ 3 ]       all the ground so far around is no steeper
 //     with [ ... ]        what stands beside it; of that at most so many: most [ 2 ]
+//     times [ 14 ]        so many of it, each with a place of its own
+//
+// What grows under everybody's feet is drawn only nearby. It is told once, and scenes name it: "underfoot [ meadow ]".
 
 #include "client/scene/land/ScnData.h"
 #include "tools/datamaker/kinds/land/TextFields.h"
@@ -33,6 +36,7 @@ struct Growing {
     float flattest = 0;
     float sunk = 0;
     std::vector<float> inWater;
+    uint32_t times = 1;
     PFileNode* with = nullptr;
 };
 
@@ -51,6 +55,7 @@ bool ReadGrowing(DataMaker& maker, const ThingsByName& things, PFileNode& node, 
         .Add("flattest", &Growing::flattest)
         .Add("sunk", &Growing::sunk)
         .Add("in_water", &Growing::inWater)
+        .Add("times", &Growing::times)
         .AddWith("chance", [](Growing& made, PFileNode& each) { return ReadField(each, made.placement.frequency); })
         .AddWith("leans", [](Growing& made, PFileNode&) { return made.placement.alignToGround = 1; })
         .AddWith("on_flat",
@@ -85,9 +90,24 @@ bool ReadGrowing(DataMaker& maker, const ThingsByName& things, PFileNode& node, 
             if (!ReadGrowing(maker, things, *each, placement.children)) return false;
         }
     }
-    SceneEntry& entry = entries.emplace_back();
+    SceneEntry entry;
     entry.kind = SceneEntry::Kind::Placement;
     entry.placement.push_back(std::move(placement));
+    entries.insert(entries.end(), made.times, entry);
+    return true;
+}
+
+// Everything in it stands beside the vertex, wherever that is.
+bool ReadUnderfoot(DataMaker& maker, const ThingsByName& things, const PFileNode* all, PFileNode& node,
+                   ScnData& scene) {
+    const PFileNode* const told = all ? all->FindChild(node.GetChildString(0).Text()) : nullptr;
+    if (!told) return node.ReportError("nothing of that name grows underfoot"), false;
+    PlacementDesc& placement = scene.placement.emplace();
+    placement.allowRoads = 1;
+    placement.radius = 0;
+    for (const RefHandle<PFileNode>& each : told->Children()) {
+        if (!ReadGrowing(maker, things, *each, placement.children)) return false;
+    }
     return true;
 }
 
@@ -95,6 +115,7 @@ const SourceKind scenes({".scenes"}, [](DataMaker& maker, const Source&) {
     PFileNode* const document = maker.Document();
     PFileNode* const list = document ? document->FindChild("things") : nullptr;
     PFileNode* const all = document ? document->FindChild("scenes") : nullptr;
+    const PFileNode* const underfoot = document ? document->FindChild("underfoot") : nullptr;
     std::vector<Thing> things;
     if (!list || !all || !ReadThings(maker, list->GetChildString(0).Text(), things))
         return maker.Fail("scenes are made of a list of things");
@@ -105,7 +126,9 @@ const SourceKind scenes({".scenes"}, [](DataMaker& maker, const Source&) {
         ScnData scene;
         std::vector<SceneEntry>& entries = scene.variants.emplace_back().entries;
         for (const RefHandle<PFileNode>& each : node->Children()) {
-            if (!ReadGrowing(maker, byName, *each, entries)) return false;
+            const bool isGood = each->ValueIs("underfoot") ? ReadUnderfoot(maker, byName, underfoot, *each, scene)
+                                                           : ReadGrowing(maker, byName, *each, entries);
+            if (!isGood) return false;
         }
         if (!maker.StorePart(node->GetString().AsView(), scene)) return false;
     }

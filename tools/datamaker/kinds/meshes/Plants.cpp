@@ -154,11 +154,12 @@ const ShapeWord tree("tree", [](ShapeText& text, MeshBuilder& builder, DataMaker
     builder.brush = bark;
 });
 
-// tuft [ 8 1 0.5  lean [ 50 ] spread [ 0.1 ] ]: so many cards from the ground, their length and width, how far they lean
-// out in degrees, and how far apart they stand.
+// tuft [ 8 1 0.5  lean [ 50 ] spread [ 0.1 ] pieces [ 3 ] ]: so many cards from the ground, their length and width, how far
+// they lean out in degrees, how far apart they stand, and in how many pieces each bends.
 const ShapeWord tuft("tuft", [](ShapeText& text, MeshBuilder& builder, DataMaker&) {
     const float length = text.Number(1, 1), width = text.Number(2, 0.5f);
     const float lean = text.Value("lean", 15) * RadiansPerDegree, spread = text.Value("spread", 0.2f);
+    const auto pieces = static_cast<uint32_t>(text.Value("pieces", 3));
     builder.Seed(static_cast<uint32_t>(text.Value("seed", 1)));
     builder.brush.isSolid = false;
     const uint32_t level = builder.Level();
@@ -170,7 +171,7 @@ const ShapeWord tuft("tuft", [](ShapeText& text, MeshBuilder& builder, DataMaker
         const float size = builder.Random(0.8f, 1.15f), wide = width * size * (1 + 0.4f * static_cast<float>(level));
         const float light = builder.Random(0.88f, 1.05f);
         builder.BeginShape();
-        builder.Grid(1, level == 0 ? 3 : 1, [&](float x, float y) {
+        builder.Grid(1, level == 0 ? pieces : 1, [&](float x, float y) {
             // It bends over more and more.
             const float bow = lean * (0.5f + 0.7f * y);
             const Vector p = foot + (out * std::sin(bow) + Vector{0, 0, std::cos(bow)}) * (length * size * y) +

@@ -1,0 +1,147 @@
+#include "client/objects/PlayerBody.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "client/scene/world/CellBase.h"
+#include "client/scene/world/LoadedWorld.h"
+#include "core/GameClock.h"
+
+namespace {
+
+constexpr float StepTime = 1.0f / 60;                // seconds
+constexpr float Run = 4.6f, Back = 2.2f, Aside = 3;  // metres a second
+constexpr float Acceleration = 16, Gravity = 9.81f, JumpSpeed = 4.3f;
+constexpr float Turn = 150;  // degrees a second
+
+}  // namespace
+
+std::unique_ptr<PlayerBody> PlayerBody::Create(DataID setup, InstanceID id) {
+    auto body = std::make_unique<PlayerBody>();
+    if (!body->Load(setup, {1, 1, 1})) return nullptr;
+    body->SetID(id);
+    body->SetDynamic(true);
+    return body;
+}
+
+void PlayerBody::SetHeading(const Heading& heading) {
+    now.heading = before.heading = heading;
+}
+
+void PlayerBody::SetPresence(float share) {
+    presence = share;
+    SetColor({1, 1, 1, share});
+}
+
+// --- its steps ------------------------------------------------------------------------------------------------------
+
+void PlayerBody::Update() {
+    constexpr double Longest = 0.25, Moment = 1e-6;  // what a longer pause left out is not made up for
+    if (!IsInWorld()) return;
+    const double time = GameClock::GameTime();
+    stepTime = std::max(stepTime, time - Longest);
+    for (; stepTime + static_cast<double>(StepTime) <= time + Moment; stepTime += static_cast<double>(StepTime))
+        Step();
+    Show(static_cast<float>((time - stepTime) / static_cast<double>(StepTime)));
+}
+
+void PlayerBody::Accelerate() {
+    const Vector ahead{Sine(now.heading.GetRadians()), Cosine(now.heading.GetRadians()), 0};
+    const Vector right{ahead.y, -ahead.x, 0};
+    Vector aim = ahead * (motion.ahead * (motion.ahead > 0 ? Run : Back)) + right * (motion.right * Aside);
+    if (aim.Length() > Run) aim = aim.Normalized() * Run;
+    const Vector change = aim - velocity.Horizontal();
+    const float most = Acceleration * StepTime;
+    velocity = change.Length() > most ? velocity.Horizontal() + change.Normalized() * most : aim;
+    if (!std::exchange(wantsJump, false)) return;
+    contact.isValid = false;
+    velocity.z = JumpSpeed;
+}
+
+void PlayerBody::Step() {
+    constexpr float Stair = 0.05f, EvenTime = 0.08f;
+    before = now;
+    now.heading = Heading(now.heading.GetDegrees() + motion.turn * Turn * StepTime);
+    const bool wasOnGround = IsOnWalkable();
+    if (wasOnGround) {
+        Accelerate();
+    } else {
+        velocity.z -= Gravity * StepTime;
+    }
+    Position end = now.place;
+    end.frame.origin += velocity * StepTime;
+    (void)Move(&before.place, end);  // who cannot move stays
+    const Vector way = before.place.GetOffset(now.place);
+    pace = way / StepTime;
+    // More than a slope makes of such a way.
+    if (wasOnGround && IsOnWalkable() && std::fabs(way.z) > Stair + way.HorizontalLength()) now.lag -= way.z;
+    now.lag *= std::exp(-StepTime / EvenTime);
+}
+
+bool PlayerBody::Move(const Position* from, const Position& to) {
+    constexpr Sphere Shape[] = {{{0, 0, 0.35f}, 0.35f}, {{0, 0, 1.4f}, 0.35f}};
+    const TransitionPool::Handle move = LoadedWorld::Get()->moves.MakeTransition();
+    if (!move) return false;
+    const bool stoodSafely = IsOnWalkable();
+    move->InitObject(*this,
+                     (contact.isValid ? movement_flag::OnGround : 0) | (stoodSafely ? movement_flag::OnWalkable : 0));
+    move->InitSpheres(Shape, 1);
+    move->InitPath(standsIn, from, to);
+    if (contact.isValid) move->SetContactPlaneBoth(contact.cellId, contact.plane, contact.values);
+    if (isSliding) move->info.SetSlidingNormal(slidingNormal);
+    move->info.fruitlessSteps = fruitlessSteps;
+    if (!move->FindTransitionalPosition()) return false;
+
+    const CollisionInfo& info = move->info;
+    now.place = move->path.current;
+    standsIn = move->path.currentCell;
+    contact = info.contact;
+    isSliding = info.isSlidingNormalValid;
+    slidingNormal = info.slidingNormal;
+    fruitlessSteps = info.fruitlessSteps;
+    if (info.isCollisionNormalValid && !(stoodSafely && IsOnWalkable())) {
+        const float against = velocity.Dot(info.collisionNormal);
+        if (against < 0) velocity -= info.collisionNormal * against;
+    }
+    if (fruitlessSteps > 1) velocity = {};
+    if (fruitlessSteps == 3) fruitlessSteps = 0;
+    return true;
+}
+
+// --- in the world ---------------------------------------------------------------------------------------------------
+
+void PlayerBody::EnterWorld(CellBase& cell, const Frame& frame) {
+    if (IsInWorld()) return;
+    now = {Position(cell.GetCellId(), frame), frame.GetHeading()};
+    standsIn = &cell;
+    contact = {};
+    velocity = pace = {};
+    isSliding = false;
+    fruitlessSteps = 0;
+    (void)Move(nullptr, Position(now.place));  // where there is no room, it gets out by itself
+    before = now;
+    stepTime = GameClock::GameTime();
+    if (CellBase* const found = GetCell(now.place.cellId)) SetupObject::EnterWorld(*found, now.place.frame);
+}
+
+void PlayerBody::LeaveWorld() {
+    SetupObject::LeaveWorld();
+    standsIn = nullptr;
+}
+
+// Between the last two steps.
+void PlayerBody::Show(float fraction) {
+    Position seen = now.place;
+    seen.InterpolateOrigin(now.place, before.place, 1 - fraction);
+    seen.frame.origin.z += std::lerp(before.lag, now.lag, fraction);
+    seen.frame.SetHeading(Heading::Interpolate(before.heading, now.heading, fraction));
+    if (seen.IsEqual(GetPosition())) return;
+    CellBase* const cell = GetCell(seen.cellId);
+    if (!cell || seen.cellId == GetPosition().cellId) {
+        SetPosition(seen);
+        RelinkByBox();
+    } else {
+        SetupObject::LeaveWorld();
+        SetupObject::EnterWorld(*cell, seen.frame);
+    }
+}

@@ -1,0 +1,80 @@
+#pragma once
+
+// The player's character for as long as no server tells of one: a figure that the collision step moves as the keys say.
+//
+// It moves in steps of one length, and is seen between the last two of them. So its way is the same however many frames there
+// are.
+
+#include "client/physics/CollisionInfo.h"
+#include "client/scene/world/SetupObject.h"
+#include "core/math/Heading.h"
+
+class PlayerBody final : public SetupObject {
+public:
+    // Parts of its speeds, from -1 to 1.
+    struct Motion {
+        float ahead = 0, right = 0, turn = 0;
+    };
+
+    // Null when there is no such figure.
+    static std::unique_ptr<PlayerBody> Create(DataID setup, InstanceID id);
+
+    void SetMotion(const Motion& newMotion) { motion = newMotion; }
+    void Jump() { wantsJump = true; }
+    // At once.
+    void SetHeading(const Heading& heading);
+    Heading GetHeading() const { return now.heading; }
+    // Once a frame: brings it up to the game's time.
+    void Update();
+
+    // On the ground, as near as there is room.
+    void EnterWorld(CellBase& cell, const Frame& frame) override;
+    void LeaveWorld() override;
+
+    Vector GetVelocity() const override { return pace; }
+    void SetPresence(float share) override;
+    void SetGaze(const Gaze& newGaze) override { gaze = newGaze; }
+    const Gaze& GetGaze() const { return gaze; }
+    void AddShadow(RenderFrame& frame) override {
+        if (presence > 0) SetupObject::AddShadow(frame);
+    }
+    void UpdateInScene(RenderFrame& frame, float fade) override {
+        if (presence > 0) SetupObject::UpdateInScene(frame, fade);
+    }
+
+    float GetStepUpHeight() const override { return StepHeight; }
+    float GetStepDownHeight() const override { return StepHeight; }
+    bool CountsFruitlessSteps() const override { return true; }
+    void SetVelocity(const Vector& newVelocity) override { velocity = newVelocity; }
+
+private:
+    static constexpr float StepHeight = 0.4f;
+
+    struct State {
+        Position place;
+        Heading heading;
+        float lag = 0;  // how far it is seen below its place, or above: stairs are climbed evenly
+    };
+
+    bool IsOnWalkable() const { return contact.isValid && IsWalkable(contact.plane); }
+    void Step();
+    void Accelerate();
+    [[nodiscard]] bool Move(const Position* from, const Position& to);
+    void Show(float fraction);
+
+    Motion motion;
+    bool wantsJump = false;
+    State now, before;
+    double stepTime = 0;
+
+    CollisionCell* standsIn = nullptr;
+    ContactPlane contact;
+    bool isSliding = false;
+    Vector slidingNormal;
+    uint32_t fruitlessSteps = 0;
+    Vector velocity;
+    Vector pace;  // at which it really moves
+
+    float presence = 1;
+    Gaze gaze;
+};

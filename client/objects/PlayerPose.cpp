@@ -1,0 +1,45 @@
+#include "client/objects/PlayerPose.h"
+
+#include <algorithm>
+
+#include "client/data/FetchData.h"
+
+namespace {
+
+constexpr uint32_t Tables = 0x40000002, Moving = 0x40FF0006, Falling = 0x40FF0007;
+
+}  // namespace
+
+bool PlayerPose::Init(DataID setup) {
+    onGround = FetchReadyData<AnimData>(MapDataID(Moving, Tables));
+    inAir = FetchReadyData<AnimData>(MapDataID(Falling, Tables));
+    pose.SetSetup(FetchData<SetupData>(setup));
+    const uint32_t modes[] = {static_cast<uint32_t>(AnimBlender::Mode::Fill)};
+    blender.Setup(modes, pose.Count());
+    return onGround && inAir && pose.Count() > 1;
+}
+
+std::span<const Matrix4> PlayerPose::Update(float seconds, const Way& newWay) {
+    constexpr float EvenTime = 0.09f, Short = 0.2f;  // steps and stairs change nothing at once, nor does a small hop
+    const float share = 1 - std::exp(-seconds / EvenTime);
+    way.pace += (newWay.pace - way.pace) * share;
+    way.turn += (newWay.turn - way.turn) * share;
+    way.isOnGround = newWay.isOnGround;
+    air = std::clamp(air + (way.isOnGround ? -seconds : seconds) / Short, 0.0f, 1.0f);
+
+    parameters.Update(seconds);
+    const auto goOn = [&](AnimData& animation, float& at) {
+        const float duration = animation.GetDuration(context);
+        if (duration > 0) at += seconds / duration;
+        at -= std::floor(at);
+    };
+    goOn(*onGround, phase);
+    goOn(*inAir, airPhase);
+    blender.BeginFrame();
+    if (air < 1) blender.AddToLayer(context, 0, 1 - air, phase, *onGround);
+    if (air > 0) blender.AddToLayer(context, 0, air, airPhase, *inAir);
+    PoseSum sum = pose.BeginBlend();
+    blender.Evaluate(*this, sum);
+    pose.EndBlend(0);
+    return pose.SkinMatrices();
+}

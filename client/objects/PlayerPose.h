@@ -1,0 +1,41 @@
+#pragma once
+
+// How the player's figure moves its limbs: by the way that it goes, and otherwise when it has no ground under its feet.
+
+#include "client/anim/AnimBlender.h"
+#include "client/anim/MotionParamTable.h"
+#include "client/anim/SkeletonPose.h"
+
+class PlayerPose final : private AnimatedObject {
+public:
+    struct Way {
+        Vector pace;     // metres a second: to the right, ahead and up
+        float turn = 0;  // degrees a second, to the left
+        bool isOnGround = true;
+    };
+
+    // False when the figure has no bones that follow, or its movements cannot be had: it stands stiffly then.
+    [[nodiscard]] bool Init(DataID setup);
+    // Answers where the bones are now; it holds until the next update.
+    std::span<const Matrix4> Update(float seconds, const Way& newWay);
+
+private:
+    float GetMotionParameter(uint32_t id) const override { return parameters.GetValue(id); }
+    bool SetMotionParameter(uint32_t callbackId, uint32_t id, float value, float seconds) override {
+        return parameters.SetValue(callbackId, id, value, seconds);
+    }
+    SliderState* GetSliderState(uint32_t id) override { return &parameters.GetSliderState(id); }
+    Vector GetReportedVelocity() const override { return way.pace; }
+    Vector GetOmega() const override { return {0, 0, way.turn}; }
+    bool HasContact() const override { return way.isOnGround; }
+    Plane GetContactPlane() const override { return {{0, 0, 1}, 0}; }
+
+    MotionContext context{*this, 1, 0x40000001, true};
+    MotionParamTable parameters;
+    AnimBlender blender;
+    SkeletonPose pose;
+    RefHandle<AnimData> onGround, inAir;
+    Way way;
+    float phase = 0, airPhase = 0;
+    float air = 0;  // from 0, on the ground, to 1
+};

@@ -1,0 +1,43 @@
+#pragma once
+
+// Keeps the camera on this side of whatever stands between it and the one whom it follows.
+//
+// What comes in the way brings the camera nearer at once. When it is gone, the camera moves off again in its own time: a post
+// that passes by is one short step, and no flicker.
+
+#include <optional>
+
+#include "client/qualities/motion/LOSParameters.h"
+#include "core/math/Position.h"
+
+class WorldObject;
+
+class CameraSight {
+public:
+    // How the picture is seen: its window stands a little before the eye, and must not be in a wall either.
+    struct Window {
+        float nearDistance = 0.1f;
+        float fieldOfView = 65;  // degrees, from bottom to top
+    };
+
+    // Through whom one sees.
+    void SetTarget(InstanceID target);
+    // The camera came here at once, and not by a way.
+    void Settle() { isKeptNear = false; }
+
+    // Brings the place where the camera is wanted nearer to the target, as seen from that height of his. Things may be seen
+    // through, walls and ground never. False when it cannot be told.
+    bool Keep(const WorldObject& target, float height, bool throughThings, const Window& window, float seconds,
+              Position& wanted);
+    // How far one gets from a place before anything stands in the way.
+    float FreeWay(const Position& from, const Vector& way);
+
+private:
+    bool Trace(uint32_t cell, const Vector& from, const Vector& way);
+    float FreeWayOfWindow(uint32_t cell, const Vector& from, const Vector& way, const Frame& facing,
+                          const Window& window);
+
+    std::optional<LOSParameters> query;
+    float seenDistance = 0;
+    bool isKeptNear = false;
+};

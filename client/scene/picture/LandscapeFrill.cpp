@@ -1,0 +1,238 @@
+#include "client/scene/picture/LandscapeFrill.h"
+
+#include <algorithm>
+
+#include "client/data/FetchData.h"
+#include "client/render/effects/ParticleEmitter.h"
+#include "client/render/meshes/SetupData.h"
+#include "client/scene/picture/LandscapeDrawObject.h"
+#include "client/scene/picture/PictureOptions.h"
+#include "client/scene/terrain/LandVertices.h"
+#include "client/scene/world/LoadedWorld.h"
+#include "client/scene/world/WorldCell.h"
+
+namespace {
+
+using FrillVertex = ParticleVertex;  // place, normal, colour and texture, as the meshes have them
+
+// How many cells around the viewer have some, and how much of that way one sees them.
+struct Reach {
+    int32_t cells;
+    float share;
+};
+Reach ChosenReach() {
+    constexpr Reach Choices[] = {{0, 0}, {1, 0.65f}, {1, 1}, {2, 1}};
+    return Choices[std::min<size_t>(ChoiceOf(OptionNamed("LandscapeFrillDistance")), std::size(Choices) - 1)];
+}
+
+// On level ground, of which the hills leave so much of the sun. Blades let some of it through.
+RGBAColor LightOf(const LightingEnvironment& environment, float sunlight) {
+    constexpr float Through = 1.35f;
+    const LightRecord& light = environment.Light();
+    const float sun = sunlight * std::max(0.0f, -environment.Sun().z);
+    RGBAColor result = environment.GetAmbient();
+    for (const auto channel : {&RGBAColor::r, &RGBAColor::g, &RGBAColor::b})
+        result.*channel = std::min(Through * (result.*channel + sun * light.sunColor.*channel), 1.0f);
+    result.a = 1;
+    return result;
+}
+
+// Two colours as words; the second has no transparency.
+uint32_t Lit(uint32_t color, uint32_t light) {
+    const auto channel = [=](uint32_t shift) {
+        return ((color >> shift & 0xFF) * ((light >> shift & 0xFF) + 1) >> 8) << shift;
+    };
+    return (color & 0xFF000000) | channel(16) | channel(8) | channel(0);
+}
+
+// Rooms that reach into a cell.
+std::vector<const WorldCell*> RoomsIn(const LandscapeDrawObject& land, int32_t x, int32_t y) {
+    std::vector<const WorldCell*> rooms;
+    Position middle;
+    if (!middle.SetFromGlobalXY(x, y)) return rooms;
+    for (const LandscapeBlock* const block : land.Window()) {
+        if (!block || !block->BlockInfo()) continue;
+        for (const uint32_t id : block->BlockInfo()->cellIds) {
+            const WorldCell* const room = GetLoadedIndoorCell(id);
+            if (!room) continue;
+            const Vector away =
+                room->bounds.GetCenter() + LandDefs::BlockOffset(middle.cellId, id) - middle.frame.origin;
+            const Vector half = room->bounds.GetHalfSize();
+            if (std::fabs(away.x) < half.x + LandDefs::HalfCellLength() &&
+                std::fabs(away.y) < half.y + LandDefs::HalfCellLength()) {
+                rooms.push_back(room);
+            }
+        }
+    }
+    return rooms;
+}
+
+}  // namespace
+
+// --- what stands there ----------------------------------------------------------------------------------------------
+
+// Of a setup, its first part counts, and of that the finest shape.
+size_t LandscapeFrill::KindOf(DataID setupId) {
+    const auto known = std::ranges::find(kinds, setupId, &Kind::setup);
+    if (known != kinds.end()) return static_cast<size_t>(known - kinds.begin());
+    Kind kind;
+    kind.setup = setupId;
+    const auto setup = FetchData<SetupData>(setupId);
+    if (setup && !setup->parts.empty()) kind.mesh = GetMeshData(setup->parts.front());
+    if (kind.mesh && kind.mesh->HasVertices() && kind.mesh->data->levels && !kind.mesh->data->levels->levels.empty() &&
+        kind.mesh->vertices->Layout().stride >= sizeof(FrillVertex)) {
+        for (const DynamicBuffer& batch : kind.mesh->data->levels->levels.front().entries) {
+            if (!batch.indices || batch.id >= kind.mesh->materials->entries.size()) continue;
+            kind.material = CopyMaterial(kind.mesh->materials->entries[batch.id].materialId);
+            if (kind.material) kind.shape = batch.indices.get();
+        }
+        // Those of rougher shapes lie behind.
+        for (uint32_t i = 0; kind.shape && i < kind.shape->Count(); i++)
+            kind.vertexCount = std::max(kind.vertexCount, kind.shape->Index(i) + 1);
+    }
+    kinds.push_back(std::move(kind));
+    return kinds.size() - 1;
+}
+
+std::vector<LandscapeFrill::Plant> LandscapeFrill::Gather(const LandscapeDrawObject& land, uint32_t cellId,
+                                                          float reach) {
+    constexpr Vector AboveFloor{0, 0, 0.6f};  // nothing grows in houses
+    std::vector<Plant> plants;
+    sight.emplace();
+    Position middle;
+    const int32_t x = Position(cellId, {}).GetGlobalCellX(), y = Position(cellId, {}).GetGlobalCellY();
+    const auto around = static_cast<int32_t>(std::ceil(reach / LandDefs::CellLength()));
+    if (!middle.SetFromGlobalXY(x, y)) return plants;
+    for (int32_t i = x - around; i <= x + around; i++) {
+        for (int32_t j = y - around; j <= y + around; j++) {
+            const uint32_t id = LandDefs::CellIdFromGlobalXY(i, j);
+            const LandCell* const cell = id ? land.FindCell(id) : nullptr;
+            if (!cell) continue;
+            for (const DrawEntry* const each : cell->DynamicObjects())
+                (void)sight->weenieFilter.AddToFirst(each->object->GetID());
+            const std::vector<const WorldCell*> rooms = RoomsIn(land, i, j);
+            const Vector offset = LandDefs::BlockOffset(middle.cellId, id) - middle.frame.origin;
+            for (const LandCell::PlacedRecord& record : cell->placedRecords) {
+                const float distance = (record.frame.origin + offset).HorizontalLengthSquared();
+                const auto isIndoors = [&](const WorldCell* room) {
+                    return room->ContainsPoint(record.frame.origin + AboveFloor +
+                                               LandDefs::BlockOffset(room->GetCellId(), id));
+                };
+                if (distance >= reach * reach || std::ranges::any_of(rooms, isIndoors)) continue;
+                const size_t kind = KindOf(record.objectId);
+                if (kinds[kind].shape) plants.push_back({distance, id, &record, kind});
+            }
+        }
+    }
+    std::ranges::sort(plants, {}, &Plant::distanceSquared);
+    return plants;
+}
+
+// --- how it is drawn ------------------------------------------------------------------------------------------------
+
+// Grass has the light of the ground that it stands on, whatever way its blades lean.
+void LandscapeFrill::Write(const Plant& plant, uint32_t light, uint8_t* out) const {
+    const VertexBuffer& shape = *kinds[plant.kind].mesh->vertices;
+    const VertexLayout& layout = shape.Layout();
+    const Vector offset = LandDefs::BlockOffset(builtCell, plant.cellId);
+    const Frame& frame = plant.record->frame;
+    const Vector scale = plant.record->scale, up = frame.GetUp();
+    for (uint32_t i = 0; i < kinds[plant.kind].vertexCount; i++, out += sizeof(FrillVertex)) {
+        const uint8_t* const source = shape.Vertex(i);
+        FrillVertex vertex;
+        std::memcpy(&vertex.place, source, sizeof(vertex.place));
+        std::memcpy(&vertex.color, source + layout.diffuse, sizeof(vertex.color));
+        std::memcpy(&vertex.u, source + layout.textures[0], 2 * sizeof(float));
+        vertex.place = frame.LocalToGlobal(vertex.place.ScaledBy(scale)) + offset;
+        vertex.normal = up;
+        vertex.color = Lit(vertex.color, light);
+        std::memcpy(out, &vertex, sizeof(vertex));
+    }
+}
+
+// Hills, and what stands there, throw their shadows on it as on the ground.
+float LandscapeFrill::SunlightAt(const LandscapeDrawObject& land, const Position& place) {
+    constexpr float Above = 0.3f, Farthest = 40;
+    const Vector& rays = land.environment.Sun();
+    const float sunlight = land.GetSunlightAt(place);
+    if (sunlight == 0 || !IsChosen(OptionNamed("LandscapeStaticObjectShadows")) || rays.IsNearZero()) return sunlight;
+    Ray ray;
+    ray.SetFromDelta(place.frame.origin + Vector{0, 0, Above}, rays.Normalized() * -Farthest);
+    sight->followsPortals = 0;
+    sight->SetStartRay(ray, place.cellId);
+    const bool isShaded = TraceLineOfSight(*sight) && sight->result == LOSParameters::Result::Blocked;
+    return isShaded ? 0 : sunlight;
+}
+
+void LandscapeFrill::Build(const LandscapeDrawObject& land, const std::vector<Plant>& plants) {
+    uint32_t vertexCount = 0, indexCount = 0;
+    for (Kind& each : kinds)
+        each.indexCount = 0;
+    count = 0;
+    for (const Plant& each : plants) {
+        Kind& kind = kinds[each.kind];
+        if (indexCount + kind.shape->Count() >= MostIndices || vertexCount + kind.vertexCount >= MostVertices) break;
+        indexCount += kind.shape->Count();
+        vertexCount += kind.vertexCount;
+        kind.indexCount += kind.shape->Count();
+        count++;
+    }
+    if (count == 0) return;
+    if (vertices.Count() == 0) {
+        if (!vertices.Init(MostVertices, FrillVertex::Format)) return;
+        indices.Init(MostIndices, 2, true, false);
+    }
+    uint32_t first = 0;
+    for (Kind& each : kinds)
+        each.firstIndex = std::exchange(first, first + each.indexCount) + each.indexCount;
+    uint8_t* const out = vertices.LockVertices(0, vertexCount);
+    auto* const places = indices.LockIndices<uint16_t>();
+    if (!out || !places) return;
+    uint32_t vertex = 0;
+    for (const Plant& each : std::span(plants).first(count)) {
+        Kind& kind = kinds[each.kind];
+        const float sunlight = SunlightAt(land, Position(each.cellId, each.record->frame));
+        Write(each, PackClamped(LightOf(land.environment, sunlight)), out + size_t{vertex} * sizeof(FrillVertex));
+        // Each kind's indices are filled from their end, so that their first one stands where it belongs afterwards.
+        kind.firstIndex -= kind.shape->Count();
+        for (uint32_t i = 0; i < kind.shape->Count(); i++)
+            places[kind.firstIndex + i] = static_cast<uint16_t>(vertex + kind.shape->Index(i));
+        vertex += kind.vertexCount;
+    }
+    vertices.UnlockVertices(false);
+    indices.UnlockIndices();
+    (void)indices.SetCount(indexCount);
+}
+
+void LandscapeFrill::Draw(RenderFrame& frame, const LandscapeDrawObject& land) {
+    constexpr float FadesWithin = 8;
+    const Reach reach = ChosenReach();
+    Position viewer = frame.Viewer();
+    if (reach.cells == 0 || !viewer.AdjustToOutside()) return;
+    const float cell = LandDefs::CellLength(), wanted = static_cast<float>(reach.cells) * cell * reach.share;
+    // As the land comes, more grows.
+    size_t records = 0;
+    for (const LandscapeBlock* const block : land.Window())
+        records += block && block->IsPrepared() ? block->ObjectCount() + 1 : 0;
+    if (builtCell != viewer.cellId || builtRecords != records) {
+        builtCell = viewer.cellId;
+        builtRecords = records;
+        const float farthest = wanted + cell * reach.share;
+        const std::vector<Plant> plants = Gather(land, viewer.cellId, farthest);
+        Build(land, plants);
+        // Who stands at the edge of his cell is that much nearer to where they end.
+        const float end = count < plants.size() ? std::sqrt(plants[count].distanceSquared) : farthest;
+        seen = std::clamp(end - cell / 2, FadesWithin, wanted);
+    }
+    if (count == 0) return;
+    RenderDevice& device = *RenderDevice::Get();
+    frame.SetOriginCell(builtCell);
+    frame.SetWorldMatrix({});
+    device.SetFogRange2(seen - FadesWithin, seen);
+    for (const Kind& each : kinds) {
+        if (each.indexCount == 0 || !each.material->Rebuild()) continue;
+        (void)vertices.DrawIndexedRange(indices, each.firstIndex, each.indexCount / 3,
+                                        {.material = *each.material->Drawn()});
+    }
+    frame.SetOriginCell(frame.Viewer().cellId);
+}

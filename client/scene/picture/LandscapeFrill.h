@@ -1,0 +1,62 @@
+#pragma once
+
+// Grass and flowers at the viewer's feet: the small things that the cells of the land keep beside all others
+// (LandCell::placedRecords).
+//
+// All that stand around the viewer's cell are written into one array of vertices, and each kind is drawn at once; the
+// shaders let them fade with the distance. That happens when he comes to another cell, or the light has changed. When the
+// array is full, the farthest are left out.
+
+#include <optional>
+#include <vector>
+
+#include "client/qualities/motion/LOSParameters.h"
+#include "client/render/meshes/Mesh.h"
+#include "client/scene/world/LandCell.h"
+
+class LandscapeDrawObject;
+class RenderFrame;
+
+class LandscapeFrill {
+public:
+    static constexpr uint32_t MostVertices = 65535, MostIndices = 120000;
+
+    // After the ground.
+    void Draw(RenderFrame& frame, const LandscapeDrawObject& land);
+    // The light has changed.
+    void Invalidate() { builtCell = 0; }
+    // Those that stand there now.
+    size_t Count() const { return count; }
+
+private:
+    // What is drawn with one material.
+    struct Kind {
+        DataID setup;
+        RefHandle<Mesh> mesh;
+        const IndexBuffer* shape = nullptr;  // null for what cannot be drawn
+        RefHandle<MaterialInstance> material;
+        uint32_t vertexCount = 0;
+        uint32_t firstIndex = 0, indexCount = 0;  // of all that stand there
+    };
+    struct Plant {
+        float distanceSquared;  // from the middle of the viewer's cell
+        uint32_t cellId;
+        const LandCell::PlacedRecord* record;
+        size_t kind;
+    };
+
+    size_t KindOf(DataID setup);
+    std::vector<Plant> Gather(const LandscapeDrawObject& land, uint32_t cellId, float reach);
+    void Build(const LandscapeDrawObject& land, const std::vector<Plant>& plants);
+    float SunlightAt(const LandscapeDrawObject& land, const Position& place);
+    void Write(const Plant& plant, uint32_t light, uint8_t* out) const;
+
+    std::vector<Kind> kinds;
+    VertexBuffer vertices;
+    IndexBuffer indices;
+    std::optional<LOSParameters> sight;  // through all that moves
+    uint32_t builtCell = 0;
+    size_t builtRecords = 0;
+    size_t count = 0;
+    float seen = 0;  // how far away the last of them fade
+};

@@ -1,0 +1,255 @@
+// Plays a recorded run of inputs into the world and makes a film of it, as numbered pictures:
+//
+//     show film FOLDER sample/sessions/evening.run 20 120
+//
+// A run tells where the player's character begins, and what is pressed when:
+//
+//     begin [ 1657 1280 350 ]     # metres from the land's corner, and the heading
+//     hour [ 0.8 ]  day [ 0 ]     # as a part of the day; which of the region's kinds of days
+//     seconds [ 12 ]
+//     at [ 0.5  press [ MOVE_FORWARD ] ]
+//     at [ 2.5  release [ MOVE_FORWARD ]  mouse [ 20 0 ]  set [ CameraDistance [ 8 ] ]  event [ thunderclap.cfx ] ]
+//
+// The pictures are those of the first number of frames a second, four of each second. With more numbers the run is played
+// again, and it is told how far the camera was from its first way.
+
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <optional>
+
+#include "client/data/EnumMapper.h"
+#include "client/data/FetchData.h"
+#include "client/input/InputActionDispatcher.h"
+#include "client/input/KeyMap.h"
+#include "client/objects/ObjectMaintainer.h"
+#include "client/objects/PlayerMovementControl.h"
+#include "client/render/GraphicsOptions.h"
+#include "client/scene/WorldView.h"
+#include "client/scene/picture/WorldScene.h"
+#include "client/scene/sky/GameTime.h"
+#include "client/scene/world/WorldMakers.h"
+#include "core/document/PFileParser.h"
+#include "tools/show/RenderStage.h"
+#include "tools/show/Verb.h"
+
+namespace {
+
+constexpr uint32_t Width = 800, Height = 600, LandCorner = 0x09090001, Best = 5;
+constexpr DataID Tables = 0x40000002, Traveller = 0x40FF0005;
+constexpr double PicturesASecond = 4, MarksASecond = 20;
+constexpr double Moment = 1e-6;
+
+class Makers final : public WorldMakers {
+public:
+    std::unique_ptr<SceneBase> CreateWorldScene(RenderFrame& picture) override {
+        return std::make_unique<WorldScene>(picture);
+    }
+    std::unique_ptr<LandscapeGrid> CreateLandscape() override { return std::make_unique<LandscapeDrawObject>(); }
+    std::unique_ptr<SceneObjects> CreateObjectMaintainer(CameraTargetSink*) override {
+        return std::make_unique<ObjectMaintainer>();
+    }
+};
+
+// Goes on from frame to frame, however long one takes.
+class FilmClock final : public platform::TimeSource {
+public:
+    FilmClock() { platform::SetTimeSource(this); }
+    ~FilmClock() override { platform::SetTimeSource(nullptr); }
+
+    uint32_t Ticks() override { return static_cast<uint32_t>(std::lround(time * 1e3)); }
+    uint64_t Counter() override { return static_cast<uint64_t>(std::llround(time * 1e9)); }
+    uint64_t CounterFrequency() override { return 1'000'000'000; }
+    void Sleep(uint32_t) override {}
+    int64_t CalendarSeconds() override { return 0; }
+
+    void Set(double seconds) {
+        time = seconds;
+        GameClock::Update();
+    }
+    double time = 0;
+};
+
+class Film {
+public:
+    explicit Film(const PFileNode& recording) : run(recording) {}
+    ~Film() {
+        InputActionDispatcher::Destroy();
+        view.reset();
+        frame.reset();
+        database.FlushCaches();
+        RenderDevice::ReleaseFrameResources();
+    }
+
+    [[nodiscard]] bool Begin() {
+        GameClock::Restart();
+        Preferences::Create();
+        graphics_options::Register();
+        graphics_options::ApplyPreset(Best);
+        DatFileLocation location;
+        if (!DatFile::Locate(location, RenderStage::DataFile, {}, true) ||
+            !names.Read(PString::Concat(location.directory, DIDNameService::FileName)) ||
+            !database.OpenDatFiles(RenderStage::DataFile, true) || !RenderStage::CreateDevice(Width, Height)) {
+            return false;
+        }
+        actions = FetchActionNames();
+        return actions && InputActionDispatcher::Create(std::make_unique<PlayerMovementControl>()) &&
+               frame.emplace().Init() && view.emplace().Init(makers, *frame) && view->Scene().SetRegion(1);
+    }
+
+    // The camera's places at all marks. Without a folder nothing is drawn.
+    std::vector<Vector> Play(double rate, const char* folder) {
+        std::vector<Vector> way;
+        if (!Arrive()) return way;
+        const double start = clock.time, seconds = static_cast<double>(Number("seconds", 0, 10));
+        size_t next = 0;
+        for (double count = 1; count / rate <= seconds + Moment; count++) {
+            const double time = count / rate;
+            clock.Set(start + time);
+            database.Service(true);
+            PlayerMovementControl::Get()->Update();
+            view->Update();
+            InputActionDispatcher::Get()->Update();
+            if (IsMark(time, MarksASecond)) way.push_back(Seen(view->GetViewPosition()));
+            if (folder) Draw(IsMark(time, PicturesASecond) ? folder : nullptr);
+            while (next < run.ChildCount() && Do(*run.GetChild(static_cast<uint32_t>(next)), time))
+                next++;
+        }
+        return way;
+    }
+
+private:
+    static bool IsMark(double time, double rate) {
+        return std::fabs(time * rate - std::round(time * rate)) < Moment * rate;
+    }
+    static Vector Seen(const Position& place) {
+        return place.frame.origin + LandDefs::BlockOffset(LandCorner, place.cellId);
+    }
+    float Number(const char* word, uint32_t index, float otherwise) const {
+        const PFileNode* const node = run.FindChild(word);
+        if (node && node->GetChild(index)) (void)node->GetChild(index)->GetFloat(otherwise);
+        return otherwise;
+    }
+
+    bool Arrive() {
+        view->Camera().Reset();
+        auto body = PlayerBody::Create(MapDataID(Traveller, Tables), MakeInstanceId(InstanceKind::Local, 1));
+        if (!body) return false;
+        PlayerBody& player = *body;
+        ObjectMaintainer::Get()->SetPlayer(std::move(body));
+        Position place(LandCorner, Frame({Number("begin", 0, 1657), Number("begin", 1, 1280), 0}, {}));
+        const auto land = place.AdjustToOutside() ? FetchData<LandBlock>(place.cellId | LandDefs::LandBlockIndex)
+                                                  : RefHandle<LandBlock>();
+        if (!land) return false;
+        constexpr float AboveAll = 1;  // from where he comes down
+        const Vector& origin = place.frame.origin;
+        place.frame.origin.z = AboveAll + land->HeightAt(static_cast<int32_t>(origin.x / LandDefs::VertexSpacing()),
+                                                         static_cast<int32_t>(origin.y / LandDefs::VertexSpacing()));
+        place.SetHeading(Heading(Number("begin", 2, 350)));
+        (void)GameTime::Current()->SetDayFraction(Number("hour", 0, 0.8f));
+        static_cast<WorldScene&>(view->Scene()).weather.Wish({.always = static_cast<int32_t>(Number("day", 0, 0))});
+        view->SetTarget(player.GetID());
+        view->PlaceTargetAt(player, place);
+        constexpr int Patience = 100000;
+        for (int i = 0; i < Patience && !player.IsInWorld(); i++) {
+            database.Service(true);
+            view->Update();
+        }
+        for (int i = 0; i < 60; i++) {  // he comes to stand
+            clock.Set(clock.time + 1.0 / 60);
+            view->Update();
+        }
+        return player.IsInWorld();
+    }
+
+    void Draw(const char* folder) {
+        view->PrepareFrame();
+        frame->BeginFrame(RenderFrame::ClearAll);
+        view->DrawFrame();
+        (void)frame->EndFrame();
+        if (!folder) return;
+        char path[512];
+        std::snprintf(path, sizeof(path), "%s/%03d.png", folder, ++pictures);
+        (void)RenderStage::SavePicture(path);
+    }
+
+    // False when its time has not come.
+    bool Do(const PFileNode& step, double time) {
+        float when = 0;
+        if (!step.ValueIs("at") || !step.GetChild(0) || !step.GetChild(0)->GetFloat(when)) return true;
+        if (static_cast<double>(when) > time + 1e-4) return false;
+        for (uint32_t i = 1; i < step.ChildCount(); i++) {
+            const PFileNode& act = *step.GetChild(i);
+            const PString what = act.GetChildString(0);
+            float x = 0, y = 0;
+            if (act.ValueIs("press") || act.ValueIs("release")) {
+                uint32_t action = 0;
+                if (!actions->NameToValue(what, action)) std::fprintf(stderr, "there is no action %s\n", what.Text());
+                InputActionDispatcher::Get()->OnInput(action, act.ValueIs("press"), 0, action, 0);
+            } else if (act.ValueIs("mouse") && act.GetChild(0)->GetFloat(x) && act.GetChild(1)->GetFloat(y)) {
+                InputActionDispatcher::Get()->OnMouseDelta(static_cast<int32_t>(x), static_cast<int32_t>(y));
+            } else if (act.ValueIs("event")) {
+                view->Camera().ApplySettings(FindDataIDByNameOfType(what, CameraSettings::Type), 1, view->Target());
+            } else if (act.ValueIs("set")) {
+                Set(what, act.GetChild(0)->GetChildString(0));
+            }
+        }
+        return true;
+    }
+
+    static void Set(const PString& name, const PString& value) {
+        for (const OptionRow& row : option_table::Rows) {
+            Option* const option =
+                name.AsView() == row.name ? Preferences::GetInstance()->FindOption(row.key) : nullptr;
+            if (option && option->SetValueFromText(value)) Preferences::GetInstance()->CommitOption(*option);
+        }
+    }
+
+    const PFileNode& run;
+    FilmClock clock;
+    DIDNameService names;
+    ClientDatabase database;
+    Makers makers;
+    RefHandle<EnumMapper> actions;
+    std::optional<RenderFrame> frame;
+    std::optional<WorldView> view;
+    int pictures = 0;
+};
+
+int Show(Verb::Arguments arguments) {
+    if (arguments.size() < 3) return Verb::Misused;
+    PFileNode run;
+    if (!PFileParser().ParseFile(run, arguments[1])) {
+        std::fprintf(stderr, "%s cannot be read\n", arguments[1]);
+        return 1;
+    }
+    platform::SetBoxAnswerer([](std::u16string_view text, std::u16string_view, uint32_t) {
+        std::fprintf(stderr, "%s\n", platform::ToUtf8(text).c_str());
+        return platform::BoxAnswer::Ok;
+    });
+    Film film(run);
+    if (!film.Begin()) {
+        std::fprintf(stderr, "PROJECT_DAT names no folder with data files, or nothing can be drawn\n");
+        return 1;
+    }
+    std::vector<Vector> first;
+    for (size_t i = 2; i < arguments.size(); i++) {
+        const double rate = std::strtod(arguments[i], nullptr);
+        const std::vector<Vector> way = film.Play(rate, i == 2 ? arguments[0] : nullptr);
+        if (i == 2) first = way;
+        float farthest = 0;
+        size_t where = 0;
+        for (size_t j = 0; j < std::min(way.size(), first.size()); j++) {
+            const float away = (way[j] - first[j]).Length();
+            if (away > farthest) where = j;
+            farthest = std::max(farthest, away);
+        }
+        std::printf("%s frames a second: %zu places, at most %.3f m from the first way, after %.2f s\n", arguments[i],
+                    way.size(), farthest, static_cast<double>(where + 1) / MarksASecond);
+    }
+    return 0;
+}
+
+const Verb film("film", "FOLDER RUN FRAMES_A_SECOND...: a recorded run of inputs as numbered pictures", Show);
+
+}  // namespace
