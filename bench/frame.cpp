@@ -4,7 +4,6 @@
 
 #include <EGL/egl.h>
 #include <cstdio>
-#include <cstring>
 #include <memory>
 #include <vector>
 
@@ -20,6 +19,7 @@
 #include "platform/File.h"
 #include "platform/graphics/Gl.h"
 #include "platform/graphics/GlContext.h"
+#include "platform/graphics/GlImage.h"
 #include "platform/win/Display.h"
 #include "platform/win/MessageLoop.h"
 
@@ -101,11 +101,11 @@ public:
             Paint((number * ChangedEach + i) % Pictures, number);
         frame->BeginFrame(RenderFrame::ClearAll);
         if (!frame->EndFrame()) std::exit(1);
-        platform::GraphicsSurface target = RenderDevice::Get()->AsD3DDevice()->Graphics()->BackBuffer();
-        platform::LockedPixels pixels;
-        (void)target.Lock(pixels, nullptr, platform::LockReadOnly);
-        std::memcpy(picture.data(), pixels.bits, picture.size() * 4);
-        (void)target.Unlock();
+        // As the peer reads it: without the copy that a lock makes.
+        const platform::GraphicsSurface target = RenderDevice::Get()->AsD3DDevice()->Graphics()->BackBuffer();
+        static_cast<const platform::GlImage*>(target.Image())
+            ->Read(0, 0, {0, 0, Width, Height},
+                   {target.Code(), Width, Height, Width * 4, reinterpret_cast<std::byte*>(picture.data())});
     }
     std::vector<uint32_t> picture = std::vector<uint32_t>(Width * Height);
 

@@ -3,6 +3,7 @@
 #include "client/app/ClassFactory.h"
 #include "client/app/IntroMovie.h"
 #include "client/app/MainWindow.h"
+#include "client/app/ScreenCapture.h"
 #include "client/app/StandInModels.h"
 #include "client/app/StartScene.h"
 #include "client/app/StartView.h"
@@ -114,6 +115,7 @@ const ClientApplication::StartUpStep ClientApplication::startUpSteps[] = {
          app.models = std::make_unique<StandInModels>();
          app.screens = ClassFactory::Get()->CreateScreenManager(
              *app.worldView, {app.picture->overlay, app.picture->cursor, *app.models});
+         app.captureKey = std::make_unique<ScreenCaptureKey>(*app.worldView);
          app.startScreen = std::make_unique<StartScreen>(app.account, app.connection.GetText());
          return true;
      }},
@@ -150,6 +152,7 @@ ClientApplication::~ClientApplication() {
     startView.reset();
     InputActionDispatcher::Destroy();
     startScreen.reset();
+    captureKey.reset();
     screens.reset();
     models.reset();
     worldView.reset();

@@ -26,6 +26,7 @@ class HelpComponent;
 class IntroMovie;
 class MainWindow;
 class RenderFrame;
+class ScreenCaptureKey;
 class SoundSystem;
 class StandInModels;
 class StartScene;
@@ -162,6 +163,7 @@ private:
     std::unique_ptr<StartScene> startScene;
     std::unique_ptr<StandInModels> models;
     std::unique_ptr<UIScreenManager> screens;
+    std::unique_ptr<ScreenCaptureKey> captureKey;
     std::unique_ptr<StartScreen> startScreen;
     std::unique_ptr<RoomReport> rooms;
     std::unique_ptr<TalkClientLoader> talk;

@@ -11,10 +11,13 @@
 // buckets may share one place, 2^shift of them, with their entries in the order of the buckets.
 
 #include <algorithm>
+#include <cstdlib>
 #include <memory>
+#include <type_traits>
 #include <vector>
 
 #include "core/HashTable.h"
+#include "platform/Require.h"
 
 template <class Key, class Value>
 class BucketTable {
@@ -39,13 +42,9 @@ public:
 
     // Null when there is none.
     Entry* Find(const Key& key) {
-        Entry* entry = count ? &places[BucketOf(key) >> shift] : nullptr;
-        if (!entry || entry->serial == 0) return nullptr;
-        while (!(entry->key == key)) {
-            if (entry->next == None) return nullptr;
-            entry = &others[entry->next];
-        }
-        return entry;
+        if (count == 0) return nullptr;
+        Entry& first = places[BucketOf(key) >> shift];
+        return first.serial ? FindFrom(first, key) : nullptr;
     }
     Cursor FindCursor(const Key& key) {
         const Entry* const entry = Find(key);
@@ -68,23 +67,23 @@ public:
         return next == None ? FirstFrom(cursor.place + 1) : Cursor{cursor.place, next};
     }
 
-    // Of a key that is not there.
-    void Insert(const Key& key, const Value& value) {
-        if (placeCount == 0) MakePlaces(1);
-        if (++lastSerial == 0) lastSerial = 1;
-        if (shift) {
-            if (count > 2 * placeCount) Resize(bucketCount);
-            return Link({key, value, None, lastSerial});
+    // False, and nothing changes, when the key is there already.
+    bool Insert(const Key& key, const Value& value) {
+        if (placeCount != 0 && shift == 0) [[likely]] {
+            const uint32_t place = BucketOf(key);
+            Entry& first = places[place];
+            if (first.serial == 0) {
+                if (++lastSerial == 0) lastSerial = 1;
+                first.key = key;
+                first.value = value;
+                first.next = None;
+                first.serial = lastSerial;
+                firstUsed = std::min(firstUsed, place);
+                count++;
+                return true;
+            }
         }
-        const uint32_t place = BucketOf(key);
-        Entry& first = places[place];
-        const uint32_t next = first.serial ? Allocate(first) : None;
-        first.key = key;
-        first.value = value;
-        first.next = next;
-        first.serial = lastSerial;
-        firstUsed = std::min(firstUsed, place);
-        count++;
+        return InsertBehind(key, value);
     }
     bool Erase(const Key& key) {
         const Cursor cursor = FindCursor(key);
@@ -93,13 +92,13 @@ public:
         if (cursor.index == None) {
             const uint32_t next = first.next;
             first = next == None ? Entry() : others[next];
-            if (next != None) Free(next);
+            if (next != None) Remove(next);
         } else {
             Entry* before = &first;
             while (before->next != cursor.index)
                 before = &others[before->next];
             before->next = others[cursor.index].next;
-            Free(cursor.index);
+            Remove(cursor.index);
         }
         count--;
         return true;
@@ -116,7 +115,9 @@ public:
     }
     // For an empty table that is about to get so many entries.
     void Reserve(uint32_t entries) {
-        if (placeCount == 0) MakePlaces(entries);
+        if (placeCount != 0) return;
+        MakePlaces(entries);
+        others.reserve(entries / 8 * 3);  // with a bucket for each, as many meet another one
     }
 
     // As PackableHashTable: the number of entries in the low 24 bits of a word and the place of the bucket count among the
@@ -147,6 +148,24 @@ public:
 private:
     __extension__ using DoubleWord = unsigned __int128;
 
+    // Where the bucket is taken, or there are no places of its own.
+    [[gnu::noinline]] bool InsertBehind(const Key& key, const Value& value) {
+        if (placeCount == 0) MakePlaces(1);
+        Entry& first = places[BucketOf(key) >> shift];
+        if (first.serial && FindFrom(first, key)) return false;
+        if (shift && count > 2 * placeCount) Resize(bucketCount);
+        if (++lastSerial == 0) lastSerial = 1;
+        Link({key, value, None, lastSerial});
+        return true;
+    }
+    Entry* FindFrom(Entry& first, const Key& key) {
+        Entry* entry = &first;
+        while (!(entry->key == key)) {
+            if (entry->next == None) return nullptr;
+            entry = &others[entry->next];
+        }
+        return entry;
+    }
     uint32_t BucketOf(const Key& key) const {
         const auto hash = HashOf(key);
         if constexpr (sizeof(hash) == 4) {
@@ -171,7 +190,9 @@ private:
         while (bucketCount >> shift > AlwaysAffordable && bucketCount >> shift > uint64_t{expectedEntries} * 4)
             shift++;
         placeCount = ((bucketCount - 1) >> shift) + 1;
-        places = std::make_unique<Entry[]>(placeCount);
+        // Large memory of zeros costs nothing before it is used.
+        places.reset(static_cast<Entry*>(std::calloc(placeCount, sizeof(Entry))));
+        platform::Require(places != nullptr, "there is no memory for a script's table");
         firstUsed = placeCount;
     }
     Cursor FirstFrom(uint32_t place) const {
@@ -227,13 +248,18 @@ private:
         others[index] = entry;
         return index;
     }
-    void Free(uint32_t index) {
+    void Remove(uint32_t index) {
         others[index] = Entry();
         others[index].next = firstFree;
         firstFree = index;
     }
 
-    std::unique_ptr<Entry[]> places;
+    struct Free {
+        void operator()(Entry* entries) const { std::free(entries); }
+    };
+    static_assert(std::is_trivially_copyable_v<Entry> && std::is_trivially_destructible_v<Entry>);
+
+    std::unique_ptr<Entry[], Free> places;
     std::vector<Entry> others;
     uint64_t reciprocal;
     uint32_t firstFree;

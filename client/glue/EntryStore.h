@@ -27,7 +27,7 @@ public:
     uint32_t Add(const Payload& payload) {
         uint32_t index = firstFree;
         if (index == None) {
-            index = static_cast<uint32_t>(entries.size());
+            index = size++;
             entries.emplace_back();
         } else {
             firstFree = entries[index].next;
@@ -45,21 +45,21 @@ public:
     void Clear() {
         entries.clear();
         firstFree = None;
-        count = 0;
+        size = count = 0;
     }
 
-    Place PlaceOf(uint32_t index) const {
-        return index < entries.size() ? Place{index, entries[index].serial} : Place();
-    }
+    // Of an entry that is there, or of none.
+    Place PlaceOf(uint32_t index) const { return index < size ? Place{index, entries[index].serial} : Place(); }
     // Null when the entry is gone.
     Entry* At(const Place& place) {
-        if (place.index >= entries.size()) return nullptr;
+        if (place.index >= size) return nullptr;
         Entry& entry = entries[place.index];
-        return entry.serial == place.serial && entry.serial != 0 ? &entry : nullptr;
+        return entry.serial == place.serial ? &entry : nullptr;
     }
 
 private:
     std::vector<Entry> entries;
+    uint32_t size = 0;  // of them, for iterators ask at every step
     uint32_t firstFree = None;
     uint32_t lastSerial = 0;
     uint32_t count = 0;

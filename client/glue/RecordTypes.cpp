@@ -2,6 +2,7 @@
 
 #include "client/data/UISaveLocations.h"
 #include "client/data/properties/EntityDesc.h"
+#include "client/data/properties/EntityLinkDesc.h"
 #include "client/data/properties/PropertyCollection.h"
 #include "client/data/text/StringInfo.h"
 #include "client/glue/GlueRecords.h"
@@ -19,6 +20,7 @@
 #include "client/qualities/motion/MotionValues.h"
 #include "client/qualities/motion/MovementParameters.h"
 #include "client/qualities/motion/PhysicsStory.h"
+#include "client/scene/sky/GameTime.h"
 #include "client/script/GlueTypes.h"
 #include "core/document/PFileParser.h"
 #include "core/math/Plane.h"
@@ -137,8 +139,10 @@ const GlueType<PFileNode> node(40, "PFileNode", DocumentNode());
 const GlueType<PFileParser> parser(41, "PFileParser", SharedCopies<SharedParser>());
 const GlueType<Frame> frame(42, "Frame");
 const GlueType<FXAndBehaviorInfo> effects(43, "FXAndBehaviorInfo");
+const GlueType<GameTime> calendar(44, "GameTime", Data<GameTime>());
 const GlueType<Heading> heading(45, "Heading");
 const GlueType<IconDesc> icon(46, "IconDesc");
+const GlueType<LinkRequirements> linkRequirements(56, "LinkRequirements");
 const GlueType<LOSParameters> lineOfSight(63, "LOSParameters");
 const GlueType<MissileInfo> missile(69, "MissileInfo");
 const GlueType<MissileParameters> missileParameters(70, "MissileParameters");
@@ -163,5 +167,6 @@ const GlueType<TableAdaptor<107>> tabooTable(107, "TabooTableAdaptor");
 const GlueType<UISaveLocations> windows(111, "UISaveLocations");
 const GlueType<Vector> vector(112, "Vector");
 const GlueType<VisualDesc> visual(113, "VisualDesc", Data<VisualDesc>());
+const GlueType<EntityLinkDesc> link(6855, "EntityLinkDesc");
 
 }  // namespace

@@ -63,11 +63,9 @@ public:
 
     // False when the key is there already.
     bool Insert(KeyArgument key, Value value) {
-        const Key wrapped = Wrap(key);
-        if (table.Find(wrapped)) return false;
+        if (!table.Insert(Wrap(key), value)) return false;
         Change();
         objects->CountGrowth(sizeof(Entry));
-        table.Insert(wrapped, value);
         return true;
     }
     void Set(KeyArgument key, Value value) {

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 #include "client/render/D3DRenderDevice.h"
 #include "client/render/ShaderHandle.h"
@@ -169,7 +170,9 @@ void D3DRenderDevice::SetAlphaOp(uint32_t stage, TextureOperation operation, uin
 
 void D3DRenderDevice::SetTextureFilter(uint32_t stage, TextureFilter minify, TextureFilter magnify) {
     const platform::GraphicsCaps& caps = platform::GraphicsAdapters()[adapter].caps;
-    const bool wantsBest = IsOptionOn(OptionNamed("AnisotropicFiltering"));
+    // Looked up only for those that it is about: this is done for every picture of the interface.
+    const bool wantsBest = (minify == TextureFilter::Linear || magnify == TextureFilter::Linear) &&
+                           IsOptionOn(OptionNamed("AnisotropicFiltering"));
     const auto best = [wantsBest](TextureFilter wanted, bool canBeAnisotropic) {
         const bool isBest = wanted == TextureFilter::Anisotropic || (wanted == TextureFilter::Linear && wantsBest);
         return !isBest ? wanted : canBeAnisotropic ? TextureFilter::Anisotropic : TextureFilter::Linear;
@@ -299,7 +302,10 @@ void D3DRenderDevice::LoadFogConstants() {
 // --- fixed functions ------------------------------------------------------------------------------------------------
 
 void D3DRenderDevice::SetMatrix(platform::Transform which, const Matrix4& matrix) {
-    matrices[static_cast<size_t>(which)] = {matrix, true};
+    CachedMatrix& known = matrices[static_cast<size_t>(which)];
+    // Pictures of the interface all have the same view, and what is known of the lights holds for it.
+    if (std::memcmp(&known.matrix, &matrix, sizeof matrix) == 0) return;
+    known = {matrix, true};
     if (which == platform::Transform::View) shaderLights.Forget();
 }
 

@@ -124,16 +124,6 @@ void WorldView::DrawFrame() {
     }
 }
 
-RefHandle<Surface> WorldView::CaptureFrames() {
-    if (!picture->EndFrame() || !picture->BeginCapture(picture->TilesAcross(), picture->TilesDown())) return {};
-    while (!picture->IsCaptureComplete()) {
-        picture->BeginFrame(RenderFrame::ClearAll);
-        DrawFrame();
-        if (!picture->EndFrame()) break;
-    }
-    return picture->EndCapture();
-}
-
 // --- the camera -----------------------------------------------------------------------------------------------------
 
 void WorldView::UpdateCamera(WorldObject& object, float seconds, bool snaps) {
@@ -162,4 +152,16 @@ void WorldView::ShowEffects() {
     picture->SetBlendStrength(blur);
     picture->SetBlending(true);
     if (!isBlurred) picture->ReadPreferences();
+}
+
+// Each tile is a frame of its own, for which water mirrors other parts of the world.
+RefHandle<Surface> WorldView::CaptureFrames() {
+    if (!picture || !picture->BeginCapture(picture->TilesAcross(), picture->TilesDown())) return {};
+    while (!picture->IsCaptureComplete()) {
+        PrepareFrame();
+        picture->BeginFrame(RenderFrame::ClearAll);
+        DrawFrame();
+        if (!picture->EndFrame()) break;
+    }
+    return picture->EndCapture();
 }

@@ -53,7 +53,8 @@ public:
     void StopSceneEffect() { scene->StopEffect(); }
     bool IsSceneEffectActive() const { return scene->IsEffectActive(); }
 
-    // The world alone, in as many tiles as the player chose. Null when it cannot be had.
+    // A picture for the player, in as many tiles as he chose; a single one is the whole screen. Null when it cannot be
+    // had.
     RefHandle<Surface> CaptureFrames();
 
 private:

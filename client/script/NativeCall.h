@@ -159,12 +159,17 @@ constexpr NativeValue ValueOf() {
     }
 }
 
+// How arguments are looked up. Nearly always they lie in memory, where a few steps lead to them; a stored object has to be
+// loaded first, and whoever refuses one says so. That takes calls, which the quick way is kept free of: natives are short,
+// and even the registers that a call needs saved would cost as much as they do.
+enum class Search { Quick, Thorough };
+
 // One argument: what scripts push for it, how it is read from the slot below `next`, and whether it may be used.
 template <class T>
 struct Argument {  // a number
     static_assert(IsNumber<T>);
     static constexpr NativeValue Value = ValueOf<T>();
-    Argument(OrnContext&, OrnSlot*& next) {
+    Argument(OrnContext&, OrnSlot*& next, Search) {
         if constexpr (sizeof(T) == 8) {
             next -= 2;
             value = ReadSlots<T>(next);
@@ -184,9 +189,11 @@ struct Argument<T&> {
     using Class = std::remove_const_t<T>;
     static constexpr NativeValue Value = {NativeValue::Object, NativeValue::Nothing, !std::is_const_v<T>,
                                           NativeClass<Class>::Id};
-    // Natives are short: what finds their objects would else cost as much as they do.
-    [[gnu::always_inline]] inline Argument(OrnContext& context, OrnSlot*& next) {
-        const OrnObjectRecord* const record = context.Machine().Objects().EntryObject((--next)->Handle());
+    [[gnu::always_inline]] inline Argument(OrnContext& context, OrnSlot*& next, Search search) {
+        OrnObjectTable& objects = context.Machine().Objects();
+        const OrnHandle handle = (--next)->Handle();
+        const OrnObjectRecord* const record =
+            search == Search::Quick ? objects.ResidentObject(handle) : objects.EntryObject(handle);
         object = record ? NativeClass<Class>::From(*record) : nullptr;
     }
     bool IsGood() const { return object != nullptr; }
@@ -196,7 +203,8 @@ struct Argument<T&> {
 
 template <class T>
 struct Argument<OrnHeld<T>> : Argument<T&> {
-    Argument(OrnContext& context, OrnSlot*& next) : Argument<T&>(context, next), handle(next->Handle()) {}
+    Argument(OrnContext& context, OrnSlot*& next, Search search)
+        : Argument<T&>(context, next, search), handle(next->Handle()) {}
     OrnHeld<T> Get() const { return {{handle}, this->object}; }
     OrnHandle handle;
 };
@@ -204,7 +212,7 @@ struct Argument<OrnHeld<T>> : Argument<T&> {
 template <>
 struct Argument<OrnObject> {
     static constexpr NativeValue Value = ValueOf<OrnObject>();
-    Argument(OrnContext&, OrnSlot*& next) : object{(--next)->Handle()} {}
+    Argument(OrnContext&, OrnSlot*& next, Search) : object{(--next)->Handle()} {}
     bool IsGood() const { return true; }
     OrnObject Get() const { return object; }
     OrnObject object;
@@ -213,24 +221,26 @@ struct Argument<OrnObject> {
 template <class T>
 struct Argument<OrnVariable<T>> {
     static constexpr NativeValue Value = {NativeValue::Reference, ValueOf<T>().kind};
-    Argument(OrnContext& context, OrnSlot*& next) {
+    [[gnu::always_inline]] inline Argument(OrnContext& context, OrnSlot*& next, Search search) {
         const OrnHandle handle = (--next)->Handle();
         constexpr int Slots = OrnVariable<T>::Slots;
-        slot = OrnObjectTable::IsStackReference(handle)
-                   ? context.StackSlot(OrnObjectTable::StackIndexOf(handle), Slots)
-                   : context.Machine().Objects().ValueAddress(context, handle, 0, Slots);
+        if (OrnObjectTable::IsStackReference(handle)) {
+            slot = context.StackSlot(OrnObjectTable::StackIndexOf(handle), Slots);
+        } else if (search == Search::Thorough) {
+            slot = context.Machine().Objects().ValueAddress(context, handle, 0, Slots);
+        }
     }
     bool IsGood() const { return slot != nullptr; }
     OrnVariable<T> Get() const { return OrnVariable<T>(slot); }
-    OrnSlot* slot;
+    OrnSlot* slot = nullptr;
 };
 
 template <class T>
 struct Argument<OrnReferred<T>> {
     static constexpr NativeValue Value = {NativeValue::Reference, NativeValue::Object, true, NativeClass<T>::Id};
-    Argument(OrnContext& context, OrnSlot*& next) {
-        const Argument<OrnVariable<OrnObject>> variable(context, next);
-        if (!variable.slot) return;
+    Argument(OrnContext& context, OrnSlot*& next, Search search) {
+        const Argument<OrnVariable<OrnObject>> variable(context, next, search);
+        if (!variable.slot || search == Search::Quick) return;
         const OrnObjectRecord* const record = context.Machine().Objects().EntryObject(variable.slot->Handle());
         object = record ? NativeClass<T>::From(*record) : nullptr;
     }
@@ -242,7 +252,7 @@ struct Argument<OrnReferred<T>> {
 template <>
 struct Argument<StaticReceiver> {
     static constexpr NativeValue Value = {NativeValue::Unread};
-    Argument(OrnContext&, OrnSlot*& next) { --next; }
+    Argument(OrnContext&, OrnSlot*& next, Search) { --next; }
     bool IsGood() const { return true; }
     StaticReceiver Get() const { return {}; }
 };
@@ -250,7 +260,7 @@ struct Argument<StaticReceiver> {
 template <>
 struct Argument<OrnContext&> {
     static constexpr NativeValue Value = {NativeValue::Nothing};
-    Argument(OrnContext& running, OrnSlot*&) : context(running) {}
+    Argument(OrnContext& running, OrnSlot*&, Search) : context(running) {}
     bool IsGood() const { return true; }
     OrnContext& Get() const { return context; }
     OrnContext& context;
@@ -284,7 +294,7 @@ OrnResult Answer(OrnContext& context, OrnSlot* below, T result) {
 template <class T>
 struct Argument<OrnAnswer<T>> {
     static constexpr NativeValue Value = {NativeValue::Nothing};
-    Argument(OrnContext& running, OrnSlot*& next) : answer(running, next) {}
+    Argument(OrnContext& running, OrnSlot*& next, Search) : answer(running, next) {}
     bool IsGood() const { return true; }
     OrnAnswer<T> Get() const { return answer; }
     OrnAnswer<T> answer;
@@ -299,15 +309,28 @@ struct Argument<OrnAnswer<T>> {
     return OrnResult::Stop;
 }
 
-template <auto function, class Result, class... Parameters>
-OrnResult Call(OrnContext& context, Result (*)(Parameters...)) {
+template <auto function, Search search, class Result, class... Parameters>
+[[gnu::always_inline]] inline OrnResult Call(OrnContext& context, Result (*)(Parameters...));
+
+template <auto function>
+[[gnu::noinline]] OrnResult CallThoroughly(OrnContext& context) {
+    return Call<function, Search::Thorough>(context, +function);
+}
+
+template <auto function, Search search, class Result, class... Parameters>
+[[gnu::always_inline]] inline OrnResult Call(OrnContext& context, Result (*)(Parameters...)) {
     OrnSlot* next = context.fp;
     // Braces keep the order.
-    const std::tuple<Argument<Parameters>...> arguments{Argument<Parameters>(context, next)...};
+    const std::tuple<Argument<Parameters>...> arguments{Argument<Parameters>(context, next, search)...};
     return std::apply(
         [&](const auto&... each) {
-            if (!(each.IsGood() && ...)) [[unlikely]]
-                return Refuse(context, {std::pair(Argument<Parameters>::Value, each.IsGood())...});
+            if (!(each.IsGood() && ...)) [[unlikely]] {
+                if constexpr (search == Search::Quick) {
+                    return CallThoroughly<function>(context);
+                } else {
+                    return Refuse(context, {std::pair(Argument<Parameters>::Value, each.IsGood())...});
+                }
+            }
             if constexpr (std::is_void_v<Result>) {
                 function(each.Get()...);
                 return OrnResult::Continue;
@@ -340,7 +363,7 @@ constexpr NativeFunction Describe(Result (*)(Parameters...)) {
                   "a receiver's slot is always there");
     static_assert(std::is_void_v<WrittenResult> || std::is_same_v<Result, OrnResult>, "two results");
     constexpr bool isWritten = std::is_same_v<Result, OrnResult>;
-    return {[](OrnContext& context) { return Call<function>(context, +function); },
+    return {[](OrnContext& context) { return Call<function, Search::Quick>(context, +function); },
             ValueOf<std::conditional_t<isWritten, WrittenResult, Result>>(), Arguments<Parameters...>};
 }
 

@@ -386,7 +386,9 @@ void UIElement::SetMouseOverTop(bool on, bool& isHandled) {
 void UIElement::OnMousePress(int32_t, int32_t, uint32_t action, bool& isHandled) {
     if (IsMouseOverTop()) SendMessage(ui_message::MousePressTop, action);
     SendMessage(ui_message::MousePress, action);
-    if (parent && !parent->GetParent() && !GetProperty(ui_property::MouseEventPassthrough)) isHandled = true;
+    // A window keeps it from what lies behind, on its bare ground, too.
+    const bool isOfWindow = parent ? !parent->GetParent() : IsMouseOverTop();
+    if (isOfWindow && !GetProperty(ui_property::MouseEventPassthrough)) isHandled = true;
 }
 
 void UIElement::OnMouseRelease(int32_t, int32_t, uint32_t action, bool&) {
@@ -451,6 +453,7 @@ bool UIElement::BeginDragOut(UIElement*& element) {
     copy->SetSize(element->GetWidth(), element->GetHeight());
     element = copy;
     SendMessage(ui_message::StartDragItem, reinterpret_cast<uintptr_t>(&element));
+    if (!element) UIManager::Get()->DestroyElement(copy);  // somebody refused
     return element != nullptr;
 }
 

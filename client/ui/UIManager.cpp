@@ -318,7 +318,7 @@ bool UIManager::IsButtonHeld(uint32_t action) const {
 }
 
 void UIManager::OnMousePress(uint32_t action) {
-    if (isHoverTestDue) TestHover();  // it was moved in this very frame
+    TestHover();  // it was moved in this very frame, or something has come or gone under it
     BroadcastMessage(ui_notice::ButtonPressed, action);
     pressTime = GameClock::GameTime();
     pressPlace = cursorPlace;
@@ -356,8 +356,13 @@ void UIManager::SetCursor(const UICursorImage& cursor, bool isDefault) {
 
 // --- dragging -------------------------------------------------------------------------------------------------------
 
+// What the mouse only comes across while it is held stays where it is.
 void UIManager::TryDrag() {
-    if (dragged || resizing || !underMouse) return;
+    if (dragged || resizing || !underMouse || !IsButtonHeld(ui_action::Primary)) return;
+    const UIElement* wanted = underMouse;
+    while (wanted && !wanted->GetProperty(ui_property::Dragable))
+        wanted = wanted->GetParent();
+    if (wanted && !wanted->GetVisibleScreenRect().Contains(pressPlace)) return;
     (void)BeginDrag(underMouse, underMouse->GetScreenPlace() - pressPlace);
 }
 
@@ -429,7 +434,8 @@ void UIManager::UpdateActivatable(UIElement& element) {
 }
 
 // Of the same window, round and round.
-void UIManager::ActivateNeighbour(bool isNext) {
+bool UIManager::ActivateNeighbour(bool isNext) {
+    if (!active) return false;
     const UIElement* const window = active->GetTopAncestor();
     std::vector<UIElement*> order;
     for (UIElement* const each : activatable) {
@@ -437,9 +443,9 @@ void UIManager::ActivateNeighbour(bool isNext) {
         if (isThere || each == active) order.push_back(each);
     }
     const auto here = std::ranges::find(order, active);
-    if (here == order.end() || order.size() < 2) return;
+    if (here == order.end() || order.size() < 2) return false;
     const auto place = static_cast<size_t>(here - order.begin());
-    order[(place + (isNext ? 1 : order.size() - 1)) % order.size()]->Activate();
+    return order[(place + (isNext ? 1 : order.size() - 1)) % order.size()]->Activate();
 }
 
 // --- tooltips -------------------------------------------------------------------------------------------------------
@@ -481,7 +487,8 @@ UIElement* UIManager::MakeTooltip(const UIElement& owner) {
         return nullptr;
     }
     if (paper->AsText()) {
-        const platform::Size size = paper->MeasureText(text);
+        platform::Size size = paper->MeasureText(text);
+        size.height = std::max(size.height, paper->GetIntProperty(ui_property::MinHeight));
         made->SetSize(made->GetWidth() - paper->GetWidth() + size.width,
                       made->GetHeight() - paper->GetHeight() + size.height);
         paper->SetText(text);

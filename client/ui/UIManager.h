@@ -84,6 +84,8 @@ public:
     UIElement* GetElementUnderMouse() const { return underMouse; }
     // Arrow keys that it does not take lead on to its neighbours.
     UIElement* GetActiveElement() const { return active; }
+    // In the order of GetActivatableElements. False when there is none.
+    bool ActivateNeighbour(bool isNext);
     UIElement* GetActiveTopAncestor() const { return active ? active->GetTopAncestor() : nullptr; }
     // Those that can be active, in the order in which one goes through them.
     const std::vector<UIElement*>& GetActivatableElements() const { return activatable; }
@@ -108,7 +110,6 @@ private:
     // What elements tell of themselves.
     void OnActivationChanged(UIElement& element, bool isActive);
     void UpdateActivatable(UIElement& element);
-    void ActivateNeighbour(bool isNext);
     void OnHidden(UIElement& element);
     void SetResizing(UIElement* element) { resizing = element; }
     void Forget(UIElement& element);

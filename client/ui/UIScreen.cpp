@@ -6,19 +6,23 @@ namespace {
 
 constexpr uint32_t Layouts = 0x40000003;  // the map of them
 
-bool SaysYes(const UIElementDesc& description, uint32_t name) {
-    for (const uint32_t state : {description.initialState, ui_state::Stateless}) {
-        const UIStateDesc* const told = description.FindState(state);
-        const UIPropertyRecord* const record = told ? told->FindProperty(name) : nullptr;
-        if (record && record->kind == UIPropertyRecord::Kind::Bool) return record->value != 0;
+// What a reference says goes before what it stands for.
+bool SaysYes(const UIElementDesc& description, const UIElementDesc& resolved, uint32_t name) {
+    const uint32_t first = description.initialState ? description.initialState : resolved.initialState;
+    for (const UIElementDesc* const from : {&description, &resolved}) {
+        for (const uint32_t state : {first, ui_state::Stateless}) {
+            const UIStateDesc* const told = from->FindState(state);
+            const UIPropertyRecord* const record = told ? told->FindProperty(name) : nullptr;
+            if (record && record->kind == UIPropertyRecord::Kind::Bool) return record->value != 0;
+        }
     }
     return false;
 }
 
-UILayer::Kind LayerKindFor(const UIElementDesc& description) {
-    if (description.type == ui_type::Viewport || SaysYes(description, ui_property::Viewport))
+UILayer::Kind LayerKindFor(const UIElementDesc& description, const UIElementDesc& resolved) {
+    if (resolved.type == ui_type::Viewport || SaysYes(description, resolved, ui_property::Viewport))
         return UILayer::Kind::Scene;
-    return SaysYes(description, ui_property::NoSurfaceObject) ? UILayer::Kind::Empty : UILayer::Kind::Picture;
+    return SaysYes(description, resolved, ui_property::NoSurfaceObject) ? UILayer::Kind::Empty : UILayer::Kind::Picture;
 }
 
 }  // namespace
@@ -39,9 +43,9 @@ UIElement* UIScreen::CreateLayoutElement(DataID layoutId, uint32_t elementId) {
     const UIElementDesc* const resolved = description ? description->Resolve() : nullptr;
     if (!resolved) return nullptr;
     const UIRectRecord& rect = description->rect;
-    std::unique_ptr<UILayer> layer =
-        manager->CreateLayer(LayerKindFor(*resolved), {rect.left, rect.top, rect.right + 1, rect.bottom + 1},
-                             static_cast<float>(rect.z) / UIRegion::LastZ);
+    std::unique_ptr<UILayer> layer = manager->CreateLayer(LayerKindFor(*description, *resolved),
+                                                          {rect.left, rect.top, rect.right + 1, rect.bottom + 1},
+                                                          static_cast<float>(rect.z) / UIRegion::LastZ);
     UIElement* const root = manager->CreateElement(*description, std::move(layer));
     if (!root) return nullptr;
     root->SetBoolProperty(ui_property::RootMover, true);

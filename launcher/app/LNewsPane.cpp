@@ -45,8 +45,11 @@ void LNewsPane::OnBeforeNavigate(const platform::WebRequest&, bool&) {
 }
 
 // Only a page that the launcher itself asked for may say that it is too old. The fallback page is tried once.
-void LNewsPane::OnNavigateError(const std::string&, uint32_t status, bool&) {
-    if (status == LauncherTooOld && cause != Cause::Link) return host.DownloadReplacement();
+void LNewsPane::OnNavigateError(const std::string&, uint32_t status, bool& cancel) {
+    if (status == LauncherTooOld && cause != Cause::Link) {
+        cancel = true;  // that is the launcher's affair, and no page that failed
+        return host.DownloadReplacement();
+    }
     const LUrlEntry* const fallback = urls.FindUrl(FallbackPage);
     if (fallback && cause != Cause::Failure) Go(fallback->url, Cause::Failure);
 }

@@ -62,6 +62,7 @@
     CALL(MapNamedBufferRange, MAPNAMEDBUFFERRANGE)                   \
     CALL(NamedBufferData, NAMEDBUFFERDATA)                           \
     CALL(NamedBufferStorage, NAMEDBUFFERSTORAGE)                     \
+    CALL(NamedBufferSubData, NAMEDBUFFERSUBDATA)                     \
     CALL(NamedFramebufferTexture, NAMEDFRAMEBUFFERTEXTURE)           \
     CALL(NamedFramebufferTextureLayer, NAMEDFRAMEBUFFERTEXTURELAYER) \
     CALL(PixelStorei, PIXELSTOREI)                                   \

@@ -67,7 +67,7 @@ constexpr KeyName Names[] = {
     {"Ctrl", Control}, {"Control", Control}, {"Alt", Alt},       {"AltGr", AltGr},   {"Pause", Pause},
     {"Esc", Escape},   {"Escape", Escape},   {"Space", Space},   {"PageUp", PageUp}, {"PageDown", PageDown},
     {"End", End},      {"Home", Home},       {"Left", Left},     {"Up", Up},         {"Right", Right},
-    {"Down", Down},    {"Insert", Insert},   {"Delete", Delete}, {"Apps", Apps}};
+    {"Down", Down},    {"Insert", Insert},   {"Delete", Delete}, {"Apps", Apps},     {"PrintScreen", PrintScreen}};
 
 }  // namespace
 

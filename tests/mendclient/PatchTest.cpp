@@ -357,6 +357,15 @@ TEST_F(ProgramTest, KilledAnywhereEveryFileIsWhole) {
     EXPECT_LT(fetched, 3u * Count);
 }
 
+TEST_F(ProgramTest, LeavesDataFilesAloneWhenToldSo) {
+    WriteSettings();
+    WriteFile("launcher.ini", Contents("launcher.ini") + "PatchIterationData=false\n");
+    Put("shelf/files", {{"letter.txt", "Come at dusk."}});
+    Service().Load();
+    EXPECT_EQ(Run(PROGRAMS "/mend"), 0) << Contents("mend.txt");
+    EXPECT_EQ(Contents("game/letter.txt"), "Come at dusk.");
+}
+
 TEST_F(ProgramTest, ReplacesItself) {
     WriteSettings();
     for (const char* name :

@@ -79,7 +79,7 @@ private:
         if (Failed(begun)) End(begun);
     }
     void End(Result how);
-    void CheckDataFiles() { GoOn(client.CheckDatFiles(ahead, 0)); }
+    void CheckDataFiles();
 
     Result QueryInterface(const InterfaceId& id, void** out) override;
     uint32_t AddRef() override { return 1; }
@@ -188,6 +188,12 @@ void Host::OnContinuePatchSessionResult(Result result, int32_t applied, uint64_t
     if (Failed(result)) return End(result);
     if (applied > 0) display.Say(Count(applied, "file") + " renewed");
     CheckDataFiles();
+}
+
+// The settings may keep data files out of this.
+void Host::CheckDataFiles() {
+    const Result begun = client.CheckDatFiles(ahead, 0);
+    begun == Unexpected ? End(Ok) : GoOn(begun);
 }
 
 void Host::OnCheckDatFilesResult(Result result, const char16_t*, int32_t iterations, int64_t bytes) {

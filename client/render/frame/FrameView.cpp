@@ -44,6 +44,11 @@ Matrix4 FrameTile::Enlarged() const {
     return out;
 }
 
+ClipPoint FrameTile::InWhole(const ClipPoint& place) const {
+    const Matrix4 enlarged = Enlarged();
+    return {(place.x - enlarged.m[12]) / enlarged.m[0], (place.y - enlarged.m[13]) / enlarged.m[5]};
+}
+
 // --- where things are -----------------------------------------------------------------------------------------------
 
 void FrameView::SetWorldMatrix(const Matrix4& matrix) {

@@ -23,6 +23,10 @@ struct FrameTile {
     uint32_t Count() const { return across * down; }
     // From the whole picture to this part of it.
     Matrix4 Enlarged() const;
+    // The other way round.
+    ClipPoint InWhole(const ClipPoint& place) const;
+    // What this part shows when the whole picture is turned upside down.
+    FrameTile UpsideDown() const { return {across, down, column, down - 1 - row}; }
 };
 
 class FrameView {

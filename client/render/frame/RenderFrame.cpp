@@ -1,6 +1,7 @@
 #include "client/render/frame/RenderFrame.h"
 
 #include <bit>
+#include <cmath>
 #include <utility>
 
 #include "client/render/D3DRenderDevice.h"
@@ -17,6 +18,15 @@ using platform::BlendFactor;
 namespace {
 
 constexpr RGBAColor White{1, 1, 1, 1};
+
+// As the device has it: it keeps an alpha, whether the format tells of it or not.
+bool ReadPixel(Surface& picture, uint32_t x, uint32_t y, RGBAColor& out) {
+    const auto left = static_cast<int32_t>(x), top = static_cast<int32_t>(y);
+    SurfaceRect pixel(picture, platform::PixelRect{left, top, left + 1, top + 1});
+    if (!pixel.Lock(true) || !pixel.GetPixel(0, 0, out)) return false;
+    if (picture.Format().bits == 32) out.a = static_cast<float>(pixel.Row(0)[3]) / 255;
+    return true;
+}
 
 }  // namespace
 
@@ -85,10 +95,10 @@ bool RenderFrame::EndFrame() {
     RenderDevice* const device = RenderDevice::Get();
     if (!device) return true;
     if (device->IsInScene()) {
-        ShowBlended();
+        const RefHandle<Texture> world = ShowBlended();
         if (Tile().Count() == 1) DrawOverWorld(*device);
         device->EndScene();
-        ReadSamples();
+        ReadSamples(world);
         device->Present();
         TakeTile(*device);
     }
@@ -128,8 +138,24 @@ bool RenderFrame::BeginTexture(Texture& target, Surface* depth, const RGBAColor*
     if (clear) device->Clear(ClearAll, *clear, 1);
     isTextureWithinFrame = device->IsInScene();
     keptAspect = Aspect();
+    keptTile = Tile();
     SetAspect({});
+    SetTile({});
     if (!isTextureWithinFrame) BeginScene(*device);
+    return true;
+}
+
+bool RenderFrame::BeginShadowTexturePass(Texture& target, Surface* depth, const Position& light, const BBox& bounds,
+                                         bool isNew) {
+    constexpr float beyond = 1000;
+    if (!BeginTexture(target, depth, isNew ? &White : nullptr)) return false;
+    CameraView camera;
+    camera.isOrthographic = true;
+    camera.current = light;
+    SetCamera(camera);
+    SetOrthographicBox({bounds.min.x, bounds.min.z, bounds.min.y - beyond},
+                       {bounds.max.x, bounds.max.z, bounds.max.y + beyond});
+    RenderDevice::Get()->Clear(RenderDevice::ClearDepth, White, 1);
     return true;
 }
 
@@ -139,6 +165,7 @@ void RenderFrame::EndTexture() {
     if (!isTextureWithinFrame) device->EndScene();
     device->SetIntoTexture(false);
     SetAspect(keptAspect);
+    SetTile(keptTile);
     if (isBlending) isBlending = device->SetRenderTexture(blendTextures[blendTarget].Get(), blendDepth.Get());
     if (!isBlending) (void)device->SetRenderTargets(nullptr, nullptr);
 }
@@ -173,8 +200,8 @@ bool RenderFrame::PrepareBlending() {
     return blendDepth.Get() != nullptr;
 }
 
-void RenderFrame::ShowBlended() {
-    if (!std::exchange(isBlending, false)) return;
+RefHandle<Texture> RenderFrame::ShowBlended() {
+    if (!std::exchange(isBlending, false)) return {};
     RenderDevice& device = *RenderDevice::Get();
     const RefHandle<Texture>&drawn = blendTextures[blendTarget], &earlier = blendTextures[1 - blendTarget];
     if (hasEarlierPicture && blendStrength > 0) {
@@ -187,6 +214,11 @@ void RenderFrame::ShowBlended() {
     (void)DrawScreenTexture(drawn, White, BlendFactor::One, BlendFactor::Zero);
     blendTarget = 1 - blendTarget;
     hasEarlierPicture = true;
+    return drawn;
+}
+
+void RenderFrame::SetTimeBase(uint32_t first, uint32_t second) {
+    timeBase = {first, second, GameClock::Now()};
 }
 
 // --- over the picture -----------------------------------------------------------------------------------------------
@@ -259,20 +291,35 @@ uint32_t RenderFrame::SampleBackBuffer(uint32_t x, uint32_t y) {
     return static_cast<uint32_t>(wanted.size());
 }
 
-void RenderFrame::ReadSamples() {
+uint32_t RenderFrame::SampleViewport(const ClipPoint& place) {
+    const RenderDevice* const device = RenderDevice::Get();
+    if (!device) return 0;
+    const ViewportRect& view = device->Viewport();
+    // Blended frames are drawn into a square first.
+    const uint32_t square = isBlending ? blendTextures[blendTarget]->Width() : 0;
+    const auto pixel = [square](float part, uint32_t start, uint32_t size, uint32_t shown) {
+        const float drawn = static_cast<float>(start) + (part + 1) / 2 * static_cast<float>(size);
+        const float scale = square ? static_cast<float>(shown) / static_cast<float>(square) : 1;
+        return static_cast<uint32_t>(std::lround(std::max(drawn * scale, 0.0f)));  // whose centre is nearest
+    };
+    return SampleBackBuffer(pixel(place.x, view.x, view.width, device->GetBackBufferWidth()),
+                            pixel(-place.y, view.y, view.height, device->GetBackBufferHeight()));
+}
+
+void RenderFrame::ReadSamples(const RefHandle<Texture>& world) {
     samples = std::exchange(wanted, {});
     D3DRenderDevice* const device = RenderDevice::Get()->AsD3DDevice();
     if (samples.empty() || !device) return;
     const RefHandle<RenderSurface> picture = MakeRef<RenderSurface>();
     if (!picture->Attach(device->Graphics()->BackBuffer())) return;
-    SurfaceRect whole(*picture);
-    if (!whole.Lock(true)) return;
+    const RefHandle<Surface> drawn = world ? world->GetLevelSurface(0) : RefHandle<Surface>();
     for (Sample& each : samples) {
-        const auto x = static_cast<int32_t>(each.x), y = static_cast<int32_t>(each.y);
-        (void)whole.GetPixel(x, y, each.color);
-        if (picture->Format().bits != 32) continue;
-        // The device keeps an alpha, whether the format tells of it or not.
-        each.color.a = static_cast<float>(whole.Row(each.y)[4 * each.x + 3]) / 255;
+        (void)ReadPixel(*picture, each.x, each.y, each.color);
+        RGBAColor own;
+        if (drawn && ReadPixel(*drawn, each.x * drawn->Width() / device->GetBackBufferWidth(),
+                               each.y * drawn->Height() / device->GetBackBufferHeight(), own)) {
+            each.color.a = own.a;
+        }
     }
 }
 

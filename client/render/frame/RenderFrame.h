@@ -55,13 +55,26 @@ public:
     double FramesPerSecond() const { return rate.PerSecond(); }
 
     // Draws into a texture instead, between frames or within one, which goes on afterwards with its whole viewport; the
-    // camera is to be set again. Without a colour nothing is cleared.
+    // camera is to be set again. Without a colour nothing is cleared. It is no tile of the picture, even when that is.
     [[nodiscard]] bool BeginTexture(Texture& target, Surface* depth, const RGBAColor* clear);
+    // The same for a picture of shadows: what a light sees that shines along the frame's forward axis. `bounds` hold what
+    // the shadows fall on, in the light's own axes; what stands far before or behind them is drawn, too. A new picture is
+    // white, one that goes on keeps what it has.
+    [[nodiscard]] bool BeginShadowTexturePass(Texture& target, Surface* depth, const Position& light,
+                                              const BBox& bounds, bool isNew);
     void EndTexture();
 
     // Shows each picture over the one before, of which so much is seen still.
     void SetBlending(bool on) { blendsFrames = on; }
     void SetBlendStrength(float strength) { blendStrength = strength; }
+
+    // Two numbers from which somebody counts, with the time at which he told them.
+    struct TimeBase {
+        uint32_t first = 0, second = 0;
+        double time = 0;
+    };
+    void SetTimeBase(uint32_t first, uint32_t second);
+    const TimeBase& GetTimeBase() const { return timeBase; }
 
     // --- over the picture ---
     // Without a texture it is the colour alone. In a picture that is taken in tiles, it covers all of them.
@@ -82,8 +95,11 @@ public:
     uint32_t TilesAcross() const { return tilesAcross; }
     uint32_t TilesDown() const { return tilesDown; }
 
-    // The colour of a pixel at the end of this frame: a handle for it, 0 outside of the back buffer.
+    // The colour of a pixel at the end of this frame: a handle for it, 0 outside of the back buffer. The alpha is what
+    // the drawing of the world has left there.
     uint32_t SampleBackBuffer(uint32_t x, uint32_t y);
+    // The pixel at a place of the viewport that is drawn into now.
+    uint32_t SampleViewport(const ClipPoint& place);
     // Until the end of the next frame; false before, and for no handle.
     [[nodiscard]] bool GetSample(uint32_t handle, RGBAColor& out) const;
 
@@ -105,9 +121,10 @@ private:
     static void OnDeviceChange() { deviceChanges++; }
     void FollowDevice();
     bool PrepareBlending();
-    void ShowBlended();
+    // Answers what the world was drawn into; null for the back buffer itself.
+    RefHandle<Texture> ShowBlended();
     void DrawOverWorld(RenderDevice& device);
-    void ReadSamples();
+    void ReadSamples(const RefHandle<Texture>& world);
     void TakeTile(RenderDevice& device);
     void BeginScene(RenderDevice& device);
     void FreeUnused(const RenderDevice& device);
@@ -129,7 +146,9 @@ private:
     uint32_t blendTarget = 0;
     bool isBlending = false, hasEarlierPicture = false;
     bool isTextureWithinFrame = false;
-    std::optional<float> keptAspect;  // while a texture is drawn into
+    std::optional<float> keptAspect;  // these two, while a texture is drawn into
+    FrameTile keptTile;
+    TimeBase timeBase;
 
     uint32_t tilesAcross = 1, tilesDown = 1;
     RefHandle<Surface> captured;

@@ -122,6 +122,17 @@ void SceneLights::GatherLights(const Position& object, float radius, ObjectLight
     out.stamp = now;
 }
 
+std::vector<RefHandle<Light>> SceneLights::GatherAllLights(const Position& object, float radius, ObjectLights& own) {
+    GatherLights(object, radius, own);
+    std::vector<RefHandle<Light>> all = own.lights;
+    scratch.clear();
+    Score(global, object, radius, scratch);
+    for (Candidate& each : scratch)
+        all.push_back(std::move(each.light));
+    if (LandDefs::IsOutdoor(object.cellId) && HasSun()) all.push_back(sun);
+    return all;
+}
+
 void SceneLights::SetupObjectLights(RenderDevice& device, uint32_t viewerCell, const Position& object, float radius,
                                     const ObjectLights& own) {
     scratch.clear();

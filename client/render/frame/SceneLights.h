@@ -46,6 +46,9 @@ public:
     }
 
     void GatherLights(const Position& object, float radius, ObjectLights& out);
+    // All that shines on the object, for those who work out its light themselves: its own lights, the global ones that
+    // reach it, and outdoors the sun.
+    std::vector<RefHandle<Light>> GatherAllLights(const Position& object, float radius, ObjectLights& own);
     // Tells the device with what it draws the object, unless it knows. `viewerCell` is the eye's.
     void SetupObjectLights(RenderDevice& device, uint32_t viewerCell, const Position& object, float radius,
                            const ObjectLights& own);

@@ -27,16 +27,8 @@ bool SunFlare::AddElement(float position, DataID texture, float size) {
     return true;
 }
 
-void SunFlare::Draw(RenderFrame& frame, const Vector& sun, bool atFarPlane) {
-    RenderDevice* const device = RenderDevice::Get();
-    if (elements.empty() || !device || !device->AsD3DDevice() || !IsWanted()) return;
-    frame.SetWorldMatrixAsIs({});
-    Vector place;
-    const bool isInView = frame.ProjectPoint(sun, place);
-    const float ownDepth = atFarPlane ? 0.9999f : place.z;
-    if (atFarPlane) place.z = 0;
-
-    // What the frame before has found out: the alpha that the test left, where nothing was in its way.
+// What the frame before has found out: the alpha that the test left, where nothing was in its way.
+void SunFlare::Follow(RenderFrame& frame) {
     constexpr float testPassed = 0.9f;
     RGBAColor tested;
     const bool isVisible =
@@ -45,9 +37,38 @@ void SunFlare::Draw(RenderFrame& frame, const Vector& sun, bool atFarPlane) {
     const float change = static_cast<float>(now - drawTime) * fadeRate;
     drawTime = now;
     intensity = std::clamp(intensity + (isVisible ? change : -change), 0.0f, 1.0f);
+    query = 0;
+}
+
+void SunFlare::Test(RenderFrame& frame, const ClipPoint& place, float depth) {
+    constexpr float width = 0.02f, height = 0.015f;
+    RenderDevice& device = *RenderDevice::Get();
+    device.SetColorWriteEnable(8);
+    frame.painter.DrawScreenQuad({place.x - width, place.y - height}, {place.x + width, place.y + height}, depth, {},
+                                 {1, 1, 1, 1}, BlendFactor::One, BlendFactor::Zero, true);
+    device.SetColorWriteEnable(7);
+    query = frame.SampleViewport(place);
+    queryFrame = frame.FrameNumber();
+}
+
+void SunFlare::Draw(RenderFrame& frame, const Vector& sun, bool atFarPlane) {
+    RenderDevice* const device = RenderDevice::Get();
+    if (elements.empty() || !device || !device->AsD3DDevice() || !IsWanted()) return;
+    frame.SetWorldMatrixAsIs({});
+    Vector place;
+    const bool isInView = frame.ProjectPoint(sun, place);
+    const float ownDepth = atFarPlane ? 0.9999f : place.z;
+    if (atFarPlane) place.z = 0;
+    // The spots lie on a line through the middle of the whole picture, and stay as they are while its tiles are taken.
+    const FrameTile& tile = frame.Tile();
+    const ClipPoint inWhole = tile.InWhole({place.x, place.y});
+    place.x = inWhole.x;
+    place.y = inWhole.y;
+    if (tile.Count() == 1) Follow(frame);
 
     frame.SaveTransforms();
     frame.ResetTransforms();
+    device->SetProjectionMatrix(tile.Enlarged());
     if (intensity > 0) {
         constexpr float fading = 0.70422536f, least = 0.2f;
         const float near = std::max(1 - place.Length() * fading, 0.0f);
@@ -61,20 +82,6 @@ void SunFlare::Draw(RenderFrame& frame, const Vector& sun, bool atFarPlane) {
                                          BlendFactor::SourceAlpha, BlendFactor::One, false);
         }
     }
-    query = 0;
-    if (isInView) {
-        constexpr float width = 0.02f, height = 0.015f;
-        device->SetColorWriteEnable(8);
-        frame.painter.DrawScreenQuad({place.x - width, place.y - height}, {place.x + width, place.y + height}, ownDepth,
-                                     {}, {1, 1, 1, 1}, BlendFactor::One, BlendFactor::Zero, true);
-        device->SetColorWriteEnable(7);
-        const ViewportRect& view = device->Viewport();
-        // The pixel whose centre is nearest.
-        const auto pixel = [](float part, uint32_t size) {
-            return static_cast<uint32_t>(std::lround((part + 1) / 2 * static_cast<float>(size)));
-        };
-        query = frame.SampleBackBuffer(view.x + pixel(place.x, view.width), view.y + pixel(-place.y, view.height));
-        queryFrame = frame.FrameNumber();
-    }
+    if (isInView && tile.Count() == 1) Test(frame, inWhole, ownDepth);
     frame.RestoreTransforms();
 }

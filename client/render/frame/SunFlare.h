@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "client/data/DataID.h"
+#include "client/render/ScreenRegion.h"
 #include "core/math/Vector.h"
 
 class RenderFrame;
@@ -23,6 +24,9 @@ public:
     float fadeRate = 4;  // for a second
 
 private:
+    void Follow(RenderFrame& frame);
+    void Test(RenderFrame& frame, const ClipPoint& place, float depth);
+
     struct Element {
         float position;
         DataID texture;

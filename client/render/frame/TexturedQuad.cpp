@@ -111,7 +111,11 @@ void TexturedQuad::Draw(RenderFrame& frame) {
     if (!layer.stages.empty()) layer.stages[0].SetTexture(texture->OnDevice());
     drawing->SetMultisample(false);
     VertexBuffer& quad = texture->OwnQuad() ? *texture->OwnQuad() : frame.painter.UnitQuad();
-    quad.DrawIndexed(frame.painter.QuadIndices(), {.material = *material});
+    if (isOwnMaterial) {  // which shows both sides; a strip costs the device less than triangles by index
+        quad.DrawRange(0, 2, {.material = *material, .type = platform::Primitive::TriangleStrip});
+    } else {
+        quad.DrawIndexed(frame.painter.QuadIndices(), {.material = *material});
+    }
     drawing->SetMultisample(true);
 }
 

@@ -4,14 +4,6 @@
 
 static const DataClass entityGroupDesc(EntityGroupDesc::Type, NewDataObject<EntityGroupDesc>);
 
-bool EntityLinkDesc::End::Serialize(PackCursor& cursor) {
-    return PackFields(cursor, id, third, fourth);
-}
-
-bool EntityLinkDesc::Serialize(PackCursor& cursor) {
-    return PackFields(cursor, name, first, second, properties);
-}
-
 bool EntityGroupDesc::Serialize(PackCursor& cursor) {
     return DataObject::Serialize(cursor) && PackFields(cursor, entities, links);
 }

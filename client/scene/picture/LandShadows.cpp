@@ -60,7 +60,8 @@ void LandShadows::Update(RenderFrame& frame, LandBlockRenderer& ground, const La
         isDrawing = true;
         drawn = 0;
     }
-    if (!frame.BeginTexture(*next, depth.Get(), drawn == 0 ? &White : nullptr)) return;
+    const Position sun(nextView.cell, nextView.sun);
+    if (!frame.BeginShadowTexturePass(*next, depth.Get(), sun, nextView.bounds, drawn == 0)) return;
     const bool isMore = DrawSome(frame, land, shade);
     frame.EndTexture();
     if (isMore) return;
@@ -74,20 +75,13 @@ void LandShadows::Update(RenderFrame& frame, LandBlockRenderer& ground, const La
 
 // All are seen through a fog of the shadow's colour that begins at once: so even leaves keep their holes.
 bool LandShadows::DrawSome(RenderFrame& frame, const LandscapeGrid& land, const RGBAColor& shade) {
-    constexpr float Depth = 1000, FogEnd = -1e6f;
+    constexpr float FogEnd = -1e6f;
     RenderDevice& device = *RenderDevice::Get();
-    CameraView camera;
-    camera.isOrthographic = true;
-    camera.current = Position(nextView.cell, nextView.sun);
-    frame.SetCamera(camera);
-    const auto& [least, most] = nextView.bounds;
-    frame.SetOrthographicBox({least.x, least.z, least.y - Depth}, {most.x, most.z, most.y + Depth});
-    device.Clear(RenderDevice::ClearDepth, White, 1);
     device.SetFog(true, shade, FogEnd - 1, FogEnd);
 
     DrawList list;
     list.drawsEverything = true;
-    const ViewedFrom view{frame.Frustum(), camera.current, UINT32_MAX};
+    const ViewedFrom view{frame.Frustum(), frame.Viewer(), UINT32_MAX};
     for (LandscapeBlock* const block : land.Window()) {
         if (block) block->CollectDrawables(list, view, true, false);
     }

@@ -24,7 +24,7 @@ public:
     RefHandle<Texture> Ground() const { return hasGround ? ground : RefHandle<Texture>(); }
 
 private:
-    bool TakePicture(RenderFrame& frame, RefHandle<Texture>& picture, const CameraView& camera,
+    bool TakePicture(RenderFrame& frame, const FrameTile& tile, RefHandle<Texture>& picture, const CameraView& camera,
                      const RGBAColor& horizon, const Draw& draw);
 
     RefHandle<Texture> reflection, ground;

@@ -137,6 +137,11 @@ bool GameTime::Serialize(PackCursor& cursor) {
            (!cursor.IsUnPacking() || (std::isfinite(dayLength) && dayLength > 0 && daysPerYear > 0));
 }
 
+bool GameTime::CopyTo(DataObject& target) const {
+    static_cast<GameTime&>(target).Members() = const_cast<GameTime&>(*this).Members();
+    return true;
+}
+
 void GameTime::Reset() {
     const uint32_t text = yearText;
     const bool wasSet = isTimeSet;

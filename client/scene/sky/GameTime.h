@@ -5,6 +5,7 @@
 //
 // One calendar is current. Tick moves it on; year, day and season are worked out only when a day ends.
 
+#include <tuple>
 #include <vector>
 
 #include "client/data/DataObject.h"
@@ -83,9 +84,15 @@ public:
 
     uint32_t GetType() const override { return Type; }
     bool Serialize(PackCursor& cursor) override;
+    bool CopyTo(DataObject& target) const override;
     void Reset() override;
 
 private:
+    // Everything that a calendar says and where it stands, apart from what makes it a data object.
+    auto Members() {
+        return std::tie(zeroOffset, firstYear, yearText, periods, spare, seasons, isTimeSet, dayLength, daysPerYear,
+                        now, dayFraction, dayStart, nextChange, rate, offset);
+    }
     // In calendar time. `dayStart` is where that day began.
     Date DateAt(double time, double& dayStart) const;
     int32_t PeriodAt(double fraction) const;

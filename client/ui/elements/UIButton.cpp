@@ -75,7 +75,6 @@ void UIButton::Press(uint32_t action) {
     if (!GetProperty(HotButton) || (action && !IsClick(action))) return;
     SendMessage(ui_message::HotClick, action);
     isRepeating = true;
-    isHeldByKey = action == 0;
     nextRepeat = GameClock::GameTime() + static_cast<double>(GetFloatProperty(HotClickFirstInterval, 0.3f));
 }
 
@@ -111,7 +110,7 @@ void UIButton::OnMouseRelease(int32_t x, int32_t y, uint32_t action, bool& isHan
 
 void UIButton::Repeat() {
     const double now = GameClock::GameTime();
-    if (!IsMouseOverTop() && !isHeldByKey) {
+    if (IsSilent() || (!IsMouseOverTop() && !isHeldByKey)) {
         nextRepeat = std::max(nextRepeat, now);
     } else if (now >= nextRepeat) {
         SendMessage(ui_message::HotClick);
@@ -136,15 +135,20 @@ bool UIButton::Activate() {
     return true;
 }
 
+// The key's release will go to another element.
 bool UIButton::Deactivate() {
     const bool isDone = UIElement::Deactivate();
+    if (std::exchange(isHeldByKey, false)) {
+        isPressed = isRepeating = false;
+        if (!IsSilent()) Release(0, false);
+    }
     UpdateState();
     return isDone;
 }
 
 bool UIButton::OnActionPress(uint32_t action) {
     if (action != ui_action::Select) return false;
-    isPressed = true;
+    isPressed = isHeldByKey = true;
     Press(0);
     UpdateState();
     return true;
@@ -152,6 +156,7 @@ bool UIButton::OnActionPress(uint32_t action) {
 
 bool UIButton::OnActionRelease(uint32_t action) {
     if (action != ui_action::Select) return false;
+    if (!std::exchange(isHeldByKey, false)) return true;  // it was pressed on another element
     Release(0, IsActive());
     isPressed = isRepeating = false;
     Toggle();

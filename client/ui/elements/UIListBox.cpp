@@ -143,7 +143,10 @@ void UIListBox::MoveSelection(int32_t step) {
     SelectIndex(index, true);
 }
 
+// Where there is one column, the keys across it are of no use and lead on to other elements.
 bool UIListBox::OnActionPress(uint32_t action) {
+    const bool isSideways = action == ui_action::Left || action == ui_action::Right;
+    if (isSideways && CellCount(UIAxis::Horizontal) == 1) return UIElement::OnActionPress(action);
     const bool isByRow = GetProperty(ui_list::Horizontal);
     const int32_t toNextRow = isByRow ? CellCount(UIAxis::Horizontal) : 1,
                   toNextColumn = isByRow ? 1 : CellCount(UIAxis::Vertical);
@@ -462,7 +465,8 @@ void UIListBox::ShowDragOver() {
     if (item != dragOver) {
         if (dragOver) dragOver->SetState(stateBeforeDrag);
         dragOver = nullptr;
-        const uint32_t look = item && WouldAccept(*dragged) ? ui_state::DragAccept : ui_state::DragReject;
+        const bool isWelcome = item && !GetProperty(ui_property::DisallowDragIn) && WouldAccept(*dragged);
+        const uint32_t look = isWelcome ? ui_state::DragAccept : ui_state::DragReject;
         if (item && item->GetStateId() != look) {
             dragOver = item;
             stateBeforeDrag = item->GetStateId();

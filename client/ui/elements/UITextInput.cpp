@@ -20,7 +20,7 @@ constexpr uint32_t Interests = input_interest::Actions | input_interest::Text;
 
 // What Control and a letter write.
 constexpr char16_t Copy = 3, Paste = 22, Cut = 24;
-constexpr char16_t Backspace = 8, LineFeed = 10, Return = 13, FirstPrinted = 32, Rubout = 127;
+constexpr char16_t Backspace = 8, Tabulator = 9, LineFeed = 10, Return = 13, FirstPrinted = 32, Rubout = 127;
 
 constexpr double SteadyTime = 1.5, BlinkTime = 1;  // of the caret, in seconds
 
@@ -289,6 +289,8 @@ bool UIText::OnCharacter(char16_t character) {
         case Backspace:
             if (!EraseSelection() && caret > 0) EraseText(caret - 1, caret);
             break;
+        // Arrow keys do not lead out of a text.
+        case Tabulator: return UIManager::Get()->ActivateNeighbour(!key::IsDown(key::Shift));
         case LineFeed:
         case Return:
             if (isOneLine || !InsertText(u"\n")) return false;

@@ -110,8 +110,9 @@ void LSetClient::OnBeginPatchSessionResult(Result result, const char16_t*, int32
     GoOn(client->ContinuePatchSession());
 }
 
+// When the launcher itself is to be replaced, the new one sees to the data files: this one may not know how any more.
 void LSetClient::OnContinuePatchSessionResult(Result result, int32_t, uint64_t) {
-    Failed(result) ? End(result) : CheckDataFiles();
+    Failed(result) || HasPendingFiles() ? End(result) : CheckDataFiles();
 }
 
 // The settings of the patch library may keep data files out of this; they are as they are then.

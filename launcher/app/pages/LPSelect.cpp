@@ -58,9 +58,12 @@ void LPSelect::FillLists(LAgent& agent) {
                                      Text(TextId(FirstWorldHint + 2)), Text(TextId(FirstWorldHint + 3))};
     std::vector<LWorldCandidate> found = agent.worlds;
     DecorateWorlds(found, static_cast<Continent>(std::clamp<int64_t>(chosen, 0, 2)), hints);
+    hwnd.Item(page::Hint).SetText(Text(found.empty() ? NoWorldsThere : ChooseAWorld));
     worlds.Fill(std::move(found));
     if (!worlds.Selected() && agent.GetProperty(property::World)) worlds.SelectByName(agent.GetText(property::World));
     if (agent.IsSet(property::SkipSelect) && worlds.Selected()) RequestNext();
+    // Once: the next list must not start a game that the player only looks at.
+    agent.ClearProperty(property::SkipSelect);
 }
 
 void LPSelect::Show() {
@@ -78,7 +81,10 @@ bool LPSelect::Hide() {
 bool LPSelect::Commit(LAgent& agent) {
     if (agent.GetProperty(property::Host) && agent.GetProperty(property::Ticket)) return true;
     if (worlds.ApplySelection(agent)) {
-        agent.RequestGameServer(host.Strings().SornProduct(), agent.GetText(property::World));
+        const std::u16string world = agent.GetText(property::World);
+        agent.RequestGameServer(host.Strings().SornProduct(), world);
+        hwnd.Item(page::Hint).SetText(u"Entering " + world + u"...");
+        DisableNext();
     } else {
         ShowInfo(SelectAWorld);
     }

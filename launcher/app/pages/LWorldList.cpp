@@ -102,7 +102,8 @@ void LWorldList::Draw(TDC& dc) {
 
 void LWorldList::DrawTextCell(TDC& dc, PixelRect cell, const std::u16string& text) {
     using namespace platform::draw_text;
-    cell = cell.Inset(theme::Scaled(8), 0);
+    cell.left += theme::Scaled(8);
+    cell.right -= theme::Scaled(4);
     dc->DrawText(text, cell, SingleLine | Middle | EndEllipsis | NoPrefix);
 }
 

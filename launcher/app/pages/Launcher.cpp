@@ -249,6 +249,8 @@ void Launcher::BeginReplacement() {
     if (fallback) return;
     if (current) current->Hide();
     next.DisableWin();
+    // To be read as long as it takes.
+    news.Write("<p>" + platform::ToUtf8(TextOf(App().Module(), ReplacementNeeded)) + "</p>");
     fallback = std::make_unique<PatchFallback>(Strings().FallbackPatchServer(), Strings().PatchProduct(),
                                                Strings().GetLanguageID());
     ReportMessage(Severity::Information, ReplacementNeeded);

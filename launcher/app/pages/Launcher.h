@@ -44,7 +44,8 @@ protected:
     virtual bool BindSornClient(const std::string& name) = 0;
 
     void AddPhase(std::unique_ptr<LPhase> phase);
-    LPhase* CurrentPhase() const { return current; }
+    // Who hears of the log-in service. Nobody does while a newer launcher is fetched.
+    LPhase* CurrentPhase() const { return fallback ? nullptr : current; }
 
     LUrlTable urls;
 

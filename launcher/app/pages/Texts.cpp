@@ -69,6 +69,7 @@ constexpr Text Texts[] = {
     {SelectAWorld, u"Select a World"},
     {SelectAWorldFirst, u"Select a world first!"},
     {ShortcutNotMade, u"The shortcut could not be put on your desktop."},
+    {NoWorldsThere, u"Your account has no worlds on this continent."},
     {ProductTitle, u"Tovar 2"},
     {LauncherTitle, u"Tovar 2 Launcher"},
     {ShortcutQuestion,

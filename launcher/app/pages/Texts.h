@@ -63,6 +63,7 @@ enum TextId : uint16_t {
     SelectAWorld = 301,
     SelectAWorldFirst = 303,
     ShortcutNotMade = 305,
+    NoWorldsThere = 307,
     ProductTitle = 1011,
     LauncherTitle = 1012,
     ShortcutQuestion = 1013,

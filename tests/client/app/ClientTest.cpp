@@ -82,6 +82,17 @@ TEST_F(ClientTest, LivesThroughASession) {
     EXPECT_EQ(Logged("Ended").size(), 1u);
 }
 
+// The key for pictures, with the world in more than one tile.
+TEST_F(ClientTest, PlayersTakePictures) {
+    WriteFile("run/Preferences.ini", "[Graphics]\nCaptureTilesAcross=2\nCaptureTilesDown=1\n");
+    EXPECT_EQ(Play("wait \"Tovar 2\"; pause 500; key Escape; pause 1000; key PrintScreen; pause 1000; close"), 0);
+    const std::string picture = Contents("home/Documents/Brasken/Tovar 2/cap0.jpg");
+    platform::JpegHeader header;
+    ASSERT_TRUE(platform::ReadJpegHeader(std::as_bytes(std::span(picture)), header));
+    EXPECT_EQ(header.width, 2048u);
+    EXPECT_EQ(header.height, 768u);
+}
+
 // The land around the first view: its wind and its music. On a busy machine it takes longer to come.
 TEST_F(ClientTest, CanBeHeard) {
     SetVariable("PLATFORM_SOUND", "sound.wav");

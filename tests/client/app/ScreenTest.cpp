@@ -46,12 +46,13 @@ protected:
         screen = std::make_unique<StartScreen>(account, host);
         frame->SetInterface([&] { screen->DrawMissing(*RenderDevice::Get()); });
     }
+    static RefHandle<Surface> Shown() { return RenderDevice::Get()->CaptureFrontBuffer(); }
     // A frame, a while later, as the file that a capture makes of it.
     std::string Frame(bool hasScreen = true) {
         time.Pass(2000);
         GameClock::Update();
         if (hasScreen) {
-            screen->Update();
+            screen->Update(true);
             UIManager::Get()->Update();
             frame->BeginFrame(RenderFrame::ClearAll);
             EXPECT_TRUE(frame->EndFrame());
@@ -59,7 +60,7 @@ protected:
             RenderDevice::Get()->Clear(RenderDevice::ClearTarget, {0, 0, 0, 0}, 1);
             RenderDevice::Get()->Present();
         }
-        EXPECT_TRUE(ScreenCapture(root.c_str()));
+        EXPECT_TRUE(ScreenCapture(Shown(), root.c_str()));
         return Contents("cap" + std::to_string(captures++) + ".jpg");
     }
 
@@ -115,19 +116,19 @@ TEST_F(ScreenlessTest, StillSaysSomething) {
 }
 
 TEST_F(ScreenTest, CapturesTakeTheFirstFreeName) {
-    EXPECT_FALSE(ScreenCapture(root.c_str())) << "nothing is shown";
+    EXPECT_FALSE(ScreenCapture({}, root.c_str())) << "nothing is shown";
     ASSERT_TRUE(RenderDevice::Create({.width = 64, .height = 48}, {}));
     WriteFile("cap1.jpg", "somebody's");
     const std::string picture = Frame(false);
-    EXPECT_TRUE(ScreenCapture(root.c_str()));
+    EXPECT_TRUE(ScreenCapture(Shown(), root.c_str()));
     EXPECT_EQ(Contents("cap1.jpg"), "somebody's");
     EXPECT_TRUE(Contents("cap2.jpg") == picture);
     platform::JpegHeader header;
     ASSERT_TRUE(platform::ReadJpegHeader(std::as_bytes(std::span(picture)), header));
     EXPECT_EQ(header.width, 64u);
     EXPECT_EQ(header.height, 48u);
-    EXPECT_FALSE(ScreenCapture("/nowhere"));
-    EXPECT_FALSE(ScreenCapture({})) << "the user has no folder";
+    EXPECT_FALSE(ScreenCapture(Shown(), "/nowhere"));
+    EXPECT_FALSE(ScreenCapture(Shown(), {})) << "the user has no folder";
 }
 
 }  // namespace

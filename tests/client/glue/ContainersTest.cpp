@@ -7,6 +7,7 @@
 #include "client/glue/EngineGlue.h"
 #include "client/glue/GlueRecords.h"
 #include "client/glue/PlacesTable.h"
+#include "client/qualities/motion/LOSParameters.h"
 #include "client/script/OrnObjectGraph.h"
 #include "platform/Process.h"
 #include "tests/client/glue/Natives.h"
@@ -341,6 +342,26 @@ TEST(Glue, TypesDoWhatTheyCan) {
                 glue.VersionCheck(glue.ModuleName, glue.BuildStamp, text));
     EXPECT_FALSE(glue.VersionCheck(glue.ModuleName, "another stamp", text));
     EXPECT_TRUE(glue.CheckVersionNumbers(7, 1887947) && !glue.CheckVersionNumbers(1887947, 7));
+}
+
+TEST(Glue, ScriptsAskForLinesOfSight) {
+    Natives natives;
+    const OrnHandle sight = natives.New("LOSParameters"), from = natives.New("Position"), to = natives.New("Position");
+    auto& record = *NativeClass<LOSParameters>::From(*natives.Objects().EntryObject(sight));
+    NativeClass<Position>::From(*natives.Objects().EntryObject(from))->cellId = 0x12340001;
+    *NativeClass<Position>::From(*natives.Objects().EntryObject(to)) = Position(0x12340001, Frame({0, 3, 4}, {}));
+    natives.Call("LOSParameters", "SetMode3", sight);
+    natives.Call("LOSParameters", "SetRayBetween", sight, from, to);
+    EXPECT_EQ(record.mode, LOSParameters::ToPortal);
+    EXPECT_EQ(record.startCell, 0x12340001u);
+    EXPECT_FLOAT_EQ(record.startRay.length, 5);
+    for (const InstanceID each : {InstanceID::Null, static_cast<InstanceID>(7)})
+        natives.Call("LOSParameters", "Ignore", sight, static_cast<uint64_t>(each));
+    EXPECT_EQ(record.weenieFilter.First().Count(), 1u);
+    record.EndIn(0x12340001, LOSParameters::Result::Unknown);
+    EXPECT_EQ(natives.Call("LOSParameters", "IsResultTwo", sight), 1u);
+    EXPECT_EQ(natives.Call("LOSParameters", "GetResult", sight), 0x12340001u);
+    EXPECT_EQ(natives.Call("LOSParameters", "Ignore", to, 7).result, OrnResult::Stop) << "no such record";
 }
 
 TEST(Glue, IdsWithOneHighHalfArePackedWithoutIt) {

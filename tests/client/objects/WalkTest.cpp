@@ -13,7 +13,7 @@
 namespace {
 
 constexpr uint32_t LandCorner = 0x09090001;
-constexpr DataID Tables = 0x40000002, Traveller = 0x40FF0002;
+constexpr DataID Tables = 0x40000002, Traveller = 0x40FF0005;
 constexpr double Frame60 = 1.0 / 60;
 
 class Makers final : public WorldMakers {

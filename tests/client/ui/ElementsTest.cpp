@@ -90,6 +90,26 @@ TEST_F(InterfaceTest, ArrowsLeadFromElementToElement) {
     EXPECT_EQ(way, "first second third first third ");
 }
 
+TEST_F(InterfaceTest, AKeyPressesOnlyTheButtonOnWhichItBegan) {
+    UIElementDesc& window = Add("window", "field", {100, 100, 300, 200});
+    for (const char* const each : {"hot", "switch"}) {
+        UIElementDesc& button = AddChild(window, each, "button", {0, 0, 20, 20});
+        Set(button, ui_property::Activatable, Kind::Bool);
+        Set(button, UIName(each == std::string("hot") ? "hot_button" : "boolean_button"), Kind::Bool);
+    }
+    Show("window");
+    Listen("hot", {"hot_click", "mouse_release_on", "mouse_release_off"});
+    Listen("switch", {"highlight_state_change", "mouse_release_on"});
+    Find("hot").Activate();
+    manager->OnActionPress(ui_action::Select, 1);
+    manager->OnActionPress(ui_action::Down, 1);
+    EXPECT_TRUE(Find("switch").IsActive());
+    Pass(500);
+    manager->OnActionRelease(ui_action::Select);
+    Pass(500);
+    EXPECT_THAT(TakeLog(), ElementsAre("hot hot_click", "hot mouse_release_off"));
+}
+
 TEST_F(InterfaceTest, AWindowIsDraggedAndResizedWithinItsLimits) {
     UIElementDesc& window = Add("window", "field", {100, 100, 300, 200});
     window.left = window.top = window.right = window.bottom = UIAnchor::None;
@@ -239,6 +259,14 @@ TEST_F(InterfaceTest, ADraggedIconIsACopyThatIsTakenOrRefused) {
     EXPECT_EQ(Find("chest").GetStateId(), ui_state::Stateless);
     EXPECT_EQ(manager->GetDragged(), nullptr);
     EXPECT_THAT(TakeLog(), ElementsAre("bag start_drag_item ...", "chest stop_drag_item ..."));
+
+    MoveMouse(80, 20);
+    Press();
+    MoveMouse(20, 20);
+    Pass(400);
+    Pass(400);
+    EXPECT_EQ(manager->GetDragged(), nullptr) << "what was not pressed is not taken along";
+    Release();
 
     Find("chest").SetDragInFilter([](UIElement&) { return false; });
     MoveMouse(20, 20);

@@ -97,6 +97,8 @@ TEST_F(InterfaceTest, ReferencesStandForOthersAndRingsForNothing) {
     middle.right = UIAnchor::SameEdge;
     refer("alias", "template");
     refer("second", "alias");
+    refer("bare", "template");
+    Set(layout.elements.back(), ui_property::NoSurfaceObject, Kind::Bool);
     refer("ring", "gnir");
     refer("gnir", "ring");
     Store();
@@ -105,6 +107,9 @@ TEST_F(InterfaceTest, ReferencesStandForOthersAndRingsForNothing) {
     ASSERT_NE(made, nullptr);
     EXPECT_EQ(made->GetTypeId(), UIName("button"));
     EXPECT_EQ(Find("middle").Area(), (PixelRect{5, 5, 45, 15})) << "it grows with the reference's own place";
+    UIElement* const bare = screen->CreateLayoutElement(LayoutId, UIName("bare"));
+    ASSERT_NE(bare, nullptr);
+    EXPECT_EQ(bare->GetRootLayer()->Picture(), nullptr) << "what the reference says counts, too";
 }
 
 TEST_F(InterfaceTest, ElementsStandRightOnEveryScreen) {

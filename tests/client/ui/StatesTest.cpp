@@ -181,6 +181,15 @@ TEST_F(InterfaceTest, ThePointerFindsTheWindowInFront) {
         drawn.push_back(each);
     ASSERT_EQ(drawn.size(), 2u);
     EXPECT_LT(drawn[1]->Z(), drawn[0]->Z()) << "what is drawn last takes the clicks";
+
+    Listen("front", {"mouse_press"});
+    Listen("back", {"mouse_press"});
+    Press();
+    Release();
+    EXPECT_THAT(TakeLog(), ElementsAre("back mouse_press ...")) << "what lies behind a window is not pressed";
+    back.SetVisible(false);
+    Press();
+    EXPECT_THAT(TakeLog(), ElementsAre("front mouse_press ...")) << "the mouse has not moved since";
 }
 
 TEST_F(InterfaceTest, OnlyWhatHasChangedIsDrawnAnew) {

@@ -146,6 +146,30 @@ TEST_F(TextTest, IsWrittenLikeInEveryEntry) {
     EXPECT_FALSE(text.IsActive());
 }
 
+// Arrow keys that an element needs for itself do not keep a player without a mouse in it.
+TEST_F(TextTest, KeysLeadInAndOut) {
+    UIElementDesc& window = Add("window", "field", {100, 100, 300, 200});
+    for (const char* const each : {"name", "letter", "list"}) {
+        const bool isList = each == std::string("list");
+        UIElementDesc& element = AddChild(window, each, isList ? "listbox" : "text", {0, 0, 100, 20});
+        Set(element, ui_property::Activatable, Kind::Bool);
+        if (!isList) Set(element, UIName("editable"), Kind::Bool);
+    }
+    Show("window");
+    UIText& letter = *Find("letter").AsText();
+    Find("name").Activate();
+    Type(*Find("name").AsText(), u"\t");
+    EXPECT_TRUE(letter.IsActive());
+    manager->OnActionPress(ui_action::Down, 1);
+    EXPECT_TRUE(letter.IsActive());
+    Type(letter, u"\t");
+    EXPECT_TRUE(Find("list").IsActive());
+    manager->OnActionPress(ui_action::Down, 1);
+    EXPECT_TRUE(Find("list").IsActive());
+    manager->OnActionPress(ui_action::Left, 1);
+    EXPECT_TRUE(letter.IsActive());
+}
+
 TEST_F(TextTest, SelectsWithTheMouse) {
     UIText& text = ShowText(100, 50, {"editable", "selectable"});
     text.SetTextString(u"abcdef");

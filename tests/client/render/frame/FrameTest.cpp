@@ -183,6 +183,31 @@ TEST_F(FrameTest, TexturesAreDrawnIntoWithinAFrame) {
     }
 }
 
+// In two passes, as large ones are: the light looks north, like the eye of the other tests.
+TEST_F(FrameTest, PicturesOfShadowsShowWhatTheLightSees) {
+    Create();
+    RenderFrame frame;
+    Balls balls;
+    ASSERT_TRUE(frame.Init());
+    constexpr uint32_t side = 64;
+    const RefHandle<Texture> texture = RenderDevice::Get()->CreateTexture();
+    ASSERT_TRUE(texture->Create2D(side, side, 1, static_cast<uint32_t>(RenderDevice::Get()->Formats().renderTexture),
+                                  Texture::RenderTarget));
+    const RefHandle<Surface> depth = RenderDevice::Get()->AsD3DDevice()->CreateDepthSurface(side, side);
+    frame.SetTile({2, 2, 1, 1});
+    for (const bool isNew : {true, false}) {
+        ASSERT_TRUE(frame.BeginShadowTexturePass(*texture, depth.Get(), {}, {{-1, 4, -1}, {1, 6, 1}}, isNew));
+        if (isNew) balls.Draw(frame);
+        frame.EndTexture();
+    }
+    EXPECT_EQ(frame.Tile().Count(), 4u);
+    const std::vector<uint32_t> picture = Shown(*texture->GetLevelSurface(0));
+    const auto isWhite = [&](uint32_t x, uint32_t y) { return (picture[y * side + x] & 0xFFFFFF) == 0xFFFFFF; };
+    EXPECT_FALSE(isWhite(side / 2, side / 2));
+    EXPECT_FALSE(isWhite(side - 2, side / 2)) << "the second ball stands farther away";
+    EXPECT_TRUE(isWhite(1, 1) && isWhite(1, side - 2));
+}
+
 TEST_F(FrameTest, QuadsFillTheirPixelsAndOnlyChangesAreUploaded) {
     Create();
     RenderFrame frame;

@@ -86,6 +86,7 @@ TEST_F(SceneLightsTest, TheDeviceIsToldOnlyOfOtherLights) {
     EXPECT_EQ(lights.ToldCount(), 1u);
     EXPECT_EQ(device.Lights().size(), 3u) << "the sun, the global light, the object's own";
     EXPECT_GT(lights.ShadowDirection().Dot({-1, 0, 0}), 0.5f);
+    EXPECT_EQ(lights.GatherAllLights(outside, 1, own).size(), 3u) << "the same, for those who draw themselves";
     lights.SetupObjectLights(device, Outdoors, inside, 1, {});
     EXPECT_EQ(device.Lights().size(), 0u) << "indoors there is no sun";
     lights.ForgetDevice();

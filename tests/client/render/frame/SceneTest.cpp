@@ -154,6 +154,13 @@ TEST_F(UISceneTest, TheFlareFadesWhenSomethingHidesTheSun) {
     EXPECT_EQ(shine(true), 0);
     EXPECT_EQ(shine(false), 1);
     EXPECT_EQ(BackBuffer()[60 * Width + 80] & 0xFFFFFF, 0u) << "the test itself is not seen";
+    frame.SetBlending(true);
+    EXPECT_EQ(shine(true), 0);
+    EXPECT_EQ(shine(false), 1) << "the world is drawn elsewhere then";
+    ASSERT_TRUE(frame.BeginCapture(2, 2));
+    shine(false);
+    EXPECT_EQ(flare.Intensity(), 1) << "nothing is looked up in the tiles of a picture";
+    (void)frame.EndCapture();
 }
 
 // Throws a shadow on what lies behind it.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <utility>
 
 #include "client/ui/layout/UIName.h"
 #include "platform/Format.h"
@@ -29,7 +30,7 @@ T NumberAt(const PFileNode& block, uint32_t index, T absent = {}) {
         isNumber = node->GetFloat(fraction);
         if (isNumber) return fraction;
     } else {
-        isNumber = node->GetInt(whole) && whole >= INT16_MIN && whole <= UINT16_MAX;
+        isNumber = node->GetInt(whole) && std::in_range<T>(whole) && whole >= INT16_MIN && whole <= UINT16_MAX;
         if (isNumber) return static_cast<T>(whole);
     }
     node->ReportError("\"%s\" is no number that fits here", node->GetString());
@@ -198,12 +199,14 @@ void LayoutReader::ReadLike(PFileNode& node, const Target& target) {
 
 void LayoutReader::ReadPlace(PFileNode& node, const Target& target) {
     if (node.ChildCount() != 4) return node.ReportError("a place has a left and an upper edge, a width and a height");
-    const int32_t left = NumberAt<int16_t>(node, 0), top = NumberAt<int16_t>(node, 1);
+    const int32_t left = NumberAt<int16_t>(node, 0), top = NumberAt<int16_t>(node, 1),
+                  right = left + NumberAt<int16_t>(node, 2) - 1, bottom = top + NumberAt<int16_t>(node, 3) - 1;
+    if (right > INT16_MAX || bottom > INT16_MAX) return node.ReportError("it ends beyond every screen");
     UIRectRecord& rect = target.state == Stateless ? target.element.rect : target.State().rect;
     rect.left = static_cast<int16_t>(left);
     rect.top = static_cast<int16_t>(top);
-    rect.right = static_cast<int16_t>(left + NumberAt<int16_t>(node, 2) - 1);
-    rect.bottom = static_cast<int16_t>(top + NumberAt<int16_t>(node, 3) - 1);
+    rect.right = static_cast<int16_t>(right);
+    rect.bottom = static_cast<int16_t>(bottom);
     if (target.state != Stateless && rect.z == Behind) rect.z = target.element.rect.z;
 }
 
