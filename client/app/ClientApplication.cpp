@@ -3,6 +3,7 @@
 #include "client/app/ClassFactory.h"
 #include "client/app/IntroMovie.h"
 #include "client/app/MainWindow.h"
+#include "client/app/PlayerSteps.h"
 #include "client/app/ScreenCapture.h"
 #include "client/app/StandInModels.h"
 #include "client/app/StartScene.h"
@@ -149,6 +150,7 @@ ClientApplication::~ClientApplication() {
     DeferredCalls().Clear();
     UnloadStringTableInfo();
 
+    steps.reset();
     startView.reset();
     InputActionDispatcher::Destroy();
     startScreen.reset();
@@ -387,6 +389,8 @@ void ClientApplication::DrawInterface() {
 void ClientApplication::UpdateStart() {
     if (!startView) startView = std::make_unique<StartView>(*worldView, UIManager::Get());
     startView->Update();
+    if (!steps) steps = std::make_unique<PlayerSteps>(*sound);
+    steps->Update();
     startScreen->SetLine("walk", startView->GetInvitation());
     startScreen->Update(!startView->IsWalking());
     if (!startView->IsSeen() && !startView->IsComing()) {

@@ -25,6 +25,7 @@ class GlueMessageRouter;
 class HelpComponent;
 class IntroMovie;
 class MainWindow;
+class PlayerSteps;
 class RenderFrame;
 class ScreenCaptureKey;
 class SoundSystem;
@@ -160,6 +161,7 @@ private:
     std::unique_ptr<IntroMovie> intro;
     std::unique_ptr<WorldView> worldView;
     std::unique_ptr<StartView> startView;
+    std::unique_ptr<PlayerSteps> steps;
     std::unique_ptr<StartScene> startScene;
     std::unique_ptr<StandInModels> models;
     std::unique_ptr<UIScreenManager> screens;

@@ -21,6 +21,7 @@ std::unique_ptr<PlayerBody> PlayerBody::Create(DataID setup, InstanceID id) {
     if (!body->Load(setup, {1, 1, 1})) return nullptr;
     body->SetID(id);
     body->SetDynamic(true);
+    body->hasPose = body->pose.Init(setup);
     return body;
 }
 
@@ -43,6 +44,15 @@ void PlayerBody::Update() {
     for (; stepTime + static_cast<double>(StepTime) <= time + Moment; stepTime += static_cast<double>(StepTime))
         Step();
     Show(static_cast<float>((time - stepTime) / static_cast<double>(StepTime)));
+    if (hasPose) MoveLimbs(time);
+}
+
+void PlayerBody::MoveLimbs(double time) {
+    constexpr double Longest = 0.25;
+    const auto seconds = static_cast<float>(std::clamp(time - std::exchange(poseTime, time), 0.0, Longest));
+    const Vector ahead{Sine(now.heading.GetRadians()), Cosine(now.heading.GetRadians()), 0};
+    const Vector right{ahead.y, -ahead.x, 0};
+    SetBones(pose.Update(seconds, {{pace.Dot(right), pace.Dot(ahead), pace.z}, -motion.turn * Turn, contact.isValid}));
 }
 
 void PlayerBody::Accelerate() {

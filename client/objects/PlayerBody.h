@@ -5,6 +5,7 @@
 // It moves in steps of one length, and is seen between the last two of them. So its way is the same however many frames there
 // are.
 
+#include "client/objects/PlayerPose.h"
 #include "client/physics/CollisionInfo.h"
 #include "client/scene/world/SetupObject.h"
 #include "core/math/Heading.h"
@@ -26,6 +27,8 @@ public:
     Heading GetHeading() const { return now.heading; }
     // Once a frame: brings it up to the game's time.
     void Update();
+    // A foot came down since the last question.
+    bool TakeStep() { return pose.TakeStep(); }
 
     // On the ground, as near as there is room.
     void EnterWorld(CellBase& cell, const Frame& frame) override;
@@ -61,6 +64,7 @@ private:
     void Accelerate();
     [[nodiscard]] bool Move(const Position* from, const Position& to);
     void Show(float fraction);
+    void MoveLimbs(double time);
 
     Motion motion;
     bool wantsJump = false;
@@ -74,6 +78,10 @@ private:
     uint32_t fruitlessSteps = 0;
     Vector velocity;
     Vector pace;  // at which it really moves
+
+    PlayerPose pose;
+    bool hasPose = false;
+    double poseTime = 0;
 
     float presence = 1;
     Gaze gaze;

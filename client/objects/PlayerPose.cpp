@@ -29,12 +29,17 @@ std::span<const Matrix4> PlayerPose::Update(float seconds, const Way& newWay) {
 
     parameters.Update(seconds);
     const auto goOn = [&](AnimData& animation, float& at) {
-        const float duration = animation.GetDuration(context);
+        const float duration = animation.GetDuration(context), before = at;
         if (duration > 0) at += seconds / duration;
         at -= std::floor(at);
+        return at < before;
     };
-    goOn(*onGround, phase);
+    if (goOn(*onGround, phase)) track = {};
     goOn(*inAir, airPhase);
+    // What the movement tells of are footsteps; there is nothing else in it yet.
+    const size_t told = track.firedEffects.size();
+    onGround->CollectHooks(context, phase, track, false);
+    hasStepped |= way.isOnGround && track.firedEffects.size() > told;
     blender.BeginFrame();
     if (air < 1) blender.AddToLayer(context, 0, 1 - air, phase, *onGround);
     if (air > 0) blender.AddToLayer(context, 0, air, airPhase, *inAir);

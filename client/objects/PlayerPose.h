@@ -2,7 +2,10 @@
 
 // How the player's figure moves its limbs: by the way that it goes, and otherwise when it has no ground under its feet.
 
+#include <utility>
+
 #include "client/anim/AnimBlender.h"
+#include "client/anim/EffectTrack.h"
 #include "client/anim/MotionParamTable.h"
 #include "client/anim/SkeletonPose.h"
 
@@ -18,6 +21,8 @@ public:
     [[nodiscard]] bool Init(DataID setup);
     // Answers where the bones are now; it holds until the next update.
     std::span<const Matrix4> Update(float seconds, const Way& newWay);
+    // A foot came down since the last question.
+    bool TakeStep() { return std::exchange(hasStepped, false); }
 
 private:
     float GetMotionParameter(uint32_t id) const override { return parameters.GetValue(id); }
@@ -36,6 +41,8 @@ private:
     SkeletonPose pose;
     RefHandle<AnimData> onGround, inAir;
     Way way;
+    EffectTrack track;  // of the cycle at hand
+    bool hasStepped = false;
     float phase = 0, airPhase = 0;
     float air = 0;  // from 0, on the ground, to 1
 };

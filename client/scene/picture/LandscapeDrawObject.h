@@ -43,6 +43,8 @@ public:
         renderer.DrawWater(frame, look, pass);
     }
 
+    int32_t FarVertexStep(int32_t x, int32_t y) const { return renderer.StepAt(x, y); }
+
     // --- questions about the land as it is drawn (4 corners and 2 triangles; how much sun there is) ---
     bool GetTerrainQuad(const Position& place, LandBlockRenderer::Quad& out) const;
     float GetSunlightAt(const Position& place) const override;

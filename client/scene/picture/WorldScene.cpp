@@ -27,12 +27,15 @@ bool WorldScene::Init(WorldMakers& makers, CameraTargetSink* followed) {
 
 WorldScene::~WorldScene() {
     standing.Clear();
+    figures.Clear();
     if (land) ParticleSystem::ShutdownAll();
 }
 
 void WorldScene::Reset(bool withObjects) {
     sky.Clear();
     standing.Clear();
+    figures.Clear();
+    farThings.Clear();
     heard.Clear();
     SceneBase::Reset(withObjects);
 }
@@ -40,6 +43,7 @@ void WorldScene::Reset(bool withObjects) {
 void WorldScene::UpdateLandscape(LandEdit kind) {
     SceneBase::UpdateLandscape(kind);
     land->Invalidate();
+    farThings.Clear();
 }
 
 // --- every frame ----------------------------------------------------------------------------------------------------
@@ -64,6 +68,9 @@ void WorldScene::Prepare(const CameraView& camera) {
     land->SetViewer(camera.current);
     FollowLight();
     land->PrepareShadows(picture);
+    figures.Update(*land);
+    ApplyEnvironment(Environment::Outdoors);
+    farThings.Update(picture, *land);
     if (LandDefs::IsOutdoor(camera.current.cellId)) TakeReflection(camera);
 }
 
@@ -179,6 +186,7 @@ void WorldScene::DrawEffects() {
 void WorldScene::FollowLight() {
     if (!land->UpdateLighting()) return;
     frill.Invalidate();
+    farThings.Invalidate();
     const LightingEnvironment& environment = land->environment;
     const LightRecord& light = environment.Light();
     const float strength = light.sunIntensity;
@@ -271,7 +279,8 @@ void WorldScene::DrawObjects(Environment where) {
 
 // What moves throws its shadow on all that stands, and comes behind it. The land has the shadows of what stands on it.
 bool WorldScene::ThrowsShadow(const DrawItem& item) const {
-    return item.object->IsDynamic() && picture.shadows.IsWanted();
+    constexpr float SeenWithin = 45;  // from farther away they would be broken lines
+    return item.object->IsDynamic() && item.distance < SeenWithin && picture.shadows.IsWanted();
 }
 
 void WorldScene::DrawCasters(Environment where) {
@@ -294,6 +303,7 @@ void WorldScene::DrawLand() {
     foam.a = ChoiceOf(OptionNamed("LandscapeShoreEffects")) >= WithFoam ? 1.0f : 0.0f;
     land->DrawTerrain(picture);
     frill.Draw(picture, *land);
+    farThings.Draw(picture);
     land->DrawWater(picture, {.color = land->environment.GetBackgroundColour(),  // where it mirrors nothing but the sky
                               .reflection = mirror.Reflection(),
                               .ground = mirror.Ground(),
@@ -313,6 +323,7 @@ void WorldScene::TakeReflection(const CameraView& camera) {
         ApplyEnvironment(Environment::Outdoors);
         if (choice >= High) DrawObjectsAtWater(below, level, true);
         land->DrawTerrain(picture, Rough);
+        farThings.Draw(picture);
         sky.PlaceAtCamera(below.current);
         sky.Draw(picture, 0, ReflectionPass);
     };

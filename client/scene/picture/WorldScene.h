@@ -10,6 +10,7 @@
 #include "client/render/effects/StreakSet.h"
 #include "client/render/frame/RenderFrame.h"
 #include "client/scene/hearing/WorldSound.h"
+#include "client/scene/picture/FarThings.h"
 #include "client/scene/picture/LandscapeDrawObject.h"
 #include "client/scene/picture/LandscapeFrill.h"
 #include "client/scene/picture/Precipitation.h"
@@ -17,6 +18,7 @@
 #include "client/scene/picture/SceneMarks.h"
 #include "client/scene/picture/SkyObjectSet.h"
 #include "client/scene/picture/StandingEffects.h"
+#include "client/scene/picture/StandingFigures.h"
 #include "client/scene/picture/TravelTunnel.h"
 #include "client/scene/picture/WaterMirror.h"
 #include "client/scene/picture/Weather.h"
@@ -94,6 +96,8 @@ private:
     StandingEffects standing;
     LandscapeFrill frill;
     Precipitation rain;
+    StandingFigures figures;
+    FarThings farThings;
     WeatherSound weatherSound;
     WorldSound heard{*this};
     TravelTunnel tunnel;

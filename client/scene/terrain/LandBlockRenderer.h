@@ -55,6 +55,9 @@ public:
     // After the terrain. Lights and fog are the frame's.
     void DrawWater(RenderFrame& frame, const WaterLook& look, const LandPass& pass = {});
 
+    // From which of the land's vertices to the next one the far land goes, in the block that lies so far from the middle.
+    int32_t StepAt(int32_t x, int32_t y) const;
+
     // How often the near land is drawn: once for each way of painting it.
     size_t BlendCount() const { return grounds.size(); }
 
@@ -123,7 +126,6 @@ private:
     void AddPatch(int32_t west, int32_t south, int32_t east, int32_t north);
     void CutPatch(Patch& patch);
     void BuildFarMeshes();
-    int32_t StepAt(int32_t x, int32_t y) const;
     Vector OffsetOf(const LandBlock& block) const { return LandDefs::BlockOffset(centre, block.GetID()); }
     GroundVertex::Coordinates CloudPlace(const Vector& place) const;
     static uint8_t SunlightOf(const LandBlock& block, uint32_t vertex);

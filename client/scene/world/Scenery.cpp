@@ -1,6 +1,7 @@
 #include "client/scene/world/Scenery.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "client/data/FetchData.h"
 #include "client/scene/land/LandRandom.h"
@@ -77,6 +78,42 @@ void Scenery::GenerateScenery(int32_t x) {
         scenesLeft = MostScenes;
         (void)ExpandScene(spot, scene, placed);
     }
+}
+
+std::vector<Scenery::Seedling> Scenery::Foresee(LandBlock& land) {
+    std::vector<Seedling> seedlings;
+    int32_t cellX, cellY;
+    land.PrepareScenes();
+    if (!land.ScenesPrepared() || !LandDefs::GetBlockCellXY(land.GetID(), cellX, cellY)) return seedlings;
+    const float spacing = LandDefs::VertexSpacing() - Tolerance;
+    const int32_t side = LandDefs::VerticesPerBlockSide(), intervals = LandDefs::CellVertexIntervals();
+    for (int32_t vertex = 0; vertex < side * side; vertex++) {
+        const int32_t x = vertex / side, y = vertex % side;
+        const uint32_t worldX = static_cast<uint32_t>(x + intervals * cellX),
+                       worldY = static_cast<uint32_t>(y + intervals * cellY);
+        const DataID id = land.scenes[land.VertexIndex(x, y)];
+        const auto scene = id ? FetchData<ScnData>(id) : RefHandle<ScnData>();
+        const SceneVariant* const variant = scene ? scene->ChooseVariant(0) : nullptr;
+        if (!variant || land.GetRoad(x, y) != 0) continue;
+        uint32_t seed = SceneSeed * SceneSeed;
+        for (const SceneEntry& entry : variant->entries) {
+            const uint32_t own = std::exchange(seed, seed + NextEntry);
+            if (entry.kind != SceneEntry::Kind::Placement) continue;
+            const PlacementDesc& rule = entry.placement[0];
+            Frame place(Vector{static_cast<float>(x) * spacing, static_cast<float>(y) * spacing, 0}, {});
+            Vector scale{1, 1, 1};
+            const float up = land.normals[land.VertexIndex(x, y)].z;
+            if (!(LandRandom(worldX, worldY, own + Frequency, 1) < rule.frequency) || up < rule.slopeMin ||
+                up > rule.slopeMax || !rule.ApplyScale(worldX, worldY, scale, own))
+                continue;
+            rule.OffsetPosition(worldX, worldY, own, place, {1, 1, 1}, PlacementDesc::Draw::Random);
+            if (!LandDefs::InBlockBounds(place.origin)) continue;
+            for (const SceneEntry& child : rule.children) {
+                if (child.kind == SceneEntry::Kind::Object) seedlings.push_back({child.id, place.origin, scale.z});
+            }
+        }
+    }
+    return seedlings;
 }
 
 bool Scenery::ExpandScene(Spot spot, DataID sceneId, uint32_t& placed) {

@@ -13,6 +13,7 @@
 #include "client/scene/land/ScnData.h"
 #include "core/math/Cylinder.h"
 
+class LandBlock;
 class LandscapeBlock;
 
 struct SceneryInstance {
@@ -40,6 +41,15 @@ public:
     void CreateInfoInstances(const LandBlockInfo& info);
     // The scenes of one column of vertices, so that a block can grow over several frames.
     void GenerateScenery(int32_t column);
+
+    // What grows on land that is only seen from afar, in the places where it will stand when somebody comes. Only the ground
+    // is asked: of a thousand trees, some few find no room then.
+    struct Seedling {
+        DataID objectId;
+        Vector place;  // in the block; without a height
+        float size;
+    };
+    static std::vector<Seedling> Foresee(LandBlock& land);
 
     // Whether something stands within the radius of a point.
     bool IsObstructed(const Vector& point, float radius, bool usesZ) const;

@@ -60,12 +60,14 @@ bool SetupObject::Load(DataID setupId, const Vector& newScale) {
         if (parent != SetupData::Joint::NoParent) places[i] = Within(places[static_cast<size_t>(parent)], places[i]);
         RefHandle<Mesh> mesh = GetMeshData(setup->parts[i]);
         if (!mesh) continue;
+        const bool isSkin = mesh->HasVertices() && mesh->vertices->Layout().extras != 0;
+        const AnimTransform place = isSkin ? AnimTransform() : places[i];  // a skin stands among the object's own axes
         BBox own, placed;
         mesh->GetSavedBounds(own);
-        const Position among(0, Frame(places[i].origin, places[i].rotation));
-        placed.SetFromTransformedBox(Stretched(own, places[i].scale), among, among);
+        const Position among(0, Frame(place.origin, place.rotation));
+        placed.SetFromTransformedBox(Stretched(own, place.scale), among, among);
         placed.AddTo(box);
-        parts.push_back({std::move(mesh), places[i]});
+        parts.push_back({std::move(mesh), place});
     }
     if (setup->hasMeshes || box.IsEmpty()) setup->box.AddTo(box);
     const BBox whole = GetScaledBox();
@@ -280,8 +282,11 @@ void SetupObject::UpdateInScene(RenderFrame& frame, float fade) {
     SetUpLights(frame);
     frame.SetOriginCell(position.cellId);
     const PartDraw draw{.detail = DetailFromHere(), .color = ColorIn(frame, fade)};
+    RenderDevice* const device = bones.empty() ? nullptr : RenderDevice::Get();
+    if (device) device->SetCurrentDrawId({frame.FrameNumber(), bones.data(), static_cast<uint32_t>(bones.size())});
     for (const Part& part : parts) {
         (void)part.mesh->SelectLod(frame, MatrixOf(part), draw);
         AddToPick(frame, part);
     }
+    if (device) device->SetCurrentDrawId({});
 }

@@ -3,6 +3,8 @@
 // The plainest object: a setup that stands somewhere. It draws its parts, and stops bodies and looks by the trees of
 // its meshes, or else by its cylinders or spheres.
 
+#include <span>
+
 #include "client/data/properties/EntityDesc.h"
 #include "client/render/frame/SceneLights.h"
 #include "client/render/meshes/Mesh.h"
@@ -23,6 +25,9 @@ public:
     void SetPosition(const Position& newPosition) { position = newPosition; }
     // Multiplies its materials; the alpha is how much of it is seen.
     void SetColor(const RGBAColor& newColor) { color = newColor; }
+    // What a skin follows: from where each bone is at rest to where it is now. Who moves them keeps them. Without any, the
+    // figure stands at rest.
+    void SetBones(std::span<const Matrix4> newBones) { bones = newBones; }
     void SetHidden(bool on);
 
     InstanceID GetID() const override { return id; }
@@ -101,6 +106,7 @@ private:
     uint32_t askedInStep = 0;
     float viewDistance = 0;
     RGBAColor color;
+    std::span<const Matrix4> bones;
     ObjectLights lights;
     float sunlight = 1;  // which the hills leave here
     double sunlightTime = -1;

@@ -118,8 +118,10 @@ public:
         }
         // A place in a room is told from its block alone.
         if (const LandscapeBlock* const block = scene->Landscape().FindBlock(camera.current.cellId)) {
-            if (const uint32_t room = block->FindIndoorCellAt(camera.current.frame.origin))
+            if (const uint32_t room = block->FindIndoorCellAt(camera.current.frame.origin)) {
+                camera.current.frame.origin -= LandDefs::BlockOffset(camera.current.cellId, room);
                 camera.current.cellId = room;
+            }
         }
         double all = 0, longest = 0;
         std::clock_t worked = 0;

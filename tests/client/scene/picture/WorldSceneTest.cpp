@@ -1,5 +1,7 @@
 // The sample's land as the client shows it.
 
+#include <algorithm>
+
 #include "client/data/ClientDatabase.h"
 #include "client/data/FetchData.h"
 #include "client/render/GraphicsOptions.h"
@@ -131,6 +133,44 @@ TEST_F(WorldSceneTest, UnderWaterAllFadesIntoItsColour) {
     (void)Draw(0, 1);
     ASSERT_TRUE(scene->DrawnLand().FindWaterBelow(camera.current.frame.origin.z, water));
     EXPECT_NEAR(-water.d, 32 + 8.95f, 0.01f);
+}
+
+TEST_F(WorldSceneTest, TreesAreForeseenWhereTheyWillStand) {
+    constexpr float Tall = 3.5f;
+    LookFrom({430, 1000, 60}, {0, 1, 0}, 0.54f);
+    size_t grown = 0, foreseen = 0;
+    for (const LandscapeBlock* const block : scene->Landscape().Window()) {
+        const auto land = FetchData<LandBlock>(block->BlockId() | LandDefs::LandBlockIndex);
+        const std::vector<Scenery::Seedling> seedlings = Scenery::Foresee(*land);
+        for (const SceneryInstance& tree : block->GetScenery().Instances()) {
+            const auto setup = tree.isGenerated ? FetchData<SetupData>(tree.objectId) : RefHandle<SetupData>();
+            if (!setup || setup->box.max.z < Tall) continue;
+            grown++;
+            foreseen += std::ranges::any_of(seedlings, [&tree](const Scenery::Seedling& each) {
+                return each.objectId == tree.objectId && NearlyEqual(each.size, tree.scale.z) &&
+                       (each.place - tree.frame.origin).HorizontalLength() < 0.01f;
+            });
+        }
+    }
+    EXPECT_GT(grown, 500u);
+    EXPECT_EQ(foreseen, grown);
+}
+
+TEST_F(WorldSceneTest, PeopleStandWhereTheyLiveAndGoWithTheirLand) {
+    const auto people = [this] {
+        size_t count = 0;
+        for (const LandscapeBlock* const block : scene->Landscape().Window()) {
+            for (const RefHandle<LandCell>& cell : block->Cells())
+                count += static_cast<size_t>(std::ranges::count_if(cell->Objects(), &WorldObject::IsDynamic));
+        }
+        return count;
+    };
+    LookFrom({1656, 1291, 46}, {-0.6f, 0.8f, 0}, 0.54f);
+    (void)Draw(0, 1);
+    EXPECT_GE(people(), 10u);
+    LookFrom({430, 1000, 60}, {0, 1, 0}, 0.54f);
+    (void)Draw(0, 1);
+    EXPECT_EQ(people(), 0u);
 }
 
 TEST_F(WorldSceneTest, TheTunnelHidesTheWorldUntilItOpens) {

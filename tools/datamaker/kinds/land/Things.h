@@ -9,11 +9,11 @@
 //     high, wide, long    metres; what is round has no length
 //     trunk               the radius that others keep clear of
 //     looks               for whoever makes its shape
-//     far                 a rough shape of it is seen from afar: its name
 //     at                  where it stands in metres, its heading in degrees, and how far above the ground
 //     rooms               what is inside: a source of rooms. Rooms alone, below the ground, are named after that source
 //     gives               an effect that goes on for ever, and where it begins: gives [ chimney_smoke.psdesc 4.5 0 6.6 ];
 //                         or a sound, which is repeated: gives [ hammer.sif 2 0.6 1 ]
+//     plays               somebody with bones, who lives there: what he goes on with: plays [ idle.amod ]
 //     echo                how its rooms answer to sound, and all others of their block: a number of sound_environments.emp
 //     light               the colour and the reach of its lamp, and where it hangs: light [ FFC98A 12 0 0 2.1 ]
 
@@ -38,8 +38,8 @@ struct Thing {
     float length = 0;
     float trunk = 0.1f;
     PString looks;
-    PString far;
     PString rooms;
+    PString plays;
     uint32_t echo = 0;
     std::vector<Spot> spots;
     bool HasOnlyRooms() const { return name == rooms.AsView(); }

@@ -160,7 +160,8 @@ const ShapeWord picture("picture", [](ShapeText& text, MeshBuilder& builder, Dat
     builder.Picture({wide / 2, 0, -high / 2}, {-wide, 0, 0}, {0, 0, high});
 });
 
-// lathe [ 0.3 0  0.5 0.4  0 0.8  sides [ 20 ] ]: radius and height, from below to above.
+// lathe [ 0.3 0  0.5 0.4  0 0.8  sides [ 20 ] ]: radius and height, from below to above. With gap [ 0 14 ] it is open at that
+// heading, so many degrees wide.
 const ShapeWord lathe("lathe", [](ShapeText& text, MeshBuilder& builder, DataMaker&) {
     const uint32_t sides = builder.Sides(static_cast<uint32_t>(text.Value("sides", 18)));
     float widest = 0, lowest = text.Number(1, 0), highest = lowest, length = 0;
@@ -171,13 +172,16 @@ const ShapeWord lathe("lathe", [](ShapeText& text, MeshBuilder& builder, DataMak
     }
     if (builder.IsTooSmall(std::max(widest * 2, highest - lowest))) return;
     const float around = std::max(1.0f, std::round(2 * Pi * widest / builder.brush.tile));
+    const std::vector<float> gap = text.List("gap");
+    const float open = gap.size() == 2 ? gap[1] * Pi / 180 : 0;
+    const float begin = gap.size() == 2 ? Pi / 2 - gap[0] * Pi / 180 + open / 2 : 0;
     for (size_t i = 0; text.Number(i + 2, -1) >= 0; i += 2) {
         const float r0 = text.Number(i, 0), z0 = text.Number(i + 1, 0);
         const float r1 = text.Number(i + 2, 0), z1 = text.Number(i + 3, 0);
         const float way = std::hypot(r1 - r0, z1 - z0);
         const uint32_t rows = builder.brush.rough > 0 ? builder.Steps(way, 0.8f) : 1;
         builder.Grid(sides, rows, [&](float x, float y) {
-            const float r = r0 + (r1 - r0) * y, angle = x * 2 * Pi;
+            const float r = r0 + (r1 - r0) * y, angle = begin + x * (2 * Pi - open);
             return Corner{{std::cos(angle) * r, std::sin(angle) * r, z0 + (z1 - z0) * y},
                           x * around,
                           -(length + way * y) / builder.brush.tile};

@@ -33,6 +33,21 @@ void SetEcho(LandBlockInfo& info, uint32_t kind) {
         info.properties.Set(property);
 }
 
+// Nothing grows where it stands.
+void SetObstruction(EntityDesc& entity, float radius) {
+    constexpr uint32_t ObstructionRadius = 0x40000030;
+    BaseProperty property;
+    if (property.InitFromName(ObstructionRadius) && property.Value().Set(radius)) entity.properties.Set(property);
+}
+
+// Somebody who lives there: he is not of the things that stand still.
+void SetMovement(EntityDesc& entity, DataID movement) {
+    constexpr uint32_t Movement = 0x80000005;
+    entity.kind = LandBlockInfo::Dynamic;
+    BaseProperty property;
+    if (property.InitFromName(Movement) && property.Value().Set(DataIDValue{movement})) entity.properties.Set(property);
+}
+
 // Places are told from the land's origin; a thing stands on the ground there, or as much higher as it says.
 bool PlaceThings(DataMaker& maker, const LandPlan& plan, const std::vector<Thing>& things, StandingByBlock& standing) {
     LandField ground(plan.grid);
@@ -60,6 +75,8 @@ bool PlaceThings(DataMaker& maker, const LandPlan& plan, const std::vector<Thing
             if (thing.HasOnlyRooms()) continue;
             entity.sourceId = maker.PlannedIdOf(thing.name);
             entity.name = thing.name.c_str();
+            SetObstruction(entity, thing.trunk);
+            if (!thing.plays.IsEmpty()) SetMovement(entity, maker.PlannedIdOf(thing.plays.Text()));
             there.info.entities.entities.push_back(entity);
             for (const Thing::Effect& effect : thing.effects) {
                 EntityDesc& made = there.info.entities.entities.emplace_back();

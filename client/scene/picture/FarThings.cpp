@@ -1,0 +1,316 @@
+#include "client/scene/picture/FarThings.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <utility>
+
+#include "client/data/FetchData.h"
+#include "client/render/D3DRenderDevice.h"
+#include "client/scene/terrain/LandVertices.h"
+#include "core/GameClock.h"
+
+struct CardVertex {
+    static constexpr uint32_t Format = 0x142;
+    Vector position;
+    uint32_t diffuse;
+    float u, v;
+};
+static_assert(sizeof(CardVertex) == 24);
+
+namespace {
+
+constexpr float Tall = 3.5f;  // metres; what is lower is hardly seen from so far
+constexpr uint32_t Cell = 64, Columns = 16, Rows = 8, Sides = 4, Levels = 5;  // of the pictures; a kind has four cells
+constexpr uint32_t MostKinds = Columns * Rows / Sides;
+constexpr float Covered = 0.4f;  // of a point of a picture, for it to be drawn. Where nothing is, the alpha is a half
+constexpr double Appearing = 1;  // seconds until things that have come near are seen whole
+
+// Of the far land, whose squares are cut by turns.
+float HeightAt(const std::vector<uint8_t>& heights, int32_t step, float x, float y) {
+    const int32_t side = LandDefs::VerticesPerBlockSide(), squares = LandDefs::BlockVertexIntervals() / step;
+    const float spacing = LandDefs::VertexSpacing() * static_cast<float>(step);
+    const int32_t i = std::clamp(static_cast<int32_t>(x / spacing), 0, squares - 1);
+    const int32_t j = std::clamp(static_cast<int32_t>(y / spacing), 0, squares - 1);
+    const auto at = [&](int32_t a, int32_t b) {
+        return LandDefs::LandHeightTable()[heights[static_cast<size_t>((i + a) * step * side + (j + b) * step)]];
+    };
+    const float u = x / spacing - static_cast<float>(i), v = y / spacing - static_cast<float>(j);
+    if ((i ^ j) & 1) {
+        return u + v <= 1 ? at(0, 0) + u * (at(1, 0) - at(0, 0)) + v * (at(0, 1) - at(0, 0))
+                          : at(1, 1) + (1 - u) * (at(0, 1) - at(1, 1)) + (1 - v) * (at(1, 0) - at(1, 1));
+    }
+    return u >= v ? at(0, 0) + u * (at(1, 0) - at(0, 0)) + v * (at(1, 1) - at(1, 0))
+                  : at(0, 0) + v * (at(0, 1) - at(0, 0)) + u * (at(1, 1) - at(0, 1));
+}
+
+MaterialLayer MakeLayer() {
+    using Argument = platform::TextureArgument;
+    using Operation = platform::TextureOperation;
+    MaterialLayer layer;
+    TextureRef& stage = layer.stages.emplace_back();
+    stage.SetColor(Operation::Modulate, Argument::Texture, Argument::Diffuse);
+    stage.SetAlpha(Operation::SelectArgument1, Argument::Texture, Argument::Diffuse);
+    stage.SetAddress(platform::TextureAddress::Clamp);
+    layer.hasAlphaTest = 1;
+    layer.alphaWave = Waveform(0.5f + 0.5f * Covered);
+    layer.cullMode = platform::CullMode::None;
+    return layer;
+}
+
+}  // namespace
+
+void FarThings::Clear() {
+    blocks.clear();
+    nearBlocks.clear();
+    knowsAll = false;
+    centre = 0;
+}
+
+// --- what stands where ----------------------------------------------------------------------------------------------
+
+const FarThings::Kind* FarThings::KindOf(DataID setup) {
+    const auto [found, isNew] = kinds.try_emplace(setup);
+    Kind& kind = found->second;
+    if (isNew && kindCount < MostKinds && TypeOfDataID(setup) == SetupData::Type) {
+        auto object = SetupObject::Create(setup, {1, 1, 1});
+        const BBox box = object ? object->GetScaledBox() : BBox();
+        if (object && box.max.z > Tall) {
+            for (const float x : {box.min.x, box.max.x}) {
+                for (const float y : {box.min.y, box.max.y})
+                    kind.wide = std::max(kind.wide, 2 * std::hypot(x, y));
+            }
+            kind.high = box.max.z;
+            kind.number = kindCount++;
+            kind.object = std::move(object);
+            wantsPictures = true;
+        }
+    }
+    return kind.object ? &kind : nullptr;
+}
+
+FarThings::Block FarThings::Look(LandBlock& land) {
+    Block block;
+    const int32_t side = LandDefs::VerticesPerBlockSide();
+    for (int32_t x = 0; x < side; x++) {
+        for (int32_t y = 0; y < side; y++)
+            block.heights.push_back(land.HeightIndex(x, y));
+    }
+    for (const Scenery::Seedling& each : Scenery::Foresee(land)) {
+        if (const Kind* const kind = KindOf(each.objectId))
+            block.things.push_back({kind, each.place.x, each.place.y, 0, each.size, 0, true});
+    }
+    const auto info = land.blockInfoId ? FetchData<LandBlockInfo>(land.blockInfoId) : RefHandle<LandBlockInfo>();
+    if (!info) return block;
+    for (const EntityDesc& each : info->entities.entities) {
+        const Kind* const kind = each.kind == LandBlockInfo::Static ? KindOf(each.sourceId) : nullptr;
+        const auto& [x, y, z] = each.frame.origin;
+        if (kind)
+            block.things.push_back(
+                {kind, x, y, z - HeightAt(block.heights, 1, x, y), each.scale.z, each.frame.GetHeading().GetDegrees()});
+    }
+    return block;
+}
+
+// A few blocks at a time, the nearest first. True when the last one has become known.
+bool FarThings::LookAround(const LandscapeDrawObject& land) {
+    constexpr double Unnoticed = 0.0015;
+    constexpr size_t JustArrived = 30;
+    const int32_t radius = land.DrawRadius() + land.Radius();
+    const double end = GameClock::Now() + (blocks.size() < JustArrived ? 1000 : Unnoticed);
+    for (int32_t ring = 0; ring <= radius; ring++) {
+        for (int32_t x = -ring; x <= ring; x++) {
+            for (int32_t y = -ring; y <= ring; y += std::abs(x) == ring ? 1 : std::max(2 * ring, 1)) {
+                const DataID id = LandDefs::LandBlockIdAtOffset(centre, x, y);
+                if (!id || blocks.contains(id)) continue;
+                const auto block = FetchData<LandBlock>(id);
+                blocks.emplace(id, block ? Look(*block) : Block());
+                if (GameClock::Now() > end) return false;
+            }
+        }
+    }
+    knowsAll = true;
+    return true;
+}
+
+bool FarThings::IsNear(DataID block, int32_t radius) const {
+    const Vector away = LandDefs::BlockOffset(centre, block);
+    return std::max(std::fabs(away.x), std::fabs(away.y)) <
+           (static_cast<float>(radius) + 0.5f) * LandDefs::BlockLength();
+}
+
+// Who has just arrived sees no cards around him, whatever has to come still.
+void FarThings::Arrive(int32_t radius) {
+    nearBlocks.clear();
+    for (int32_t x = -radius; x <= radius; x++) {
+        for (int32_t y = -radius; y <= radius; y++)
+            nearBlocks.emplace(LandDefs::LandBlockIdAtOffset(centre, x, y), GameClock::GameTime() - 2 * Appearing);
+    }
+}
+
+// True when others than before are drawn themselves.
+bool FarThings::FollowNearBlocks(const LandscapeDrawObject& land) {
+    const double now = GameClock::GameTime();
+    const size_t gone = std::erase_if(nearBlocks, [&](const auto& each) { return !IsNear(each.first, land.Radius()); });
+    for (const LandscapeBlock* const block : land.Window()) {
+        if (block && block->IsPrepared()) nearBlocks.try_emplace(block->BlockId() | LandDefs::LandBlockIndex, now);
+    }
+    const auto count = static_cast<size_t>(
+        std::ranges::count_if(nearBlocks, [now](const auto& each) { return now > each.second + Appearing; }));
+    return std::exchange(leftOut, count) != count || gone > 0;
+}
+
+void FarThings::Update(RenderFrame& frame, const LandscapeDrawObject& land) {
+    if (!land.Center()) return;
+    const uint32_t middle = land.Center() | LandDefs::LandBlockIndex;
+    const uint32_t before = std::exchange(centre, middle);
+    bool isNew = before != middle;
+    if (isNew) knowsAll = false;
+    if (!before || !IsNear(before, 1)) Arrive(land.Radius());
+    if (!knowsAll) isNew |= LookAround(land);
+    isNew |= FollowNearBlocks(land);
+    if (isNew) Build(land);
+    const bool isLost = pictures && (pictures->IsReleased() || target->IsReleased() || depth->IsReleased());
+    if (isLost) target = pictures = {};
+    if (std::exchange(wantsPictures, false) || isLost) TakePictures(frame);
+}
+
+// --- cards ----------------------------------------------------------------------------------------------------------
+
+void FarThings::Build(const LandscapeDrawObject& land) {
+    for (auto& sector : sectors)
+        sector = std::make_unique<Sector>();
+    std::vector<CardVertex> cards;
+    const double now = GameClock::GameTime();
+    const int32_t radius = land.DrawRadius() + land.Radius();
+    std::erase_if(blocks, [&](const auto& each) {
+        const Vector away = LandDefs::BlockOffset(centre, each.first) / LandDefs::BlockLength();
+        const float distance = std::max(std::fabs(away.x), std::fabs(away.y));
+        return distance > static_cast<float>(2 * radius);
+    });
+    for (int32_t x = -radius; x <= radius; x++) {
+        for (int32_t y = -radius; y <= radius; y++) {
+            const DataID id = LandDefs::LandBlockIdAtOffset(centre, x, y);
+            const auto known = blocks.find(id);
+            const auto close = nearBlocks.find(id);
+            if (known == blocks.end() || (close != nearBlocks.end() && now > close->second + Appearing)) continue;
+            const Vector offset = LandDefs::BlockOffset(centre, id);
+            const int32_t step = land.FarVertexStep(x, y);
+            size_t count = 0;
+            for (const Thing& each : known->second.things) {
+                // So far away, every second tree makes the same wood.
+                if (step > 2 && each.isGrown && count++ % 2 == 1) continue;
+                const float height = HeightAt(known->second.heights, step, each.x, each.y) + each.above;
+                AddCard(each, offset + Vector{each.x, each.y, height}, cards);
+            }
+        }
+    }
+    if (cards.empty() || !vertices.Init(static_cast<uint32_t>(cards.size()), CardVertex::Format)) {
+        std::ranges::fill(sectors, nullptr);
+        return;
+    }
+    std::memcpy(vertices.LockVertices(0, vertices.Count()), cards.data(), cards.size() * sizeof(CardVertex));
+    vertices.UnlockVertices(true);
+    for (const auto& sector : sectors)
+        FillIndices(sector->indices, std::exchange(sector->corners, {}), cards.size());
+}
+
+void FarThings::AddCard(const Thing& thing, const Vector& place, std::vector<CardVertex>& cards) {
+    constexpr float Turn = 360, Sunk = 0.2f;
+    const float half = LandDefs::BlockLength() / 2;
+    const Vector way = (place - Vector{half, half, 0}).Horizontal().Normalized();
+    const float heading = Heading::FromOffset(way).GetDegrees();
+    const float side = std::round((heading - thing.heading + 2 * Turn) / (Turn / Sides));
+    const uint32_t column = thing.kind->number % Columns,
+                   row = thing.kind->number / Columns * Sides + static_cast<uint32_t>(side) % Sides;
+
+    // No two trees of a wood are alike.
+    const float chance = std::sin(place.x * 12.9f + place.y * 78.2f) * 0.5f + 0.5f;
+    const auto shade = [chance](float least) { return static_cast<uint32_t>(255 * (least + (1 - least) * chance)); };
+    const uint32_t color = 0xFF000000 | shade(0.84f) << 16 | shade(0.86f) << 8 | shade(0.74f);
+
+    Sector& sector = *sectors[static_cast<size_t>(heading / Turn * SectorCount) % SectorCount];
+    const Vector right = Vector{way.y, -way.x, 0} * (thing.kind->wide * thing.size / 2);
+    const auto first = static_cast<uint32_t>(cards.size());
+    for (uint32_t corner = 0; corner < 4; corner++) {
+        const bool isRight = corner & 1, isHigh = corner >> 1;
+        const Vector at =
+            place + right * (isRight ? 1 : -1) + Vector{0, 0, isHigh ? thing.kind->high * thing.size : -Sunk};
+        cards.push_back(
+            {at, color, static_cast<float>(column + isRight) / Columns, static_cast<float>(row + !isHigh) / Rows});
+        sector.bounds.AddPoint(at);
+    }
+    sector.corners.insert(sector.corners.end(), {first, first + 1, first + 2, first + 1, first + 3, first + 2});
+}
+
+void FarThings::Draw(RenderFrame& frame) {
+    if (!pictures) return;
+    frame.SetOriginCell(centre);
+    frame.SetWorldMatrix({});
+    ClipPoint least, most;
+    for (const auto& sector : sectors) {
+        if (sector && sector->indices.Count() && frame.IsBoxVisible(sector->bounds, least, most))
+            vertices.DrawIndexed(sector->indices, {.material = material});
+    }
+}
+
+// --- pictures -------------------------------------------------------------------------------------------------------
+
+void FarThings::TakePictures(RenderFrame& frame) {
+    constexpr RGBAColor Nothing{0.2f, 0.21f, 0.15f, 1};  // as dark as leaves, for their edges
+    constexpr float Depth = 60;
+    D3DRenderDevice* const device = RenderDevice::Get() ? RenderDevice::Get()->AsD3DDevice() : nullptr;
+    if (!device || !device->Capabilities().renderTextures || kindCount == 0) return;
+    if (!target) {
+        target = device->CreateTexture();
+        const auto code = static_cast<uint32_t>(device->Formats().alpha);
+        depth = device->CreateDepthSurface(Cell * Columns, Cell * Rows);
+        if (!depth || !target->Create2D(Cell * Columns, Cell * Rows, 1, code, Texture::RenderTarget)) {
+            target = {};
+            return;
+        }
+    }
+    if (!frame.BeginTexture(*target, depth.Get(), &Nothing)) return;
+    constexpr uint32_t Colors = 7, All = 15;
+    const uint32_t outdoors = (centre & LandDefs::BlockMask) | LandDefs::FirstOutdoorCell;
+    device->SetFog(false, {}, 0, 1000);
+    device->SetColorWriteEnable(All);
+    for (const auto& [id, kind] : kinds) {
+        for (uint32_t side = 0; side < Sides && kind.object; side++) {
+            device->SetViewport(kind.number % Columns * Cell, (kind.number / Columns * Sides + side) * Cell, Cell,
+                                Cell);
+            Frame eye;
+            eye.SetHeading(Heading(static_cast<float>(side) * 360 / Sides));
+            CameraView camera;
+            camera.isOrthographic = true;
+            camera.current = Position(outdoors, eye);
+            frame.SetCamera(camera);
+            frame.SetOrthographicBox({-kind.wide / 2, 0, -Depth}, {kind.wide / 2, kind.high, Depth});
+            kind.object->SetPosition(Position(outdoors, Frame()));
+            kind.object->UpdateInScene(frame, 1);
+        }
+    }
+    device->SetColorWriteEnable(Colors);
+    frame.EndTexture();
+    if (!CopyPictures()) pictures = {};
+    material.layers = {MakeLayer()};
+    material.layers[0].stages[0].SetTexture(pictures);
+}
+
+// With levels, for what is far away.
+bool FarThings::CopyPictures() {
+    const auto code = static_cast<uint32_t>(RenderDevice::Get()->Formats().alpha);
+    Texture staging;
+    RefHandle<Surface> from = target->GetLevelSurface(0);
+    if (!from || !staging.Create2D(Cell * Columns, Cell * Rows, Levels, code, Texture::InMemory)) return false;
+    for (uint32_t level = 0; level < Levels; level++) {
+        const RefHandle<Surface> to = staging.GetLevelSurface(level);
+        if (!to || !to->CopyFrom(*from)) return false;
+        from = to;
+    }
+    if (!pictures) {
+        pictures = RenderDevice::Get()->CreateTexture();
+        if (!pictures->Create2D(Cell * Columns, Cell * Rows, Levels, code, 0)) return false;
+    }
+    return pictures->UpdateFrom(staging);
+}

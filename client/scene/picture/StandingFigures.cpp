@@ -1,0 +1,104 @@
+#include "client/scene/picture/StandingFigures.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "client/anim/AnimBlender.h"
+#include "client/anim/MotionParamTable.h"
+#include "client/anim/SkeletonPose.h"
+#include "client/data/FetchData.h"
+#include "client/scene/world/SetupObject.h"
+#include "core/GameClock.h"
+
+class StandingFigures::Figure final : public AnimatedObject {
+public:
+    Figure(DataID blockId, const EntityDesc& desc, RefHandle<AnimData> newMovement)
+        : block(blockId), place(desc.frame), movement(std::move(newMovement)), object(SetupObject::Create(desc)) {
+        if (!object) return;
+        object->SetDynamic(true);
+        pose.SetSetup(FetchData<SetupData>(object->Setup().GetID()));
+        const uint32_t modes[] = {static_cast<uint32_t>(AnimBlender::Mode::Fill)};
+        blender.Setup(modes, pose.Count());
+        phase = place.origin.x + place.origin.y;  // neighbours do not breathe together
+        phase -= std::floor(phase);
+    }
+
+    DataID Block() const { return block; }
+
+    // Whatever became of the ground, he stands on it.
+    void Stand(const LandscapeBlock& on) {
+        Position there(block, place);
+        if (!object || object->IsInWorld() || !there.AdjustToOutside()) return;
+        if (LandCell* const cell = on.GetCell(there.cellId)) object->EnterWorld(*cell, there.frame);
+    }
+
+    void Move(float seconds) {
+        constexpr float SeenWithin = 70;
+        if (!object || (isPosed && object->GetViewDistance() > SeenWithin)) return;
+        isPosed = true;
+        parameters.Update(seconds);
+        const float duration = movement->GetDuration(context);
+        if (duration > 0) phase += seconds / duration;
+        blender.BeginFrame();
+        blender.AddToLayer(context, 0, 1, phase, *movement);
+        PoseSum sum = pose.BeginBlend();
+        blender.Evaluate(*this, sum);
+        pose.EndBlend(0);
+        object->SetBones(pose.SkinMatrices());
+    }
+
+    float GetMotionParameter(uint32_t id) const override { return parameters.GetValue(id); }
+    bool SetMotionParameter(uint32_t callbackId, uint32_t id, float value, float seconds) override {
+        return parameters.SetValue(callbackId, id, value, seconds);
+    }
+    SliderState* GetSliderState(uint32_t id) override { return &parameters.GetSliderState(id); }
+    Position GetPosition() const override { return object ? object->GetPosition() : Position(); }
+    bool HasContact() const override { return true; }
+    Plane GetContactPlane() const override { return {{0, 0, 1}, 0}; }
+
+private:
+    static constexpr uint32_t Standing = 0x40000001;  // the mode in which he plays it
+
+    const DataID block;
+    const Frame place;
+    const RefHandle<AnimData> movement;
+    MotionContext context{*this, 1, Standing, true};
+    MotionParamTable parameters;
+    AnimBlender blender;
+    SkeletonPose pose;
+    std::unique_ptr<SetupObject> object;
+    float phase = 0;
+    bool isPosed = false;
+};
+
+StandingFigures::StandingFigures() = default;
+StandingFigures::~StandingFigures() = default;
+
+void StandingFigures::Clear() {
+    figures.clear();
+    blocks.clear();
+}
+
+void StandingFigures::Update(const LandscapeGrid& land) {
+    const auto isGone = [&land](DataID block) { return !land.FindBlock(block); };
+    std::erase_if(blocks, isGone);
+    std::erase_if(figures, [&](const auto& each) { return isGone(each->Block()); });
+    for (const LandscapeBlock* const block : land.Window()) {
+        if (!block || !block->BlockInfo() || !block->IsPrepared()) continue;
+        if (std::ranges::find(blocks, block->BlockId()) != blocks.end()) continue;
+        blocks.push_back(block->BlockId());
+        for (const EntityDesc& entity : block->BlockInfo()->entities.entities) {
+            DataIDValue id{};
+            auto movement =
+                entity.GetProperty(Movement, id) ? FetchData<AnimData>(static_cast<DataID>(id)) : RefHandle<AnimData>();
+            if (movement) figures.push_back(std::make_unique<Figure>(block->BlockId(), entity, std::move(movement)));
+        }
+    }
+    constexpr double Longest = 0.25;
+    const double now = GameClock::GameTime();
+    const auto seconds = static_cast<float>(std::clamp(now - std::exchange(updated, now), 0.0, Longest));
+    for (const auto& each : figures) {
+        each->Stand(*land.FindBlock(each->Block()));
+        each->Move(seconds);
+    }
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+// People and beasts who live at a place of the land: those of its things that were told a movement. Each stands there and
+// goes on with it.
+
+#include <memory>
+#include <vector>
+
+#include "client/scene/world/LandscapeGrid.h"
+
+class StandingFigures {
+public:
+    static constexpr uint32_t Movement = 0x80000005;  // the property that tells it
+
+    StandingFigures();
+    ~StandingFigures();
+
+    // Once a frame, before the picture is gathered.
+    void Update(const LandscapeGrid& land);
+    void Clear();
+
+private:
+    class Figure;
+    std::vector<std::unique_ptr<Figure>> figures;
+    std::vector<DataID> blocks;  // whose figures are known
+    double updated = 0;
+};
