@@ -1,6 +1,6 @@
 #include "client/app/PlayerSteps.h"
 
-#include "client/data/FetchData.h"
+#include "client/app/WalkingSounds.h"
 #include "client/objects/ObjectMaintainer.h"
 #include "client/scene/world/LandCell.h"
 #include "client/scene/world/LandscapeBlock.h"
@@ -10,18 +10,17 @@
 
 namespace {
 
-// A map from the land's kinds of ground to sounds, and what is heard where there is none.
-constexpr uint32_t Steps = 0x40FF0003, OnFloor = 0x100, InWater = 0x101, OnLand = 0x200;
-
-uint32_t GroundUnder(const Position& place) {
+DataID StepOn(const Position& place) {
+    using namespace walking_sounds;
     CellBase* const cell = GetCell(place.cellId);
     LandCell* const square = cell ? cell->AsOutdoorCell() : nullptr;
-    if (!square || !square->owner) return OnFloor;
+    if (!square) return FindInRoom(OnFloor, place.cellId);
+    if (!square->owner || !square->owner->Land()) return 0;
     Plane water;
-    if (square->GetWaterPlane(water) && water.Distance(place.frame.origin) < 0) return InWater;
+    if (square->GetWaterPlane(water) && water.Distance(place.frame.origin) < 0) return Find(InWater);
     int32_t x, y;
     const bool isKnown = square->owner->NearestVertex(place.frame.origin, x, y);
-    return OnLand + (isKnown ? square->owner->Land()->GetTerrainType(x, y) : 0);
+    return Find(OnLand + (isKnown ? square->owner->Land()->GetTerrainType(x, y) : 0));
 }
 
 }  // namespace
@@ -35,9 +34,8 @@ void PlayerSteps::Update() {
     PlayerBody* const body = objects ? objects->Player() : nullptr;
     if (!body || !body->IsInWorld()) return;
     place = body->GetPosition();
-    if (!body->TakeStep()) return;
-    (void)sound.PlaySound({.id = MapDataID(GroundUnder(place), Steps),
-                           .source = this,
-                           .volume = 0.3f,
-                           .pitch = RandomFloat(0.94f, 1.06f)});
+    doors.Update(place);
+    const DataID step = body->TakeStep() ? StepOn(place) : 0;
+    if (step == 0) return;
+    (void)sound.PlaySound({.id = step, .source = this, .volume = 0.3f, .pitch = RandomFloat(0.94f, 1.06f)});
 }

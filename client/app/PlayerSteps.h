@@ -1,14 +1,13 @@
 #pragma once
 
-// What the player's feet sound like: by the ground that they come down on.
+// What is heard of the player as he walks: his feet, by the ground that they come down on, and the doors that he goes
+// through.
 
-#include "client/sound/IPositionSource.h"
-
-class SoundSystem;
+#include "client/app/PlayerDoors.h"
 
 class PlayerSteps final : private IPositionSource {
 public:
-    explicit PlayerSteps(SoundSystem& system) : sound(system) {}
+    explicit PlayerSteps(SoundSystem& system) : sound(system), doors(system) {}
     ~PlayerSteps() override;
 
     // Once a frame.
@@ -19,4 +18,5 @@ private:
 
     SoundSystem& sound;
     Position place;
+    PlayerDoors doors;
 };

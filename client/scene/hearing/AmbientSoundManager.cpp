@@ -120,7 +120,12 @@ std::optional<uint32_t> AmbientSoundManager::FindStrongest(const std::function<b
 }
 
 void AmbientSoundManager::Update() {
-    if (!isEnabled) return;
+    if (!isEnabled) {  // what is heard would go on for ever, from where it was last
+        environments.clear();
+        current = nullptr;
+        hasListener = false;
+        return;
+    }
     const double now = GameClock::GameTime();
     constexpr double CheckInterval = 0.5, Memory = 5;  // longer than sounds need to fade
     if (now >= nextCheck) {

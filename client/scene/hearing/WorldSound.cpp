@@ -69,12 +69,13 @@ void WorldSound::Update(const Position& listener, const WorldCell* room) {
     heard->music.Update(ChooseMusic(room != nullptr));
 }
 
+uint32_t WorldSound::KindOfRoom(uint32_t cellId) {
+    const auto info = FetchData<LandBlockInfo>((cellId & LandDefs::BlockMask) | LandDefs::BlockInfoIndex);
+    return static_cast<uint32_t>(info ? info->environmentKind : LandBlockInfo().environmentKind);
+}
+
 void WorldSound::EnterRoom(const WorldCell* room) {
-    kindOfRoom = 0;
-    if (room) {
-        const auto info = FetchData<LandBlockInfo>((roomId & LandDefs::BlockMask) | LandDefs::BlockInfoIndex);
-        kindOfRoom = static_cast<uint32_t>(info ? info->environmentKind : LandBlockInfo().environmentKind);
-    }
+    kindOfRoom = room ? KindOfRoom(roomId) : 0;
     const DataID walls = room ? MapDataID(kindOfRoom, WallsMap) : 0;
     heard->sound.SetEnvironment(walls ? FetchData<SoundEnvironment>(walls) : RefHandle<SoundEnvironment>());
 }

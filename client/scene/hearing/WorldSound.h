@@ -28,6 +28,8 @@ public:
     void SetAmbientValue(bool on);
     // How much he hears of what is outdoors, from 0 to 1.
     float Openness() const { return openness; }
+    // By which its walls answer, and its music is chosen.
+    static uint32_t KindOfRoom(uint32_t cellId);
     // The world goes.
     void Clear();
 

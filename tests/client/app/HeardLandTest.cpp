@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "client/app/PlayerDoors.h"
 #include "client/data/ClientDatabase.h"
 #include "client/data/FetchData.h"
 #include "client/data/names/DIDNameService.h"
@@ -52,6 +53,17 @@ protected:
         ADD_FAILURE() << "there is no such room";
         return thing;
     }
+    // On the threshold of such a room: a step inside, or outside.
+    static Position AtDoor(const Position& thing, int number, bool isInside) {
+        const auto room = FetchData<WorldCell>(InRoom(thing, number, {}).cellId);
+        const auto door = std::ranges::find(room->portals, CellPortal::Outdoors, &CellPortal::otherCell);
+        if (door == room->portals.end()) return ADD_FAILURE() << "it has no door", thing;
+        const Vector middle = (door->opening->GetVertex(0) + door->opening->GetVertex(2)) / 2;
+        const Vector step = door->opening->plane.normal * (isInside ? 0.5f : -0.5f);
+        Position place(room->GetCellId(), Frame(room->position.frame.LocalToGlobal(middle + step), {}));
+        EXPECT_TRUE(isInside || place.AdjustToOutside());
+        return place;
+    }
     // Somebody sets him there. Answers what the list of voices tells of that time.
     std::string Listen(const Position& ear, double seconds) {
         const size_t before = Contents("sound.wav.txt").size();
@@ -94,6 +106,26 @@ TEST_F(HeardLandTest, SoundsLikeTheRoomsAndPlacesInIt) {
                       ContainsRegex("ends .* mine.mif")));
     EXPECT_THAT(Listen(PlaceAt(2160, 1160), 14), AllOf(HasSubstr("open air"), ContainsRegex("begins .* land.mif"),
                                                        ContainsRegex("ends .* lantern.mif")));
+}
+
+TEST_F(HeardLandTest, DoorsAreHeardByWhoGoesThroughThem) {
+    PlayerDoors doors(sound);
+    const auto go = [&](const Position& place, double seconds) {
+        std::string notes = Listen(place, 0.1);
+        doors.Update(place);
+        return notes + Listen(place, seconds);
+    };
+    const Position house = PlaceAt(1618, 1326), mine = PlaceAt(744, 2004);
+    const Position inside = AtDoor(house, 0, true), outside = AtDoor(house, 0, false);
+    EXPECT_THAT(go(outside, 1), Not(HasSubstr("door")));
+    EXPECT_THAT(go(inside, 1), ContainsRegex("begins .* door_open.sif at"));
+    EXPECT_THAT(go(outside, 2), Not(HasSubstr("door_close"))) << "it has just been heard";
+    EXPECT_THAT(go(inside, 3), HasSubstr("door_open.sif"));
+    EXPECT_THAT(go(outside, 3), ContainsRegex("begins .* door_close.sif at"));
+    go(PlaceAt(1655, 1310), 1);
+    EXPECT_THAT(go(inside, 3), Not(HasSubstr("door"))) << "he was set there";
+    go(AtDoor(mine, 0, false), 1);
+    EXPECT_THAT(go(AtDoor(mine, 0, true), 3), Not(HasSubstr("door"))) << "it has none";
 }
 
 }  // namespace

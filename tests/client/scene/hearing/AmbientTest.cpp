@@ -80,9 +80,12 @@ TEST_F(AmbientTest, OnePlaceGivesWayToTheNext) {
 }
 
 TEST_F(AmbientTest, AnUnknownPlaceIsToldAndSilent) {
-    things = {{Unknown, 0}};
-    GoTo(0, 0.1);
+    GoTo(5, 3);
+    EXPECT_GT(Loudness(2, 3).right, 1e-3);
+    things = {{Wood, 0}, {Unknown, 10}};
+    GoTo(10, 3);
     EXPECT_FALSE(manager->ListenerMoved({}));
+    EXPECT_LT(Loudness(5, 6).right, 1e-3) << "what was heard before does not go on";
 }
 
 TEST(DirectionSectorsTest, SourcesCountByDistanceAndDirection) {

@@ -1,0 +1,55 @@
+#include "client/app/PlayerDoors.h"
+
+#include <algorithm>
+#include <limits>
+#include <utility>
+
+#include "client/app/WalkingSounds.h"
+#include "client/scene/world/LoadedWorld.h"
+#include "client/scene/world/WorldCell.h"
+#include "client/sound/SoundSystem.h"
+#include "core/GameClock.h"
+
+namespace {
+
+Vector MiddleOf(const Polygon& opening) {
+    Vector sum;
+    for (const Vector& corner : opening.Corners())
+        sum += corner;
+    return sum / static_cast<float>(std::max(opening.Count(), 1u));
+}
+
+}  // namespace
+
+PlayerDoors::~PlayerDoors() {
+    sound.StopSoundsOfSource(this);
+}
+
+void PlayerDoors::Update(const Position& player) {
+    constexpr double Rest = 2;  // for who cannot make up his mind
+    constexpr float LongestStep = 3;
+    const Position former = std::exchange(last, player);
+    const bool goesOut = LandDefs::IsOutdoor(player.cellId);
+    const double now = GameClock::GameTime();
+    if (former.cellId == 0 || LandDefs::IsOutdoor(former.cellId) == goesOut || now < nextTime) return;
+    if (former.DistanceSquared(player) > LongestStep * LongestStep) return;  // somebody has set him there
+    const WorldCell* const room = GetLoadedIndoorCell(goesOut ? former.cellId : player.cellId);
+    if (!room || !FindDoor(*room, player)) return;
+    const auto row = goesOut ? walking_sounds::DoorCloses : walking_sounds::DoorOpens;
+    const DataID id = walking_sounds::FindInRoom(row, room->GetCellId());
+    if (id == 0) return;  // mines have no doors
+    nextTime = now + Rest;
+    (void)sound.PlaySound({.id = id, .source = this, .volume = 0.2f});
+}
+
+bool PlayerDoors::FindDoor(const WorldCell& room, const Position& player) {
+    float nearest = std::numeric_limits<float>::max();
+    for (const CellPortal& portal : room.portals) {
+        if (portal.otherCell != CellPortal::Outdoors || !portal.opening) continue;
+        const Vector middle = room.position.frame.LocalToGlobal(MiddleOf(*portal.opening));
+        const Position place(room.GetCellId(), Frame(middle, {}));
+        const float distance = player.DistanceSquared(place);
+        if (distance < nearest) nearest = distance, door = place;
+    }
+    return nearest < std::numeric_limits<float>::max();
+}
