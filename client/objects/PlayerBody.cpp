@@ -77,6 +77,7 @@ void PlayerBody::Step() {
         Accelerate();
     } else {
         velocity.z -= Gravity * StepTime;
+        wantsJump = false;  // a key that is still down is no second jump
     }
     Position end = now.place;
     end.frame.origin += velocity * StepTime;

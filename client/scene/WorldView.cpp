@@ -38,6 +38,7 @@ void WorldView::Reset(bool withObjects) {
     scene->Reset(withObjects);
     camera.current = eye = arrival = {};
     manager.Reset();
+    ShowBlur();
 }
 
 // --- whom it follows ------------------------------------------------------------------------------------------------
@@ -144,8 +145,13 @@ void WorldView::UpdateCamera(WorldObject& object, float seconds, bool snaps) {
 void WorldView::ShowEffects() {
     const Vector shake = manager.ShakeOffset();
     constexpr float Most = 0.8f;  // of the way to what stands there
+    camera.current = eye;
     if (!shake.IsNearZero()) camera.current.frame.origin += shake.Normalized() * (Most * sight.FreeWay(eye, shake));
     camera.fieldOfView = manager.FieldOfView();
+    ShowBlur();
+}
+
+void WorldView::ShowBlur() {
     const float blur = manager.Effects().blur;
     if (blur == 0 && !isBlurred) return;
     isBlurred = blur > 0;

@@ -65,6 +65,7 @@ private:
     void FollowTarget(WorldObject& object);
     void UpdateCamera(WorldObject& object, float seconds, bool snaps);
     void ShowEffects();
+    void ShowBlur();
 
     RenderFrame* picture = nullptr;
     CameraManager manager;

@@ -27,7 +27,10 @@ public:
     // Those that the settings tell of.
     void Add(const CameraSettings& settings, InstanceID source, float scale);
     void Add(Kind kind, const CameraSettings& settings, InstanceID source, float scale);
-    void Clear() { effects.clear(); }
+    void Clear() {
+        effects.clear();
+        sums = {};
+    }
     size_t Count() const { return effects.size(); }
 
     void Update(float seconds);

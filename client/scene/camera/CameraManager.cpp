@@ -54,7 +54,8 @@ const CameraManager::Setting CameraManager::settings[] = {
     {OptionNamed("CameraHeight"), [](CameraManager& camera, float value) { camera.rig.height = value; }},
     {OptionNamed("CameraDistance"),
      [](CameraManager& camera, float value) {
-         if (std::exchange(camera.defaultDistance, value) != value) camera.ResetView();
+         const float wanted = std::max(value, Nearest);  // one may ask for less than nothing
+         if (std::exchange(camera.defaultDistance, wanted) != wanted) camera.ResetView();
      }},
     {OptionNamed("CameraTilt"),
      [](CameraManager& camera, float value) {
@@ -223,7 +224,7 @@ void CameraManager::SetOverhead(bool on) {
 
 void CameraManager::ResetView() {
     SetOverhead(false);
-    distance = isFirstPerson ? InHead : std::max(defaultDistance, Nearest);
+    distance = isFirstPerson ? InHead : defaultDistance;
     TurnTo(isFreeLook ? heading : Behind, isFirstPerson ? 0 : tilt);
 }
 
@@ -322,8 +323,7 @@ Position CameraManager::ComputeCamera(float seconds, const Position& view, bool 
     WorldObject* const target = FindTarget();
     if (snaps) rig.Settle();
     effects.Update(seconds);
-    distance = std::min(distance * std::pow(held.zoom, seconds), Farthest);
-    if (distance == 0) distance = LeastDistance;
+    if (!isFirstPerson) distance = std::clamp(distance * std::pow(held.zoom, seconds), LeastDistance, Farthest);
     if (!isOverhead) {
         pitch = Clamped(pitch + held.tilt * seconds);
         heading += held.turn * seconds;

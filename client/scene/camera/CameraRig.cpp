@@ -67,8 +67,12 @@ void CameraRig::SetLookFrom(const Sight& sight, float hold, float transition) {
 }
 
 void CameraRig::Restart() {
+    const bool isAway = IsElsewhere() || (isFromView && IsInTransition());
     isNewAim = true;
     isFromView = false;
+    at = {own};
+    from = {};
+    if (isAway) return BeginFromView(NoReturn, transitionTime);
     Begin(NoReturn, transitionTime);
 }
 
@@ -88,8 +92,7 @@ Position CameraRig::Update(float seconds, const CameraAim& aim, const Position& 
     const WorldObject* const target = FindObject(own);
     FollowRun(seconds, aim, target ? target->GetVelocity() : Vector());
     elapsed += seconds;
-    const bool isElsewhere = at != Sight{own} || from.object != InstanceID::Null;
-    if (returns && isElsewhere && elapsed > holdTime - duration) ComeBack();
+    if (returns && IsElsewhere() && elapsed > holdTime - duration) ComeBack();
     shown = Blend(aim);
     const Position pose = PoseOf(shown, view);
     if (!isFromView || !IsInTransition() || !target) return pose;

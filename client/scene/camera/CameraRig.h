@@ -54,7 +54,7 @@ public:
     void SetLookFrom(const Sight& sight, float hold, float transition);
     const Sight& LookAt() const { return at; }
     const Sight& LookFrom() const { return from; }
-    // The aim that comes next is far from this one.
+    // The aim that comes next is far from this one. Who looks elsewhere comes back for it.
     void Restart();
     bool IsInTransition() const { return elapsed < duration; }
     // It is there at once.
@@ -71,6 +71,7 @@ public:
 private:
     void Begin(float hold, float transition);
     void BeginFromView(float hold, float transition);
+    bool IsElsewhere() const { return at != Sight{own} || from.object != InstanceID::Null; }
     void ComeBack();
     void FollowRun(float seconds, const CameraAim& aim, const Vector& velocity);
     CameraAim Blend(const CameraAim& aim);

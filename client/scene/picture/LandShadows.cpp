@@ -40,37 +40,38 @@ void LandShadows::Follow(LandBlockRenderer& ground, uint32_t centreCell) {
     ground.PlaceShadows(sun, shownView.bounds);
 }
 
-void LandShadows::Update(RenderFrame& frame, LandBlockRenderer& ground, const LandscapeGrid& land, const Vector& rays,
+bool LandShadows::Update(RenderFrame& frame, LandBlockRenderer& ground, const LandscapeGrid& land, const Vector& rays,
                          const RGBAColor& shade) {
-    if (!shown || !land.Center()) return;
+    if (!shown || !land.Center()) return false;
     if (shown->IsReleased() || next->IsReleased() || depth->IsReleased()) {  // the device has lost them
         depth = RenderDevice::Get()->AsD3DDevice()->CreateDepthSurface(Side, Side);
         hasPicture = isDrawing = false;
         isWanted = true;
-        if (!depth) return;
+        if (!depth) return false;
     }
     if (!std::exchange(hasPicture, true) && frame.BeginTexture(*shown, depth.Get(), &White)) frame.EndTexture();
     if (!isDrawing) {
-        if (!std::exchange(isWanted, false)) return;
+        if (!std::exchange(isWanted, false)) return false;
         nextView.cell = land.Center() | LandDefs::LandBlockIndex;
         nextView.sun = Frame();
         nextView.sun.SetFacing(rays);
         nextView.bounds = ground.BoundsFrom(nextView.sun);
-        if (nextView.bounds.IsEmpty()) return;
+        if (nextView.bounds.IsEmpty()) return false;
         isDrawing = true;
         drawn = 0;
     }
     const Position sun(nextView.cell, nextView.sun);
-    if (!frame.BeginShadowTexturePass(*next, depth.Get(), sun, nextView.bounds, drawn == 0)) return;
+    if (!frame.BeginShadowTexturePass(*next, depth.Get(), sun, nextView.bounds, drawn == 0)) return false;
     const bool isMore = DrawSome(frame, land, shade);
     frame.EndTexture();
-    if (isMore) return;
+    if (isMore) return false;
     isDrawing = false;
-    if (!frame.BeginTexture(*shown, depth.Get(), &White)) return;
+    if (!frame.BeginTexture(*shown, depth.Get(), &White)) return false;
     (void)frame.DrawScreenTexture(next, White, platform::BlendFactor::One, platform::BlendFactor::Zero);
     frame.EndTexture();
     shownView = nextView;
     ground.PlaceShadows(shownView.sun, shownView.bounds);
+    return true;
 }
 
 // All are seen through a fog of the shadow's colour that begins at once: so even leaves keep their holes.

@@ -20,8 +20,8 @@ public:
     // The land has new vertices, around that cell.
     void Follow(LandBlockRenderer& ground, uint32_t centreCell);
 
-    // Before a frame. `shade` is what is left of the light in a shadow.
-    void Update(RenderFrame& frame, LandBlockRenderer& ground, const LandscapeGrid& land, const Vector& rays,
+    // Before a frame. `shade` is what is left of the light in a shadow. True when another picture is shown from now on.
+    bool Update(RenderFrame& frame, LandBlockRenderer& ground, const LandscapeGrid& land, const Vector& rays,
                 const RGBAColor& shade);
 
 private:

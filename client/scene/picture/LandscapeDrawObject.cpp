@@ -109,8 +109,8 @@ bool LandscapeDrawObject::UpdateLighting() {
 }
 
 // In a shadow there is only the light that comes from everywhere.
-void LandscapeDrawObject::PrepareShadows(RenderFrame& frame) {
-    if (!hasShadows || !isReady) return;
+bool LandscapeDrawObject::PrepareShadows(RenderFrame& frame) {
+    if (!hasShadows || !isReady) return false;
     size_t count = 0;
     for (const LandscapeBlock* const block : Window())
         count += block && block->IsPrepared() ? block->ObjectCount() : 0;
@@ -124,7 +124,7 @@ void LandscapeDrawObject::PrepareShadows(RenderFrame& frame) {
     const auto left = [&](float shade, float sun) {
         return std::lerp(1.0f, shade / (shade + sun * light.sunIntensity * Slanting + 0.01f), height);
     };
-    shadows.Update(
+    return shadows.Update(
         frame, renderer, *this, rays,
         {left(ambient.r, light.sunColor.r), left(ambient.g, light.sunColor.g), left(ambient.b, light.sunColor.b), 1});
 }

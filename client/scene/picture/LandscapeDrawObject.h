@@ -27,8 +27,8 @@ public:
     void Invalidate() { isDirty = true; }
     // Once a frame, before anything is drawn: the player may want another land than before.
     void FollowOptions();
-    // Goes on with the shadows of what stands here (LandShadows).
-    void PrepareShadows(RenderFrame& frame);
+    // Goes on with the shadows of what stands here (LandShadows). True when they lie otherwise from now on.
+    bool PrepareShadows(RenderFrame& frame);
     LightingEnvironment environment;
 
     bool IsViewerUnderwater() const;
@@ -48,6 +48,9 @@ public:
     // --- questions about the land as it is drawn (4 corners and 2 triangles; how much sun there is) ---
     bool GetTerrainQuad(const Position& place, LandBlockRenderer::Quad& out) const;
     float GetSunlightAt(const Position& place) const override;
+    // For what is drawn on the ground and lies in its shadows.
+    GroundVertex::Coordinates GetShadowPlace(const Position& place) const { return renderer.GetShadowPlace(place); }
+    const LandShade& Shade() const { return renderer.Shade(); }
     // Adds the triangles that reach into the sphere, measured from the block of the place.
     void CollectTriangles(const Position& place, float radius, std::vector<GroundTriangle>& out) const;
 

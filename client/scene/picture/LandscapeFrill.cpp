@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "client/data/FetchData.h"
-#include "client/render/effects/ParticleEmitter.h"
 #include "client/render/meshes/SetupData.h"
 #include "client/scene/picture/LandscapeDrawObject.h"
 #include "client/scene/picture/PictureOptions.h"
@@ -13,7 +12,17 @@
 
 namespace {
 
-using FrillVertex = ParticleVertex;  // place, normal, colour and texture, as the meshes have them
+// The meshes have all but the last.
+struct FrillVertex {
+    static constexpr uint32_t Format = 0x252;
+    static constexpr uint32_t ShadowSet = 1;
+
+    Vector place, normal;
+    uint32_t color;
+    float u, v;
+    GroundVertex::Coordinates shadow;
+};
+static_assert(sizeof(FrillVertex) == 44);
 
 // How many cells around the viewer have some, and how much of that way one sees them.
 struct Reach {
@@ -72,7 +81,7 @@ std::vector<const WorldCell*> RoomsIn(const LandscapeDrawObject& land, int32_t x
 // --- what stands there ----------------------------------------------------------------------------------------------
 
 // Of a setup, its first part counts, and of that the finest shape.
-size_t LandscapeFrill::KindOf(DataID setupId) {
+size_t LandscapeFrill::KindOf(const LandscapeDrawObject& land, DataID setupId) {
     const auto known = std::ranges::find(kinds, setupId, &Kind::setup);
     if (known != kinds.end()) return static_cast<size_t>(known - kinds.begin());
     Kind kind;
@@ -80,11 +89,15 @@ size_t LandscapeFrill::KindOf(DataID setupId) {
     const auto setup = FetchData<SetupData>(setupId);
     if (setup && !setup->parts.empty()) kind.mesh = GetMeshData(setup->parts.front());
     if (kind.mesh && kind.mesh->HasVertices() && kind.mesh->data->levels && !kind.mesh->data->levels->levels.empty() &&
-        kind.mesh->vertices->Layout().stride >= sizeof(FrillVertex)) {
+        kind.mesh->vertices->Layout().stride >= offsetof(FrillVertex, shadow)) {
         for (const DynamicBuffer& batch : kind.mesh->data->levels->levels.front().entries) {
             if (!batch.indices || batch.id >= kind.mesh->materials->entries.size()) continue;
             kind.material = CopyMaterial(kind.mesh->materials->entries[batch.id].materialId);
-            if (kind.material) kind.shape = batch.indices.get();
+            if (!kind.material) continue;
+            kind.shape = batch.indices.get();
+            for (MaterialLayer& layer : kind.material->Drawn()->layers) {
+                if (layer.stages.size() < platform::TextureStages) land.Shade().AddShadows(layer, FrillVertex::ShadowSet);
+            }
         }
         // Those of rougher shapes lie behind.
         for (uint32_t i = 0; kind.shape && i < kind.shape->Count(); i++)
@@ -98,7 +111,6 @@ std::vector<LandscapeFrill::Plant> LandscapeFrill::Gather(const LandscapeDrawObj
                                                           float reach) {
     constexpr Vector AboveFloor{0, 0, 0.6f};  // nothing grows in houses
     std::vector<Plant> plants;
-    sight.emplace();
     Position middle;
     const int32_t x = Position(cellId, {}).GetGlobalCellX(), y = Position(cellId, {}).GetGlobalCellY();
     const auto around = static_cast<int32_t>(std::ceil(reach / LandDefs::CellLength()));
@@ -108,8 +120,6 @@ std::vector<LandscapeFrill::Plant> LandscapeFrill::Gather(const LandscapeDrawObj
             const uint32_t id = LandDefs::CellIdFromGlobalXY(i, j);
             const LandCell* const cell = id ? land.FindCell(id) : nullptr;
             if (!cell) continue;
-            for (const DrawEntry* const each : cell->DynamicObjects())
-                (void)sight->weenieFilter.AddToFirst(each->object->GetID());
             const std::vector<const WorldCell*> rooms = RoomsIn(land, i, j);
             const Vector offset = LandDefs::BlockOffset(middle.cellId, id) - middle.frame.origin;
             for (const LandCell::PlacedRecord& record : cell->placedRecords) {
@@ -119,7 +129,7 @@ std::vector<LandscapeFrill::Plant> LandscapeFrill::Gather(const LandscapeDrawObj
                                                LandDefs::BlockOffset(room->GetCellId(), id));
                 };
                 if (distance >= reach * reach || std::ranges::any_of(rooms, isIndoors)) continue;
-                const size_t kind = KindOf(record.objectId);
+                const size_t kind = KindOf(land, record.objectId);
                 if (kinds[kind].shape) plants.push_back({distance, id, &record, kind});
             }
         }
@@ -130,8 +140,10 @@ std::vector<LandscapeFrill::Plant> LandscapeFrill::Gather(const LandscapeDrawObj
 
 // --- how it is drawn ------------------------------------------------------------------------------------------------
 
-// Grass has the light of the ground that it stands on, whatever way its blades lean.
-void LandscapeFrill::Write(const Plant& plant, uint32_t light, uint8_t* out) const {
+// Grass has the light of the ground that it stands on, whatever way its blades lean, and lies in the same shadows.
+void LandscapeFrill::Write(const LandscapeDrawObject& land, const Plant& plant, uint8_t* out) const {
+    const Position place(plant.cellId, plant.record->frame);
+    const uint32_t light = PackClamped(LightOf(land.environment, land.GetSunlightAt(place)));
     const VertexBuffer& shape = *kinds[plant.kind].mesh->vertices;
     const VertexLayout& layout = shape.Layout();
     const Vector offset = LandDefs::BlockOffset(builtCell, plant.cellId);
@@ -146,22 +158,10 @@ void LandscapeFrill::Write(const Plant& plant, uint32_t light, uint8_t* out) con
         vertex.place = frame.LocalToGlobal(vertex.place.ScaledBy(scale)) + offset;
         vertex.normal = up;
         vertex.color = Lit(vertex.color, light);
+        // Each its own: what lies at one point as a whole is filtered wrongly by some devices.
+        vertex.shadow = land.GetShadowPlace(Position(builtCell, Frame(vertex.place, {})));
         std::memcpy(out, &vertex, sizeof(vertex));
     }
-}
-
-// Hills, and what stands there, throw their shadows on it as on the ground.
-float LandscapeFrill::SunlightAt(const LandscapeDrawObject& land, const Position& place) {
-    constexpr float Above = 0.3f, Farthest = 40;
-    const Vector& rays = land.environment.Sun();
-    const float sunlight = land.GetSunlightAt(place);
-    if (sunlight == 0 || !IsChosen(OptionNamed("LandscapeStaticObjectShadows")) || rays.IsNearZero()) return sunlight;
-    Ray ray;
-    ray.SetFromDelta(place.frame.origin + Vector{0, 0, Above}, rays.Normalized() * -Farthest);
-    sight->followsPortals = 0;
-    sight->SetStartRay(ray, place.cellId);
-    const bool isShaded = TraceLineOfSight(*sight) && sight->result == LOSParameters::Result::Blocked;
-    return isShaded ? 0 : sunlight;
 }
 
 void LandscapeFrill::Build(const LandscapeDrawObject& land, const std::vector<Plant>& plants) {
@@ -191,8 +191,7 @@ void LandscapeFrill::Build(const LandscapeDrawObject& land, const std::vector<Pl
     uint32_t vertex = 0;
     for (const Plant& each : std::span(plants).first(count)) {
         Kind& kind = kinds[each.kind];
-        const float sunlight = SunlightAt(land, Position(each.cellId, each.record->frame));
-        Write(each, PackClamped(LightOf(land.environment, sunlight)), out + size_t{vertex} * sizeof(FrillVertex));
+        Write(land, each, out + size_t{vertex} * sizeof(FrillVertex));
         // Each kind's indices are filled from their end, so that their first one stands where it belongs afterwards.
         kind.firstIndex -= kind.shape->Count();
         for (uint32_t i = 0; i < kind.shape->Count(); i++)
@@ -210,6 +209,11 @@ void LandscapeFrill::Draw(RenderFrame& frame, const LandscapeDrawObject& land) {
     Position viewer = frame.Viewer();
     if (reach.cells == 0 || !viewer.AdjustToOutside()) return;
     const float cell = LandDefs::CellLength(), wanted = static_cast<float>(reach.cells) * cell * reach.share;
+    if (shadows != land.Shade().shadows) {
+        shadows = land.Shade().shadows;
+        kinds.clear();
+        Invalidate();
+    }
     // As the land comes, more grows.
     size_t records = 0;
     for (const LandscapeBlock* const block : land.Window())

@@ -4,13 +4,11 @@
 // (LandCell::placedRecords).
 //
 // All that stand around the viewer's cell are written into one array of vertices, and each kind is drawn at once; the
-// shaders let them fade with the distance. That happens when he comes to another cell, or the light has changed. When the
-// array is full, the farthest are left out.
+// shaders let them fade with the distance. That happens when he comes to another cell, or light and shadows have
+// changed. When the array is full, the farthest are left out.
 
-#include <optional>
 #include <vector>
 
-#include "client/qualities/motion/LOSParameters.h"
 #include "client/render/meshes/Mesh.h"
 #include "client/scene/world/LandCell.h"
 
@@ -23,7 +21,7 @@ public:
 
     // After the ground.
     void Draw(RenderFrame& frame, const LandscapeDrawObject& land);
-    // The light has changed.
+    // Light or shadows have changed.
     void Invalidate() { builtCell = 0; }
     // Those that stand there now.
     size_t Count() const { return count; }
@@ -45,16 +43,15 @@ private:
         size_t kind;
     };
 
-    size_t KindOf(DataID setup);
+    size_t KindOf(const LandscapeDrawObject& land, DataID setup);
     std::vector<Plant> Gather(const LandscapeDrawObject& land, uint32_t cellId, float reach);
     void Build(const LandscapeDrawObject& land, const std::vector<Plant>& plants);
-    float SunlightAt(const LandscapeDrawObject& land, const Position& place);
-    void Write(const Plant& plant, uint32_t light, uint8_t* out) const;
+    void Write(const LandscapeDrawObject& land, const Plant& plant, uint8_t* out) const;
 
     std::vector<Kind> kinds;
     VertexBuffer vertices;
     IndexBuffer indices;
-    std::optional<LOSParameters> sight;  // through all that moves
+    RefHandle<Texture> shadows;  // which the materials lay over them
     uint32_t builtCell = 0;
     size_t builtRecords = 0;
     size_t count = 0;

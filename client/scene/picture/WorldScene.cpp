@@ -67,7 +67,7 @@ void WorldScene::Prepare(const CameraView& camera) {
     if (!RenderDevice::Get() || !land->Center() || !weather.Day()) return;
     land->SetViewer(camera.current);
     FollowLight();
-    land->PrepareShadows(picture);
+    if (land->PrepareShadows(picture)) frill.Invalidate();
     figures.Update(*land);
     ApplyEnvironment(Environment::Outdoors);
     farThings.Update(picture, *land);

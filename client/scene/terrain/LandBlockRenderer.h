@@ -82,6 +82,11 @@ public:
     BBox BoundsFrom(const Frame& sun) const;
     // Where in their picture, which shows those bounds, each vertex lies.
     void PlaceShadows(const Frame& sun, const BBox& bounds);
+    // Where in it a place on the ground lies.
+    GroundVertex::Coordinates GetShadowPlace(const Position& place) const {
+        return ShadowPlace(place.frame.origin + LandDefs::BlockOffset(centre, place.cellId));
+    }
+    const LandShade& Shade() const { return shade; }
 
 private:
     struct Square {
@@ -128,6 +133,7 @@ private:
     void BuildFarMeshes();
     Vector OffsetOf(const LandBlock& block) const { return LandDefs::BlockOffset(centre, block.GetID()); }
     GroundVertex::Coordinates CloudPlace(const Vector& place) const;
+    GroundVertex::Coordinates ShadowPlace(const Vector& place) const;
     static uint8_t SunlightOf(const LandBlock& block, uint32_t vertex);
     template <class Draw>
     void ForEachSeen(RenderFrame& frame, const LandPass& pass, BBox Patch::*bounds, const Draw& draw) {
@@ -152,6 +158,8 @@ private:
     uint32_t centre = 0;
     SunShare sunPlace;
     LandShade shade;
+    Frame shadowSun;
+    BBox shadowBounds;
     bool isBlending = true;
 
     std::vector<std::unique_ptr<Ground>> grounds;

@@ -87,13 +87,18 @@ BBox LandBlockRenderer::BoundsFrom(const Frame& sun) const {
     return bounds;
 }
 
+GroundVertex::Coordinates LandBlockRenderer::ShadowPlace(const Vector& place) const {
+    if (shadowBounds.IsEmpty()) return {};
+    const Vector seen = shadowSun.GlobalToLocal(place), size = shadowBounds.max - shadowBounds.min;
+    return {(seen.x - shadowBounds.min.x) / size.x, (shadowBounds.max.z - seen.z) / size.z};
+}
+
 void LandBlockRenderer::PlaceShadows(const Frame& sun, const BBox& bounds) {
+    shadowSun = sun;
+    shadowBounds = bounds;
     if (groundVertices.Count() == 0) return;
-    const Vector size = bounds.max - bounds.min;
     auto* vertex = reinterpret_cast<GroundVertex*>(groundVertices.LockVertices(0, groundVertices.Count()));
-    for (uint32_t i = 0; i < groundVertices.Count(); i++, vertex++) {
-        const Vector place = sun.GlobalToLocal(vertex->position);
-        vertex->sets[LandShade::ShadowSet] = {(place.x - bounds.min.x) / size.x, (bounds.max.z - place.z) / size.z};
-    }
+    for (uint32_t i = 0; i < groundVertices.Count(); i++, vertex++)
+        vertex->sets[LandShade::ShadowSet] = ShadowPlace(vertex->position);
     groundVertices.UnlockVertices(false);
 }

@@ -178,8 +178,7 @@ TextureRef& AddDarkening(MaterialLayer& layer, const RefHandle<Texture>& texture
 }
 
 void AddShade(const LandShade& shade, MaterialLayer& layer) {
-    if (shade.shadows)
-        AddDarkening(layer, shade.shadows, LandShade::ShadowSet).SetAddress(platform::TextureAddress::Clamp);
+    shade.AddShadows(layer, LandShade::ShadowSet);
     shade.AddClouds(layer, LandShade::CloudSet);
 }
 
@@ -195,6 +194,10 @@ MaterialLayer MakeShadeLayer(const LandShade& shade) {
 }
 
 }  // namespace
+
+void LandShade::AddShadows(MaterialLayer& layer, uint32_t coordinates) const {
+    if (shadows) AddDarkening(layer, shadows, coordinates).SetAddress(platform::TextureAddress::Clamp);
+}
 
 void LandShade::AddClouds(MaterialLayer& layer, uint32_t coordinates) const {
     if (!clouds) return;

@@ -36,7 +36,8 @@ struct LandShade {
     float driftU = 0, driftV = 0;  // repeats a second
 
     bool IsThere() const { return shadows || clouds; }
-    // As a further stage, if there are any. The coordinates are those of the vertices.
+    // Each as a further stage, if there are any. The coordinates are those of the vertices.
+    void AddShadows(MaterialLayer& layer, uint32_t coordinates) const;
     void AddClouds(MaterialLayer& layer, uint32_t coordinates) const;
 };
 

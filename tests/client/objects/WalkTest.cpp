@@ -111,8 +111,11 @@ TEST_F(WalkTest, HeRunsFallsAndJumps) {
     EXPECT_NEAR(body->GetVelocity().HorizontalLength(), 4.6f, 0.2f);
     Walk({}, 0.5f);
     const float ground = Seen().z;
-    body->Jump();
-    Walk({}, 0.4f);
+    for (int frame = 0; frame < 6; frame++) {  // as long as a key is down
+        body->Jump();
+        Step();
+    }
+    Walk({}, 0.3f);
     EXPECT_GT(Seen().z, ground + 0.5f);
     Walk({}, 1);
     EXPECT_NEAR(Seen().z, ground, 0.05f);

@@ -150,6 +150,14 @@ TEST_F(CameraTest, GoesOverToAnotherSightAndComesBack) {
     Pass(3.2f);
     EXPECT_FALSE(camera->IsLed());
     EXPECT_LT(view.Distance(home), 0.1f);
+
+    camera->LookAt(Other, 60, 1);
+    const Position there = Pass(2);
+    camera->OnAction(static_cast<uint32_t>(CameraAction::Reset), 1);
+    EXPECT_LT(Pass(0.05f).Distance(there), 0.5f);
+    Pass(2);
+    EXPECT_FALSE(camera->IsLed()) << "the player wanted his own view back";
+    EXPECT_LT(view.Distance(home), 0.1f);
 }
 
 TEST_F(CameraTest, EffectsAddUpAndEnd) {
@@ -170,6 +178,11 @@ TEST_F(CameraTest, EffectsAddUpAndEnd) {
     Pass(0.6f);
     EXPECT_FLOAT_EQ(camera->FieldOfView(), 75);
     EXPECT_TRUE(camera->ShakeOffset().IsNearZero());
+
+    camera->ApplySettings(Quake, 1, Hero);
+    Pass(0.5f);
+    camera->ClearEffects();
+    EXPECT_EQ(camera->Effects().color.a, 0) << "also when no frame comes any more";
 
     quake.isForTargetOnly = 1;
     database.Put(Quake, quake);
@@ -228,6 +241,10 @@ TEST_F(CameraTest, FourteenOptionsReachCameraAndBody) {
     camera->OnMouseLook(0, 10);
     Pass(1);
     EXPECT_NEAR(camera->Pitch(), 1 - 4 * RadiansPerDegree, 0.001f);
+    set(OptionNamed("CameraDistance"), "-0.2");
+    for (int i = 0; i < 2; i++)
+        camera->OnAction(static_cast<uint32_t>(CameraAction::FirstPerson), 1);
+    EXPECT_GT(camera->Distance(), 0) << "never before his face";
     set(OptionNamed("SteerPlayer"), "0");
     EXPECT_FALSE(camera->SteersPlayer());
     set(OptionNamed("LookAround"), "0");
