@@ -216,8 +216,10 @@ TEST_F(RoadTest, StaysAtTheLogInWithoutAService) {
 }
 
 TEST_F(RoadTest, CanBeLeftAtAnyMoment) {
-    for (const char* when :
-         {"wait 107", "wait 106", "wait 110", "wait 106; key Alt+Q", "wait 107; key Enter; key Alt+Q"})
+    const std::vector<std::string> stays(account.begin(), account.end() - 1);  // at the log-in
+    for (const char* when : {"wait 107", "wait 107; key Enter; key Alt+Q"})
+        EXPECT_EQ(Play(std::string(when) + "; close", stays), 0) << when;
+    for (const char* when : {"pause 10", "pause 60", "pause 200; key Alt+Q", "wait 110"})
         EXPECT_EQ(Play(std::string(when) + "; close", account), 0) << when;
 }
 
