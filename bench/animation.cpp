@@ -1,24 +1,11 @@
 // 200 figures of 60 bones that walk, run and look around at once, a frame each. The peer is a straight loop over flat
 // arrays that does the same sums: it finds the keys, goes between them, and adds what they give by its weight.
 
+#include "bench/Allocations.h"
 #include "bench/Bench.h"
 #include "client/anim/AnimBlender.h"
 #include "client/anim/KeyframeAnimator.h"
 #include "core/Random.h"
-
-// A frame takes no memory: all that is taken is counted.
-static size_t allocations = 0;
-void* operator new(size_t size) {
-    allocations++;
-    if (void* const memory = std::malloc(size)) return memory;
-    throw std::bad_alloc();
-}
-void operator delete(void* memory) noexcept {
-    std::free(memory);
-}
-void operator delete(void* memory, size_t) noexcept {
-    std::free(memory);
-}
 
 namespace {
 
@@ -161,10 +148,10 @@ int main() {
     bench::Compare(
         "200 figures, 3 animations, 20 frames",
         [&] {
-            const size_t before = allocations;
+            const size_t before = bench::allocations;
             for (uint32_t frame = 0; frame < Frames; frame++)
                 crowd.Blend(frame);
-            taken = allocations - before;
+            taken = bench::allocations - before;
         },
         [&] {
             for (uint32_t frame = 0; frame < Frames; frame++)

@@ -3,26 +3,13 @@
 
 #include <btBulletCollisionCommon.h>
 
+#include "bench/Allocations.h"
 #include "bench/Bench.h"
 #include "client/physics/TransitionPool.h"
 #include "client/physics/TreeMaker.h"
 #include "core/Random.h"
 #include "core/math/LandDefs.h"
 #include "core/math/VertexArray.h"
-
-// A step takes no memory: all that is taken is counted.
-static size_t allocations = 0;
-void* operator new(size_t size) {
-    allocations++;
-    if (void* const memory = std::malloc(size)) return memory;
-    throw std::bad_alloc();
-}
-void operator delete(void* memory) noexcept {
-    std::free(memory);
-}
-void operator delete(void* memory, size_t) noexcept {
-    std::free(memory);
-}
 
 namespace {
 
@@ -203,14 +190,14 @@ void Steps(Rock& rock, PeerRock& peer) {
         "steps of a sphere",
         [&] {
             moved = 0;
-            const size_t before = allocations;
+            const size_t before = bench::allocations;
             for (const Step& step : steps) {
                 const TransitionPool::Handle move =
                     begin(movement_flag::OnGround | movement_flag::OnWalkable, &step.from, step.to);
                 move->SetContactPlaneBoth(step.ground.cellId, step.ground.plane, {});
                 moved += move->FindTransitionalPosition();
             }
-            taken = allocations - before;
+            taken = bench::allocations - before;
         },
         [&] {
             touched = 0;

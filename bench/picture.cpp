@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "bench/Bench.h"
+#include "bench/PlainGl.h"
 #include "client/render/D3DRenderDevice.h"
 #include "client/render/RenderDriver.h"
 #include "client/render/geometry/VertexBuffer.h"
@@ -201,20 +202,7 @@ public:
             gl.TextureParameteriv(textures[i], GL_TEXTURE_MAG_FILTER, &nearest);
         }
 
-        GLuint framebuffer, depth;
-        gl.CreateTextures(GL_TEXTURE_2D, 1, &color);
-        gl.TextureStorage2D(color, 1, GL_RGBA8, Width, Height);
-        gl.CreateTextures(GL_TEXTURE_2D, 1, &depth);
-        gl.TextureStorage2D(depth, 1, GL_DEPTH24_STENCIL8, Width, Height);
-        gl.CreateFramebuffers(1, &framebuffer);
-        gl.NamedFramebufferTexture(framebuffer, GL_COLOR_ATTACHMENT0, color, 0);
-        gl.NamedFramebufferTexture(framebuffer, GL_DEPTH_STENCIL_ATTACHMENT, depth, 0);
-        gl.BindFramebuffer(GL_FRAMEBUFFER, framebuffer);
-        gl.Viewport(0, 0, Width, Height);
-        gl.ClipControl(GL_UPPER_LEFT, GL_ZERO_TO_ONE);
-        gl.Enable(GL_DEPTH_TEST);
-        gl.DepthFunc(GL_LEQUAL);
-        gl.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+        target = bench::MakeTarget(Width, Height);
 
         Build(vertexText);
     }
@@ -222,23 +210,15 @@ public:
     // A program that the driver has not seen.
     void Build(const char* vertexText) {
         eglMakeCurrent(eglGetCurrentDisplay(), EGL_NO_SURFACE, EGL_NO_SURFACE, own);
-        const GLuint program = gl.CreateProgram();
-        for (const auto& [kind, text] : {std::pair{GL_VERTEX_SHADER, vertexText}, {GL_FRAGMENT_SHADER, PixelText}}) {
-            const GLuint shader = gl.CreateShader(static_cast<GLenum>(kind));
-            gl.ShaderSource(shader, 1, &text, nullptr);
-            gl.CompileShader(shader);
-            gl.AttachShader(program, shader);
-        }
-        gl.LinkProgram(program);
-        gl.UseProgram(program);
+        bench::UseNewProgram(vertexText, PixelText);
     }
 
     void Draw(const std::vector<Object>& objects) {
         eglMakeCurrent(eglGetCurrentDisplay(), EGL_NO_SURFACE, EGL_NO_SURFACE, own);
         const float background[4] = {0x20 / 255.0f, 0x40 / 255.0f, 0x80 / 255.0f, 1};
         gl.DepthMask(GL_TRUE);
-        gl.ClearNamedFramebufferfv(1, GL_COLOR, 0, background);
-        gl.ClearNamedFramebufferfi(1, GL_DEPTH_STENCIL, 0, 1, 0);
+        gl.ClearNamedFramebufferfv(target.framebuffer, GL_COLOR, 0, background);
+        gl.ClearNamedFramebufferfi(target.framebuffer, GL_DEPTH_STENCIL, 0, 1, 0);
         for (const Object& object : objects) {
             object.isBlended ? gl.Enable(GL_BLEND) : gl.Disable(GL_BLEND);
             gl.DepthMask(!object.isBlended);
@@ -247,7 +227,7 @@ public:
             setColor(1, 1, object.color);
             drawElements(GL_TRIANGLES, triangles, GL_UNSIGNED_SHORT, nullptr);
         }
-        gl.GetTextureSubImage(color, 0, 0, 0, 0, Width, Height, 1, GL_BGRA, GL_UNSIGNED_BYTE,
+        gl.GetTextureSubImage(target.color, 0, 0, 0, 0, Width, Height, 1, GL_BGRA, GL_UNSIGNED_BYTE,
                               static_cast<GLsizei>(picture.size()), picture.data());
     }
     std::vector<std::byte> picture = std::vector<std::byte>(Width * Height * 4);
@@ -302,7 +282,8 @@ void main() { result = vec4(texture(picture, place).rgb * tint.rgb, tint.a); }
     GlContext context;
     EGLContext own;
     GLsizei triangles;
-    GLuint textures[2], color;
+    GLuint textures[2];
+    bench::PlainTarget target;
     PFNGLUNIFORMMATRIX4FVPROC setMatrix;
     PFNGLUNIFORM4FVPROC setColor;
     PFNGLDRAWELEMENTSPROC drawElements;

@@ -8,11 +8,13 @@
 #include <vector>
 
 #include "bench/Bench.h"
+#include "bench/PlainGl.h"
 #include "client/data/ClientDatabase.h"
 #include "client/render/D3DRenderDevice.h"
 #include "client/render/RenderDriver.h"
 #include "client/scene/land/RgnData.h"
 #include "client/scene/terrain/LandBlockRenderer.h"
+#include "platform/File.h"
 #include "platform/graphics/GlImage.h"
 
 using namespace platform;
@@ -43,7 +45,8 @@ public:
         land.VisitTerrain(frame, {}, [this](VertexBuffer& vertices, IndexBuffer& indices, Material& material) {
             AddDraw(vertices, indices, material);
         });
-        MakeTarget();
+        target = bench::MakeTarget(Width, Height);
+        gl.Enable(GL_CULL_FACE);
         MakeProgram();
         MakeSamplers();
         eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, shared);
@@ -54,8 +57,8 @@ public:
         eglMakeCurrent(eglGetCurrentDisplay(), EGL_NO_SURFACE, EGL_NO_SURFACE, own);
         const float background[4] = {};
         gl.DepthMask(GL_TRUE);
-        gl.ClearNamedFramebufferfv(framebuffer, GL_COLOR, 0, background);
-        gl.ClearNamedFramebufferfi(framebuffer, GL_DEPTH_STENCIL, 0, 1, 0);
+        gl.ClearNamedFramebufferfv(target.framebuffer, GL_COLOR, 0, background);
+        gl.ClearNamedFramebufferfi(target.framebuffer, GL_DEPTH_STENCIL, 0, 1, 0);
         for (const Pass& each : passes) {
             each.mask ? gl.Enable(GL_BLEND) : gl.Disable(GL_BLEND);
             gl.DepthMask(!each.mask);
@@ -66,7 +69,7 @@ public:
             setNumbers(1, each.brightness, each.mask ? 1.0f : 0.0f);
             drawElements(GL_TRIANGLES, each.count, GL_UNSIGNED_INT, nullptr);
         }
-        gl.GetTextureSubImage(color, 0, 0, 0, 0, Width, Height, 1, GL_BGRA, GL_UNSIGNED_BYTE,
+        gl.GetTextureSubImage(target.color, 0, 0, 0, 0, Width, Height, 1, GL_BGRA, GL_UNSIGNED_BYTE,
                               static_cast<GLsizei>(picture.size()), picture.data());
         eglMakeCurrent(eglGetCurrentDisplay(), EGL_NO_SURFACE, EGL_NO_SURFACE, before);
     }
@@ -141,24 +144,6 @@ private:
         }
     }
 
-    void MakeTarget() {
-        GLuint depth;
-        gl.CreateTextures(GL_TEXTURE_2D, 1, &color);
-        gl.TextureStorage2D(color, 1, GL_RGBA8, Width, Height);
-        gl.CreateTextures(GL_TEXTURE_2D, 1, &depth);
-        gl.TextureStorage2D(depth, 1, GL_DEPTH24_STENCIL8, Width, Height);
-        gl.CreateFramebuffers(1, &framebuffer);
-        gl.NamedFramebufferTexture(framebuffer, GL_COLOR_ATTACHMENT0, color, 0);
-        gl.NamedFramebufferTexture(framebuffer, GL_DEPTH_STENCIL_ATTACHMENT, depth, 0);
-        gl.BindFramebuffer(GL_FRAMEBUFFER, framebuffer);
-        gl.Viewport(0, 0, Width, Height);
-        gl.ClipControl(GL_UPPER_LEFT, GL_ZERO_TO_ONE);
-        gl.Enable(GL_DEPTH_TEST);
-        gl.DepthFunc(GL_LEQUAL);
-        gl.Enable(GL_CULL_FACE);
-        gl.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
-    }
-
     void MakeProgram() {
         constexpr const char* VertexText = R"(#version 450 core
 layout(location = 0) in vec3 position;
@@ -187,15 +172,7 @@ void main() {
     if (numbers.y > 0) result.a = texture(mask, maskPlace).a;
 }
 )";
-        const GLuint program = gl.CreateProgram();
-        for (const auto& [kind, text] : {std::pair{GL_VERTEX_SHADER, VertexText}, {GL_FRAGMENT_SHADER, PixelText}}) {
-            const GLuint shader = gl.CreateShader(static_cast<GLenum>(kind));
-            gl.ShaderSource(shader, 1, &text, nullptr);
-            gl.CompileShader(shader);
-            gl.AttachShader(program, shader);
-        }
-        gl.LinkProgram(program);
-        gl.UseProgram(program);
+        bench::UseNewProgram(VertexText, PixelText);
         Find<PFNGLUNIFORMMATRIX4FVPROC>("glUniformMatrix4fv")(0, 1, GL_FALSE, matrix.m);
     }
 
@@ -217,7 +194,7 @@ void main() {
     std::vector<Pass> passes;
     std::map<const VertexBuffer*, GLuint> buffers;
     std::map<std::pair<const VertexBuffer*, uint32_t>, GLuint> inputs;
-    GLuint framebuffer = 0, color = 0;
+    bench::PlainTarget target;
     std::vector<std::byte> picture = std::vector<std::byte>(size_t{Width} * Height * 4);
     PFNGLUNIFORM2FPROC setNumbers = Find<PFNGLUNIFORM2FPROC>("glUniform2f");
     PFNGLDRAWELEMENTSPROC drawElements = Find<PFNGLDRAWELEMENTSPROC>("glDrawElements");
@@ -226,6 +203,7 @@ void main() {
 }  // namespace
 
 int main() {
+    WriteEnvironment("PROJECT_DAT", SAMPLE_DATA);
     ClientDatabase database;
     if (!database.OpenDatFiles("vantor.dat", true) || !RgnData::SetCurrentByNumber(1) || !RenderDriver::Create({}) ||
         !RenderDevice::Create({.width = Width, .height = Height}, {}))

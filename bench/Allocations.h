@@ -1,0 +1,22 @@
+#pragma once
+
+// Counts what a benchmark takes from the heap, for work that should take nothing. Include it in one file of the program.
+
+#include <cstdlib>
+#include <new>
+
+namespace bench {
+inline size_t allocations = 0;
+}
+
+void* operator new(size_t size) {
+    bench::allocations++;
+    if (void* const memory = std::malloc(size)) return memory;
+    throw std::bad_alloc();
+}
+void operator delete(void* memory) noexcept {
+    std::free(memory);
+}
+void operator delete(void* memory, size_t) noexcept {
+    std::free(memory);
+}
