@@ -5,6 +5,7 @@
 #include <SDL.h>
 #include <initializer_list>
 #include <malloc.h>
+#include <string_view>
 
 #include "platform/graphics/Gl.h"
 
@@ -79,6 +80,12 @@ void GlContext::Size(int& width, int& height) const {
 
 void GlContext::Swap() {
     SDL_GL_SwapWindow(window);
+}
+
+bool DrawsOnProcessor() {
+    const GLubyte* const text = gl.GetString(GL_RENDERER);
+    const std::string_view renderer = text ? reinterpret_cast<const char*>(text) : "";
+    return renderer.starts_with("llvmpipe") || renderer.starts_with("softpipe");
 }
 
 }  // namespace platform

@@ -33,4 +33,7 @@ private:
     void* context = nullptr;
 };
 
+// Without a graphics card the driver does. With a context current.
+bool DrawsOnProcessor();
+
 }  // namespace platform

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/graphics/GlContext.h"
 #include "platform/graphics/MemoryImage.h"
 
 namespace platform {
@@ -13,17 +14,34 @@ void SetRowLength(GLenum name, const PixelLayout& layout, size_t pitch) {
     gl.PixelStorei(name, static_cast<GLint>(pitch * 8 / layout.bits));
 }
 
+const GlFormat& FormatFor(PixelCode code) {
+    const bool isUnpacked = FindPixelLayout(code)->IsCompressed() && DrawsOnProcessor();
+    return *FindGlFormat(isUnpacked ? PixelCode::A8R8G8B8 : code);
+}
+
+struct PlainCopy {
+    std::vector<std::byte> bits;
+    PixelView view;
+    explicit PlainCopy(const PixelRect& rect) {
+        const auto width = static_cast<uint32_t>(rect.Width()), height = static_cast<uint32_t>(rect.Height());
+        const size_t pitch = size_t{width} * 4;
+        bits.resize(pitch * height);
+        view = {PixelCode::A8R8G8B8, width, height, pitch, bits.data()};
+    }
+};
+
 }  // namespace
 
 std::shared_ptr<GlImage> GlImage::Create(const ImageDescription& what, VideoMemory& memory) {
-    const PixelLayout& layout = *FindPixelLayout(what.code);
+    const GlFormat& format = FormatFor(what.code);
+    const PixelLayout& layout = *FindPixelLayout(format.code);
     size_t bytes = 0;
     for (uint32_t level = 0; level < what.levels; level++) {
         bytes += PixelBytes(layout, what.LevelWidth(level), what.LevelHeight(level)) * what.Faces() * what.samples;
     }
     if (bytes > memory.Free()) return nullptr;
 
-    std::shared_ptr<GlImage> image(new GlImage(what, *FindGlFormat(what.code)));
+    std::shared_ptr<GlImage> image(new GlImage(what, format));
     const auto width = static_cast<GLsizei>(what.width), height = static_cast<GLsizei>(what.height);
     GLuint name;
     while (gl.GetError() != GL_NO_ERROR) {
@@ -53,19 +71,25 @@ void GlImage::DeleteName() {
     gl.DeleteTextures(1, &name);
 }
 
+void GlImage::WritePlain(uint32_t level, uint32_t face, const PixelRect& rect, const PixelView& from) {
+    const GLint at = static_cast<GLint>(level), x = rect.left, y = rect.top, z = static_cast<GLint>(face);
+    SetRowLength(GL_UNPACK_ROW_LENGTH, *FindPixelLayout(from.code), from.pitch);
+    if (description.isCube) {
+        gl.TextureSubImage3D(name, at, x, y, z, rect.Width(), rect.Height(), 1, format.order, format.type, from.bits);
+    } else {
+        gl.TextureSubImage2D(name, at, x, y, rect.Width(), rect.Height(), format.order, format.type, from.bits);
+    }
+}
+
 void GlImage::Write(uint32_t level, uint32_t face, const PixelRect& rect, const PixelView& from) {
     const PixelLayout& layout = *FindPixelLayout(description.code);
-    const GLint at = static_cast<GLint>(level), x = rect.left, y = rect.top, z = static_cast<GLint>(face);
-    if (!layout.IsCompressed()) {
-        SetRowLength(GL_UNPACK_ROW_LENGTH, layout, from.pitch);
-        if (description.isCube) {
-            gl.TextureSubImage3D(name, at, x, y, z, rect.Width(), rect.Height(), 1, format.order, format.type,
-                                 from.bits);
-        } else {
-            gl.TextureSubImage2D(name, at, x, y, rect.Width(), rect.Height(), format.order, format.type, from.bits);
-        }
+    if (!layout.IsCompressed()) return WritePlain(level, face, rect, from);
+    if (IsUnpacked()) {
+        const PlainCopy plain(rect);
+        if (ConvertPixels(from, plain.view)) WritePlain(level, face, rect, plain.view);
         return;
     }
+    const GLint at = static_cast<GLint>(level), x = rect.left, y = rect.top, z = static_cast<GLint>(face);
     // Blocks go up row by row when the caller keeps room between their rows; that is rare, and only then.
     const size_t row = PixelRowBytes(layout, from.width), rows = PixelRowCount(layout, from.height);
     std::vector<std::byte> packed;
@@ -83,18 +107,25 @@ void GlImage::Write(uint32_t level, uint32_t face, const PixelRect& rect, const 
     }
 }
 
+void GlImage::ReadPlain(uint32_t level, uint32_t face, const PixelRect& rect, const PixelView& to) const {
+    SetRowLength(GL_PACK_ROW_LENGTH, *FindPixelLayout(to.code), to.pitch);
+    gl.GetTextureSubImage(name, static_cast<GLint>(level), rect.left, rect.top, static_cast<GLint>(face), rect.Width(),
+                          rect.Height(), 1, format.order, format.type,
+                          static_cast<GLsizei>(to.pitch * static_cast<size_t>(rect.Height())), to.bits);
+}
+
 void GlImage::Read(uint32_t level, uint32_t face, const PixelRect& rect, const PixelView& to) const {
     const PixelLayout& layout = *FindPixelLayout(description.code);
-    const GLint at = static_cast<GLint>(level), z = static_cast<GLint>(face);
-    const auto room = static_cast<GLsizei>(to.pitch * PixelRowCount(layout, static_cast<uint32_t>(rect.Height())));
-    if (layout.IsCompressed()) {
-        gl.GetCompressedTextureSubImage(name, at, rect.left, rect.top, z, rect.Width(), rect.Height(), 1, room,
-                                        to.bits);
-    } else {
-        SetRowLength(GL_PACK_ROW_LENGTH, layout, to.pitch);
-        gl.GetTextureSubImage(name, at, rect.left, rect.top, z, rect.Width(), rect.Height(), 1, format.order,
-                              format.type, room, to.bits);
+    if (!layout.IsCompressed()) return ReadPlain(level, face, rect, to);
+    if (IsUnpacked()) {
+        const PlainCopy plain(rect);
+        ReadPlain(level, face, rect, plain.view);
+        (void)ConvertPixels(plain.view, to);
+        return;
     }
+    const auto room = static_cast<GLsizei>(to.pitch * PixelRowCount(layout, static_cast<uint32_t>(rect.Height())));
+    gl.GetCompressedTextureSubImage(name, static_cast<GLint>(level), rect.left, rect.top, static_cast<GLint>(face),
+                                    rect.Width(), rect.Height(), 1, room, to.bits);
 }
 
 std::vector<GlImage::OpenLock>::iterator GlImage::FindLock(uint32_t level, uint32_t face) {

@@ -1,6 +1,9 @@
 #pragma once
 
 // A picture in video memory: one texture with all its levels and faces.
+//
+// A driver that draws on the processor spends more on finding a compressed pixel than on all the rest of it. There
+// compressed pictures are unpacked as they go up, and packed again when they are read.
 
 #include <vector>
 
@@ -37,6 +40,9 @@ private:
     };
 
     GlImage(const ImageDescription& what, const GlFormat& glFormat) : GraphicsImage(what), format(glFormat) {}
+    bool IsUnpacked() const { return format.code != description.code; }
+    void WritePlain(uint32_t level, uint32_t face, const PixelRect& rect, const PixelView& from);
+    void ReadPlain(uint32_t level, uint32_t face, const PixelRect& rect, const PixelView& to) const;
     void DeleteName() override;
     std::vector<OpenLock>::iterator FindLock(uint32_t level, uint32_t face);
     // The lock's own copy of its pixels.

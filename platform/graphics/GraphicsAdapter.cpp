@@ -36,14 +36,9 @@ bool CanStore(GLenum format, GLenum question) {
     return answer != GL_NONE;
 }
 
-// Without a graphics card the driver draws on the processor. Anisotropic filtering then takes four times as long as all
-// the rest of a frame, so it is not offered.
-bool DrawsOnProcessor() {
-    return TextOf(GL_RENDERER).starts_with("llvmpipe") || TextOf(GL_RENDERER).starts_with("softpipe");
-}
-
 GraphicsCaps FindCaps() {
     constexpr GLenum maxAnisotropyName = 0x84FF;
+    // On the processor anisotropic filtering takes four times as long as all the rest of a frame, so it is not offered.
     GLfloat anisotropy = 1;
     if (!DrawsOnProcessor()) gl.GetFloatv(maxAnisotropyName, &anisotropy);
     GraphicsCaps caps;
