@@ -35,6 +35,17 @@ Matrix4 ExchangeAxes(const Matrix4& matrix) {
     return out;
 }
 
+Matrix4 CutOut(const platform::PixelRect& whole, const platform::PixelRect& seen) {
+    const auto width = static_cast<float>(whole.Width()), height = static_cast<float>(whole.Height());
+    const auto seenWidth = static_cast<float>(seen.Width()), seenHeight = static_cast<float>(seen.Height());
+    Matrix4 out;
+    out.m[0] = width / seenWidth;
+    out.m[5] = height / seenHeight;
+    out.m[12] = (width + 2 * static_cast<float>(whole.left - seen.left)) / seenWidth - 1;
+    out.m[13] = 1 - (height + 2 * static_cast<float>(whole.top - seen.top)) / seenHeight;
+    return out;
+}
+
 Matrix4 FrameTile::Enlarged() const {
     Matrix4 out;
     out.m[0] = static_cast<float>(across);
@@ -217,22 +228,52 @@ Vector FrameView::UnprojectPoint(const ClipPoint& point) const {
     return viewer.frame.LocalToGlobal({(point.x - p.m[12]) / p.m[0], 0, (point.y - p.m[13]) / p.m[5]});
 }
 
-bool FrameView::IsBoxVisible(const BBox& box, ClipPoint& least, ClipPoint& most) const {
+bool FrameView::IsShapeVisible(std::span<const Vector> corners, ClipPoint& least, ClipPoint& most) const {
+    constexpr float Nearest = 0.01f;
     const Matrix4 toPicture = ToPicture();
     least = {FLT_MAX, FLT_MAX};
     most = {-FLT_MAX, -FLT_MAX};
-    uint32_t inFront = 0;
+    const auto add = [&](float x, float y, float w) {
+        least = {std::min(least.x, x / w), std::min(least.y, y / w)};
+        most = {std::max(most.x, x / w), std::max(most.y, y / w)};
+    };
+    Float4Point last = Transformed(Exchanged(corners.back()), toPicture);
+    for (const Vector& corner : corners) {
+        const Float4Point next = Transformed(Exchanged(corner), toPicture);
+        if ((last.w < Nearest) != (next.w < Nearest)) {
+            const float share = (Nearest - last.w) / (next.w - last.w);
+            add(std::lerp(last.x, next.x, share), std::lerp(last.y, next.y, share), Nearest);
+        }
+        if (next.w >= Nearest) add(next.x, next.y, next.w);
+        last = next;
+    }
+    least = {std::max(least.x, -1.0f), std::max(least.y, -1.0f)};
+    most = {std::min(most.x, 1.0f), std::min(most.y, 1.0f)};
+    return least.x < most.x && least.y < most.y;
+}
+
+bool FrameView::IsBoxVisible(const BBox& box, ClipPoint& least, ClipPoint& most) const {
+    if (box.IsEmpty()) return false;
+    const Matrix4 toPicture = ToPicture();
+    least = {FLT_MAX, FLT_MAX};
+    most = {-FLT_MAX, -FLT_MAX};
+    bool isLeft = true, isRight = true, isAbove = true, isBelow = true, isBehind = true, isInFront = true;  // wholly
     for (int i = 0; i < 8; i++) {
         const Float4Point seen = Transformed(Exchanged(box.GetCorner(i)), toPicture);
+        isLeft &= seen.x < -seen.w;
+        isRight &= seen.x > seen.w;
+        isBelow &= seen.y < -seen.w;
+        isAbove &= seen.y > seen.w;
+        isBehind &= seen.w <= 0;
+        isInFront &= seen.w > 0;
         if (seen.w <= 0) continue;
-        inFront++;
         least = {std::min(least.x, seen.x / seen.w), std::min(least.y, seen.y / seen.w)};
         most = {std::max(most.x, seen.x / seen.w), std::max(most.y, seen.y / seen.w)};
     }
-    if (inFront == 0) return false;
-    if (inFront < 8) {
+    if (isLeft || isRight || isAbove || isBelow || isBehind) return false;
+    if (!isInFront) {
         least = {-1, -1};
         most = {1, 1};
     }
-    return least.x <= 1 && least.y <= 1 && most.x >= -1 && most.y >= -1;
+    return true;
 }

@@ -7,13 +7,18 @@
 // they stay exact however far that lies from the world's corner.
 
 #include <optional>
+#include <span>
 
 #include "client/render/ScreenRegion.h"
 #include "client/render/frame/CameraView.h"
 #include "client/render/frame/ViewFrustum.h"
+#include "platform/win/Geometry.h"
 
 // The same movement in the device's axes, and the other way round.
 Matrix4 ExchangeAxes(const Matrix4& matrix);
+
+// From a whole picture to what of it a smaller viewport shows (FrameView::SetCut).
+Matrix4 CutOut(const platform::PixelRect& whole, const platform::PixelRect& seen);
 
 // A part of the picture that is drawn for itself, one of a grid.
 struct FrameTile {
@@ -73,6 +78,8 @@ public:
     Vector UnprojectPoint(const ClipPoint& point) const;
     // The rectangle in which a box appears. Whoever stands in it sees it everywhere.
     bool IsBoxVisible(const BBox& box, ClipPoint& least, ClipPoint& most) const;
+    // The same for a flat shape, as far as it lies in front of the eye and within the picture.
+    bool IsShapeVisible(std::span<const Vector> corners, ClipPoint& least, ClipPoint& most) const;
     // From the axes of the world matrix into the picture, before the division by w.
     Matrix4 ToPicture() const;
 

@@ -38,19 +38,11 @@ void SceneView::Draw(RenderFrame& frame) {
                               seen = Intersect(whole, {0, 0, static_cast<int32_t>(device->GetBackBufferWidth()),
                                                        static_cast<int32_t>(device->GetBackBufferHeight())});
     if (seen.IsEmpty()) return;
-    const auto width = static_cast<float>(whole.Width()), height = static_cast<float>(whole.Height());
-    const auto seenWidth = static_cast<float>(seen.Width()), seenHeight = static_cast<float>(seen.Height());
-    Matrix4 toSeen;
-    toSeen.m[0] = width / seenWidth;
-    toSeen.m[5] = height / seenHeight;
-    toSeen.m[12] = (width + 2 * static_cast<float>(whole.left - seen.left)) / seenWidth - 1;
-    toSeen.m[13] = 1 - (height + 2 * static_cast<float>(whole.top - seen.top)) / seenHeight;
-
     const ViewportRect kept = device->Viewport();
     device->SetViewport(static_cast<uint32_t>(seen.left), static_cast<uint32_t>(seen.top),
                         static_cast<uint32_t>(seen.Width()), static_cast<uint32_t>(seen.Height()));
-    frame.SetAspect(width / height);
-    frame.SetCut(toSeen);
+    frame.SetAspect(static_cast<float>(whole.Width()) / static_cast<float>(whole.Height()));
+    frame.SetCut(CutOut(whole, seen));
     scene->Draw(frame, cameraId);
     frame.SetCut({});
     frame.SetAspect({});

@@ -10,14 +10,6 @@
 #include "client/scene/terrain/LandVertices.h"
 #include "core/GameClock.h"
 
-struct CardVertex {
-    static constexpr uint32_t Format = 0x142;
-    Vector position;
-    uint32_t diffuse;
-    float u, v;
-};
-static_assert(sizeof(CardVertex) == 24);
-
 namespace {
 
 constexpr float Tall = 3.5f;  // metres; what is lower is hardly seen from so far
@@ -69,7 +61,7 @@ void FarThings::Clear() {
 
 // --- what stands where ----------------------------------------------------------------------------------------------
 
-const FarThings::Kind* FarThings::KindOf(DataID setup) {
+const FarThings::Kind* FarThings::KindOf(DataID setup, bool isGrown) {
     const auto [found, isNew] = kinds.try_emplace(setup);
     Kind& kind = found->second;
     if (isNew && kindCount < MostKinds && TypeOfDataID(setup) == SetupData::Type) {
@@ -82,6 +74,7 @@ const FarThings::Kind* FarThings::KindOf(DataID setup) {
             }
             kind.high = box.max.z;
             kind.number = kindCount++;
+            kind.isGrown = isGrown;
             kind.object = std::move(object);
             wantsPictures = true;
         }
@@ -97,13 +90,13 @@ FarThings::Block FarThings::Look(LandBlock& land) {
             block.heights.push_back(land.HeightIndex(x, y));
     }
     for (const Scenery::Seedling& each : Scenery::Foresee(land)) {
-        if (const Kind* const kind = KindOf(each.objectId))
-            block.things.push_back({kind, each.place.x, each.place.y, 0, each.size, 0, true});
+        if (const Kind* const kind = KindOf(each.objectId, true))
+            block.things.push_back({kind, each.place.x, each.place.y, 0, each.size});
     }
     const auto info = land.blockInfoId ? FetchData<LandBlockInfo>(land.blockInfoId) : RefHandle<LandBlockInfo>();
     if (!info) return block;
     for (const EntityDesc& each : info->entities.entities) {
-        const Kind* const kind = each.kind == LandBlockInfo::Static ? KindOf(each.sourceId) : nullptr;
+        const Kind* const kind = each.kind == LandBlockInfo::Static ? KindOf(each.sourceId, false) : nullptr;
         const auto& [x, y, z] = each.frame.origin;
         if (kind)
             block.things.push_back(
@@ -161,6 +154,7 @@ bool FarThings::FollowNearBlocks(const LandscapeDrawObject& land) {
 }
 
 void FarThings::Update(RenderFrame& frame, const LandscapeDrawObject& land) {
+    takenOver.clear();
     if (!land.Center()) return;
     const uint32_t middle = land.Center() | LandDefs::LandBlockIndex;
     const uint32_t before = std::exchange(centre, middle);
@@ -183,6 +177,7 @@ void FarThings::Build(const LandscapeDrawObject& land) {
     std::vector<CardVertex> cards;
     const double now = GameClock::GameTime();
     const int32_t radius = land.DrawRadius() + land.Radius();
+    const Vector middle{LandDefs::BlockLength() / 2, LandDefs::BlockLength() / 2, 0};
     std::erase_if(blocks, [&](const auto& each) {
         const Vector away = LandDefs::BlockOffset(centre, each.first) / LandDefs::BlockLength();
         const float distance = std::max(std::fabs(away.x), std::fabs(away.y));
@@ -199,9 +194,16 @@ void FarThings::Build(const LandscapeDrawObject& land) {
             size_t count = 0;
             for (const Thing& each : known->second.things) {
                 // So far away, every second tree makes the same wood.
-                if (step > 2 && each.isGrown && count++ % 2 == 1) continue;
+                if (step > 2 && each.kind->isGrown && count++ % 2 == 1) continue;
                 const float height = HeightAt(known->second.heights, step, each.x, each.y) + each.above;
-                AddCard(each, offset + Vector{each.x, each.y, height}, cards);
+                const Vector place = offset + Vector{each.x, each.y, height};
+                const auto first = static_cast<uint32_t>(cards.size());
+                const float heading = AddCard(each, place, (place - middle).Horizontal().Normalized(), {}, cards);
+                Sector& sector = *sectors[static_cast<size_t>(heading / 360 * SectorCount) % SectorCount];
+                for (uint32_t corner = first; corner < first + 4; corner++)
+                    sector.bounds.AddPoint(cards[corner].position);
+                sector.corners.insert(sector.corners.end(),
+                                      {first, first + 1, first + 2, first + 1, first + 3, first + 2});
             }
         }
     }
@@ -215,32 +217,63 @@ void FarThings::Build(const LandscapeDrawObject& land) {
         FillIndices(sector->indices, std::exchange(sector->corners, {}), cards.size());
 }
 
-void FarThings::AddCard(const Thing& thing, const Vector& place, std::vector<CardVertex>& cards) {
+float FarThings::AddCard(const Thing& thing, const Vector& place, const Vector& way, const RGBAColor& light,
+                         std::vector<CardVertex>& cards) {
     constexpr float Turn = 360, Sunk = 0.2f;
-    const float half = LandDefs::BlockLength() / 2;
-    const Vector way = (place - Vector{half, half, 0}).Horizontal().Normalized();
     const float heading = Heading::FromOffset(way).GetDegrees();
     const float side = std::round((heading - thing.heading + 2 * Turn) / (Turn / Sides));
     const uint32_t column = thing.kind->number % Columns,
                    row = thing.kind->number / Columns * Sides + static_cast<uint32_t>(side) % Sides;
 
     // No two trees of a wood are alike.
-    const float chance = std::sin(place.x * 12.9f + place.y * 78.2f) * 0.5f + 0.5f;
-    const auto shade = [chance](float least) { return static_cast<uint32_t>(255 * (least + (1 - least) * chance)); };
-    const uint32_t color = 0xFF000000 | shade(0.84f) << 16 | shade(0.86f) << 8 | shade(0.74f);
+    const float chance = std::sin(thing.x * 12.9f + thing.y * 78.2f) * 0.5f + 0.5f;
+    const auto shade = [chance](float least) { return least + (1 - least) * chance; };
+    const uint32_t color = PackClamped({light.r * shade(0.84f), light.g * shade(0.86f), light.b * shade(0.74f), 1});
 
-    Sector& sector = *sectors[static_cast<size_t>(heading / Turn * SectorCount) % SectorCount];
     const Vector right = Vector{way.y, -way.x, 0} * (thing.kind->wide * thing.size / 2);
-    const auto first = static_cast<uint32_t>(cards.size());
     for (uint32_t corner = 0; corner < 4; corner++) {
         const bool isRight = corner & 1, isHigh = corner >> 1;
-        const Vector at =
-            place + right * (isRight ? 1 : -1) + Vector{0, 0, isHigh ? thing.kind->high * thing.size : -Sunk};
         cards.push_back(
-            {at, color, static_cast<float>(column + isRight) / Columns, static_cast<float>(row + !isHigh) / Rows});
-        sector.bounds.AddPoint(at);
+            {place + right * (isRight ? 1 : -1) + Vector{0, 0, isHigh ? thing.kind->high * thing.size : -Sunk}, color,
+             static_cast<float>(column + isRight) / Columns, static_cast<float>(row + !isHigh) / Rows});
     }
-    sector.corners.insert(sector.corners.end(), {first, first + 1, first + 2, first + 1, first + 3, first + 2});
+    return heading;
+}
+
+bool FarThings::TakeOver(RenderFrame& frame, const WorldObject& object, float distance) {
+    constexpr float Sharp = 9.5f;  // so many sizes away, a picture of a cell's pixels is no less sharp than the thing
+    const auto* const thing = dynamic_cast<const SetupObject*>(&object);
+    if (!pictures || !thing || thing->IsDynamic() || thing->GetID() != InstanceID::Null ||
+        takenOver.size() >= 4 * MostTakenOver)
+        return false;
+    const auto known = kinds.find(thing->Setup().GetID());
+    if (known == kinds.end() || !known->second.isGrown) return false;
+    const Kind& kind = known->second;
+    const float size = thing->GetScale();
+    if (distance < Sharp * size * std::max(kind.wide, kind.high)) return false;
+    const Position& position = thing->GetPosition();
+    const auto& [x, y, z] = position.frame.origin;
+    const Vector way = position.frame.origin + LandDefs::BlockOffset(frame.Viewer().cellId, position.cellId) -
+                       frame.Viewer().frame.origin;
+    AddCard({&kind, x, y, 0, size}, position.frame.origin + LandDefs::BlockOffset(centre, position.cellId),
+            way.Horizontal().Normalized(), thing->ColorIn(frame), takenOver);
+    return true;
+}
+
+void FarThings::DrawTakenOver() {
+    const auto count = static_cast<uint32_t>(takenOver.size());
+    if (count == 0) return;
+    if (takenOverVertices.Count() == 0) {
+        if (!takenOverVertices.Init(4 * MostTakenOver, CardVertex::Format, false)) return;
+        std::vector<uint32_t> corners;
+        for (uint32_t first = 0; first < 4 * MostTakenOver; first += 4)
+            corners.insert(corners.end(), {first, first + 1, first + 2, first + 1, first + 3, first + 2});
+        FillIndices(quads, corners, 4 * MostTakenOver);
+    }
+    std::memcpy(takenOverVertices.LockVertices(0, count), takenOver.data(), count * sizeof(CardVertex));
+    takenOverVertices.UnlockVertices(false);
+    takenOver.clear();
+    (void)takenOverVertices.DrawIndexedRange(quads, 0, count / 2, {.material = material, .highestIndex = count - 1});
 }
 
 void FarThings::Draw(RenderFrame& frame) {
@@ -252,6 +285,7 @@ void FarThings::Draw(RenderFrame& frame) {
         if (sector && sector->indices.Count() && frame.IsBoxVisible(sector->bounds, least, most))
             vertices.DrawIndexed(sector->indices, {.material = material});
     }
+    DrawTakenOver();
 }
 
 // --- pictures -------------------------------------------------------------------------------------------------------

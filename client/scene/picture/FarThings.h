@@ -2,7 +2,8 @@
 
 // What stands on the land beyond the things that are drawn themselves, as far as it is tall: woods, houses, a tower. Each is
 // a picture on an upright card that looks towards the viewer's block. All of a kind share their pictures, which are taken
-// from four sides, in the light of the hour.
+// from four sides, in the light of the hour. Things on the near land become such cards too when they are so far away that
+// nobody sees the difference, if they grow: a house that turned its lit side elsewhere would be noticed.
 
 #include <map>
 #include <memory>
@@ -18,22 +19,30 @@ public:
     void Update(RenderFrame& frame, const LandscapeDrawObject& land);
     // The light has changed.
     void Invalidate() { wantsPictures = true; }
+    // Draws the thing with the others, the next time. False when it is too near, or no card can stand for it.
+    bool TakeOver(RenderFrame& frame, const WorldObject& object, float distance);
     // With the land.
     void Draw(RenderFrame& frame);
     // The land has changed.
     void Clear();
 
 private:
+    struct CardVertex {
+        static constexpr uint32_t Format = 0x142;
+        Vector position;
+        uint32_t diffuse;
+        float u, v;
+    };
     struct Kind {
         std::unique_ptr<SetupObject> object;  // null for what is too low
         float wide = 0, high = 0;
         uint32_t number = 0;
+        bool isGrown = false;
     };
     struct Thing {
         const Kind* kind;
-        float x, y, above;  // in its block, and over its ground
-        float size, heading;
-        bool isGrown = false;
+        float x, y, above;        // in its block, and over its ground
+        float size, heading = 0;  // of what grows, all turn the same side to the sun
     };
     struct Block {
         std::vector<uint8_t> heights;  // of its vertices, by their indices in the landscape's table
@@ -47,14 +56,17 @@ private:
     };
     static constexpr size_t SectorCount = 8;
 
-    const Kind* KindOf(DataID setup);
+    const Kind* KindOf(DataID setup, bool isGrown);
     Block Look(LandBlock& land);
     bool LookAround(const LandscapeDrawObject& land);
     bool IsNear(DataID block, int32_t radius) const;
     void Arrive(int32_t radius);
     bool FollowNearBlocks(const LandscapeDrawObject& land);
     void Build(const LandscapeDrawObject& land);
-    void AddCard(const Thing& thing, const Vector& place, std::vector<struct CardVertex>& vertices);
+    // Towards an eye that lies `way` from it, which it is seen along. Gives that as a heading.
+    static float AddCard(const Thing& thing, const Vector& place, const Vector& way, const RGBAColor& light,
+                         std::vector<CardVertex>& cards);
+    void DrawTakenOver();
     void TakePictures(RenderFrame& frame);
     bool CopyPictures();
 
@@ -68,6 +80,10 @@ private:
 
     VertexBuffer vertices;
     std::unique_ptr<Sector> sectors[SectorCount];
+    static constexpr uint32_t MostTakenOver = 2000;
+    std::vector<CardVertex> takenOver;  // since the last picture
+    VertexBuffer takenOverVertices;
+    IndexBuffer quads;
     Material material;
     RefHandle<Texture> target, pictures;
     RefHandle<Surface> depth;

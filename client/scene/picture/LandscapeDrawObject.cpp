@@ -6,7 +6,7 @@
 
 #include "client/data/FetchData.h"
 #include "client/scene/land/RgnData.h"
-#include "client/scene/picture/PictureOptions.h"
+#include "core/config/Chosen.h"
 
 // --- its life -------------------------------------------------------------------------------------------------------
 

@@ -38,6 +38,9 @@ public:
 
     void UpdateVisibility(const ViewedFrom& view);
     void CollectDrawables(DrawList& list, const ViewedFrom& view);
+    bool FindWater(RenderFrame& frame, ClipPoint& least, ClipPoint& most) {
+        return renderer.FindWater(frame, least, most);
+    }
     void DrawTerrain(RenderFrame& frame, const LandPass& pass = {}) { renderer.DrawTerrain(frame, pass); }
     void DrawWater(RenderFrame& frame, const WaterLook& look, const LandPass& pass = {}) {
         renderer.DrawWater(frame, look, pass);

@@ -5,10 +5,10 @@
 #include "client/data/FetchData.h"
 #include "client/render/meshes/SetupData.h"
 #include "client/scene/picture/LandscapeDrawObject.h"
-#include "client/scene/picture/PictureOptions.h"
 #include "client/scene/terrain/LandVertices.h"
 #include "client/scene/world/LoadedWorld.h"
 #include "client/scene/world/WorldCell.h"
+#include "core/config/Chosen.h"
 
 namespace {
 
@@ -96,7 +96,8 @@ size_t LandscapeFrill::KindOf(const LandscapeDrawObject& land, DataID setupId) {
             if (!kind.material) continue;
             kind.shape = batch.indices.get();
             for (MaterialLayer& layer : kind.material->Drawn()->layers) {
-                if (layer.stages.size() < platform::TextureStages) land.Shade().AddShadows(layer, FrillVertex::ShadowSet);
+                if (layer.stages.size() < platform::TextureStages)
+                    land.Shade().AddShadows(layer, FrillVertex::ShadowSet);
             }
         }
         // Those of rougher shapes lie behind.

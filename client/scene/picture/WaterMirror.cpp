@@ -1,23 +1,47 @@
 #include "client/scene/picture/WaterMirror.h"
 
+#include <algorithm>
+
 #include "client/render/D3DRenderDevice.h"
 
-bool WaterMirror::Take(RenderFrame& frame, const CameraView& camera, const Plane& water, const RGBAColor& horizon,
-                       const Draw& drawAbove, const Draw& drawBelow) {
+namespace {
+
+// Waves bend what the water shows, the more the nearer it is.
+WaterMirror::Part Widened(const WaterMirror::Part& part, float height) {
+    constexpr float OneMetreAway = 0.7f;
+    const float more = OneMetreAway / std::max(height, 0.1f);
+    return {{part.least.x - more, part.least.y - more}, {part.most.x + more, part.most.y + more}};
+}
+
+platform::PixelRect PixelsOf(const WaterMirror::Part& part) {
+    constexpr float Half = WaterMirror::Side / 2.0f;
+    constexpr auto Side = static_cast<int32_t>(WaterMirror::Side);
+    const auto pixel = [](float place) { return static_cast<int32_t>(std::clamp(place, -1.0f, 1.0f) * Half + Half); };
+    return {pixel(part.least.x), pixel(-part.most.y), std::min(pixel(part.most.x) + 1, Side),
+            std::min(pixel(-part.least.y) + 1, Side)};
+}
+
+}  // namespace
+
+bool WaterMirror::Take(RenderFrame& frame, const CameraView& camera, const Plane& water, const Part& part,
+                       const RGBAColor& horizon, const Draw& drawAbove, const Draw& drawBelow) {
     Forget();
     CameraView below = camera;
     Vector& eye = below.current.frame.origin;
-    eye.z -= 2 * water.Distance(eye);
+    const float height = water.Distance(eye);
+    eye.z -= 2 * height;
     const Vector ahead = camera.current.frame.GetForward();
     below.current.frame.SetFacing({ahead.x, ahead.y, -ahead.z});
     const FrameTile tile = frame.Tile();
-    hasReflection = TakePicture(frame, tile.UpsideDown(), reflection, below, horizon, drawAbove);
-    if (drawBelow) hasGround = TakePicture(frame, tile, ground, camera, horizon, drawBelow);
+    const Part wide = Widened(part, height);
+    const Part turned{{wide.least.x, -wide.most.y}, {wide.most.x, -wide.least.y}};
+    hasReflection = TakePicture(frame, tile.UpsideDown(), turned, reflection, below, horizon, drawAbove);
+    if (drawBelow) hasGround = TakePicture(frame, tile, wide, ground, camera, horizon, drawBelow);
     return hasReflection;
 }
 
 // It has the shape of the screen, squeezed into a square. Of a picture in tiles it is the same part.
-bool WaterMirror::TakePicture(RenderFrame& frame, const FrameTile& tile, RefHandle<Texture>& picture,
+bool WaterMirror::TakePicture(RenderFrame& frame, const FrameTile& tile, const Part& part, RefHandle<Texture>& picture,
                               const CameraView& camera, const RGBAColor& horizon, const Draw& draw) {
     RenderDevice& device = *RenderDevice::Get();
     D3DRenderDevice* const drawing = device.AsD3DDevice();
@@ -29,10 +53,19 @@ bool WaterMirror::TakePicture(RenderFrame& frame, const FrameTile& tile, RefHand
         if (!picture->Create2D(Side, Side, 1, code, Texture::RenderTarget)) picture = {};
     }
     if (!picture || !depth || !frame.BeginTexture(*picture, depth.Get(), &horizon)) return false;
+    const bool isWhole = tile.Count() > 1;  // each tile has a cut of its own
+    if (!isWhole) {
+        constexpr platform::PixelRect whole{0, 0, Side, Side};
+        const platform::PixelRect seen = PixelsOf(part);
+        device.SetViewport(static_cast<uint32_t>(seen.left), static_cast<uint32_t>(seen.top),
+                           static_cast<uint32_t>(seen.Width()), static_cast<uint32_t>(seen.Height()));
+        frame.SetCut(CutOut(whole, seen));
+    }
     frame.SetTile(tile);
     frame.SetAspect(static_cast<float>(device.GetBackBufferWidth()) / static_cast<float>(device.GetBackBufferHeight()));
     frame.SetCamera(camera);
     draw(camera);
+    frame.SetCut({});
     frame.EndTexture();
     return true;
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 // Two pictures of the world for the water to show: what is above it, as seen from the eye's own reflection, and what lies
-// below it. They are taken before each frame in which water is near.
+// below it. They are taken before each frame in which water is seen, and only as much of them as it shows.
 
 #include <functional>
 
@@ -13,10 +13,14 @@ public:
     static constexpr uint32_t Side = 512;
 
     using Draw = std::function<void(const CameraView& camera)>;
+    // Where the water is in the picture.
+    struct Part {
+        ClipPoint least, most;
+    };
     // Each draws its part of the world; without the second one, what lies below is not taken. False when there is no
     // picture.
-    bool Take(RenderFrame& frame, const CameraView& camera, const Plane& water, const RGBAColor& horizon,
-              const Draw& drawAbove, const Draw& drawBelow);
+    bool Take(RenderFrame& frame, const CameraView& camera, const Plane& water, const Part& part,
+              const RGBAColor& horizon, const Draw& drawAbove, const Draw& drawBelow);
     void Forget() { hasReflection = hasGround = false; }
 
     // Null when none was taken for this frame.
@@ -24,8 +28,8 @@ public:
     RefHandle<Texture> Ground() const { return hasGround ? ground : RefHandle<Texture>(); }
 
 private:
-    bool TakePicture(RenderFrame& frame, const FrameTile& tile, RefHandle<Texture>& picture, const CameraView& camera,
-                     const RGBAColor& horizon, const Draw& draw);
+    bool TakePicture(RenderFrame& frame, const FrameTile& tile, const Part& part, RefHandle<Texture>& picture,
+                     const CameraView& camera, const RGBAColor& horizon, const Draw& draw);
 
     RefHandle<Texture> reflection, ground;
     RefHandle<Surface> depth;

@@ -6,8 +6,8 @@
 #include "client/data/FetchData.h"
 #include "client/render/effects/ParticleSystem.h"
 #include "client/scene/land/LandBlockInfo.h"
-#include "client/scene/picture/PictureOptions.h"
 #include "client/scene/sky/SunPlaces.h"
+#include "core/config/Chosen.h"
 
 namespace {
 
@@ -272,7 +272,8 @@ void WorldScene::DrawRooms() {
 // The nearest first: what they hide need not be painted.
 void WorldScene::DrawObjects(Environment where) {
     for (const DrawItem& each : drawList.objects) {
-        if (each.isIndoors == (where == Environment::Indoors) && !ThrowsShadow(each))
+        if (each.isIndoors != (where == Environment::Indoors) || ThrowsShadow(each)) continue;
+        if (each.isIndoors || !farThings.TakeOver(picture, *each.object, each.distance))
             each.object->UpdateInScene(picture, each.fade);
     }
 }
@@ -318,6 +319,9 @@ void WorldScene::TakeReflection(const CameraView& camera) {
     const uint32_t choice = ChoiceOf(OptionNamed("WaterReflections"));
     Plane water;
     if (choice == Disabled || !land->FindWaterBelow(camera.current.frame.origin.z, water)) return;
+    WaterMirror::Part part;
+    picture.SetCamera(camera);
+    if (!land->FindWater(picture, part.least, part.most)) return;
     const float level = -water.d;
     const auto drawAbove = [&](const CameraView& below) {
         ApplyEnvironment(Environment::Outdoors);
@@ -330,23 +334,30 @@ void WorldScene::TakeReflection(const CameraView& camera) {
     const auto drawBelow = [&](const CameraView& eye) {
         ApplyEnvironment(Environment::Outdoors);
         DrawObjectsAtWater(eye, level, false);
-        land->DrawTerrain(picture);
+        land->DrawTerrain(picture, {.below = level});
     };
-    (void)mirror.Take(picture, camera, water, land->environment.GetBackgroundColour(), drawAbove,
+    (void)mirror.Take(picture, camera, water, part, land->environment.GetBackgroundColour(), drawAbove,
                       choice >= High ? drawBelow : WaterMirror::Draw());
 }
 
 // Those that rise out of it, or those that reach into it.
 void WorldScene::DrawObjectsAtWater(const CameraView& camera, float level, bool isAbove) {
     constexpr uint32_t OtherView = 0x80000000;  // whose marks are none of the picture's own
+    constexpr float Noticed = 0.03f;            // of the picture, which is 2 wide
     const ViewedFrom view{picture.Frustum(), camera.current, picture.FrameNumber() | OtherView};
     drawList.objects.clear();
     land->UpdateVisibility(view);
     land->CollectDrawables(drawList, view);
     for (const DrawItem& each : drawList.objects) {
         const BBox box = each.object->GetScaledBox();
-        const float height = each.object->GetPosition().frame.origin.z;
-        if (isAbove ? height + box.max.z > level : height + box.min.z < level)
+        const Position place = each.object->GetPosition();
+        const float height = place.frame.origin.z;
+        if (isAbove ? height + box.max.z <= level : height + box.min.z >= level) continue;
+        ClipPoint least, most;
+        picture.SetOriginCell(place.cellId);
+        picture.SetWorldMatrix(place.frame.ToMatrix());
+        if (picture.IsBoxVisible(box, least, most) && std::max(most.x - least.x, most.y - least.y) > Noticed &&
+            !(isAbove && farThings.TakeOver(picture, *each.object, 2 * each.distance)))
             each.object->UpdateInScene(picture, each.fade);
     }
 }

@@ -18,8 +18,6 @@ struct FarVertex {
 };
 static_assert(sizeof(FarVertex) == 48);
 
-constexpr float DeepBelow = -100;  // where water is that there is not
-
 RefHandle<MaterialInstance> MakeFarMaterial(DataID texture, const LandShade& shade) {
     using Argument = platform::TextureArgument;
     MaterialLayer layer;

@@ -144,6 +144,8 @@ void LandBlockRenderer::FillGround() {
         for (const Square& square : ground->squares) {
             WriteSquare(square, ground->blend, std::span<GroundVertex, 4>(vertices + first, 4));
             quads[PlaceOfQuad(*square.block, square.x, square.y)] = first;
+            for (uint32_t corner = 0; corner < 4; corner++)
+                ground->bounds.AddPoint(vertices[first + corner].position);
             for (const uint16_t corner : CutsOf(square.block->SplitFlagAt(square.x, square.y)))
                 indices.push_back(first + corner);
             first += 4;
@@ -155,6 +157,7 @@ void LandBlockRenderer::FillGround() {
             }
         }
         FillIndices(ground->indices, indices, count);
+        ground->vertexEnd = first;
         ground->squares = {};
     }
     groundVertices.UnlockVertices(true);
@@ -231,6 +234,7 @@ void LandBlockRenderer::FillBlockWater(const LandBlock& block, std::vector<Water
             const float x = static_cast<float>(square / WaterSquares + (corner & 1)) * side;
             const float y = static_cast<float>(square % WaterSquares + (corner >> 1)) * side;
             vertices.push_back({offset + Vector{x, y, block.WaterLevel()}, {0, 0, 1}, u + x * scale, v + y * scale});
+            (*found)->bounds.AddPoint(vertices.back().position);
         }
         std::vector<uint32_t>& corners = (*found)->corners;
         corners.insert(corners.end(), {first + 2, first, first + 3, first, first + 1, first + 3});
@@ -244,8 +248,11 @@ void LandBlockRenderer::VisitTerrain(RenderFrame& frame, const LandPass& pass, c
     frame.SetOriginCell(centre);
     frame.SetWorldMatrix({});
     if (!pass.isSimple) {
+        ClipPoint least, most;
         for (const auto& ground : grounds) {
-            if (Material* const material = ground->blend.Drawn()) visit(groundVertices, ground->indices, *material);
+            Material* const material = ground->blend.Drawn();
+            if (material && ground->bounds.min.z < pass.below && frame.IsBoxVisible(ground->bounds, least, most))
+                visit(groundVertices, ground->indices, *material);
         }
     }
     ForEachSeen(frame, pass, &Patch::terrainBounds,

@@ -9,6 +9,7 @@
 // The land blocks are looked up whenever the land is built. Whoever wants that to be quick has them ready.
 
 #include <array>
+#include <cfloat>
 #include <functional>
 #include <memory>
 
@@ -22,6 +23,7 @@
 struct LandPass {
     bool isSimple = false;  // with the far land's texture everywhere
     bool isCentreOnly = false;
+    float below = FLT_MAX;  // what reaches lower than that
 };
 
 // How water looks from here.
@@ -54,6 +56,8 @@ public:
     void VisitTerrain(RenderFrame& frame, const LandPass& pass, const Visit& visit);
     // After the terrain. Lights and fog are the frame's.
     void DrawWater(RenderFrame& frame, const WaterLook& look, const LandPass& pass = {});
+    // The rectangle of the picture outside of which that would draw none. False when there is none to draw.
+    bool FindWater(RenderFrame& frame, ClipPoint& least, ClipPoint& most);
 
     // From which of the land's vertices to the next one the far land goes, in the block that lies so far from the middle.
     int32_t StepAt(int32_t x, int32_t y) const;
@@ -96,13 +100,16 @@ private:
     struct Ground {
         TerrainBlend blend;
         std::vector<Square> squares;
+        uint32_t vertexEnd = 0;  // its vertices begin where those of the ground before end
         IndexBuffer indices;
+        BBox bounds;
     };
     struct Water {
         DataID id;
         RefHandle<MaterialInstance> material;
         std::vector<uint32_t> corners;
         IndexBuffer indices;
+        BBox bounds;
     };
     struct PatchBlock {
         int32_t x, y;     // from the one in the middle
@@ -141,7 +148,8 @@ private:
         const size_t end = pass.isCentreOnly ? 1 : patches.size();
         ClipPoint least, most;
         for (size_t i = begin; i < end; i++) {
-            if (frame.IsBoxVisible(*patches[i].*bounds, least, most)) draw(*patches[i]);
+            const BBox& box = *patches[i].*bounds;
+            if (box.min.z < pass.below && frame.IsBoxVisible(box, least, most)) draw(*patches[i]);
         }
     }
 

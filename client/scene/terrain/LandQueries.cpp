@@ -71,7 +71,11 @@ bool LandBlockRenderer::UpdateVertex(uint32_t cellId, int32_t x, int32_t y) {
         squareY -= stepY * last;
         const uint32_t first = there ? FindQuad(there, squareX, squareY) : NoVertex;
         if (first == NoVertex) continue;
-        reinterpret_cast<GroundVertex*>(groundVertices.LockVertices(first + corner, 1))->position.z = height;
+        auto* const vertex = reinterpret_cast<GroundVertex*>(groundVertices.LockVertices(first + corner, 1));
+        vertex->position.z = height;
+        (*std::ranges::upper_bound(grounds, first, {}, [](const auto& ground) {
+            return ground->vertexEnd;
+        }))->bounds.AddPoint(vertex->position);
         groundVertices.UnlockVertices(true);
         isFound = true;
     }

@@ -16,6 +16,8 @@ struct WaterVertex {
 };
 static_assert(sizeof(WaterVertex) == 32);
 
+constexpr float DeepBelow = -100;  // where water is that there is not
+
 // Textures lie fast on the land: this is where one begins anew that is so often repeated in a metre, at the edge of a
 // block that lies so far from the world's corner. Whole repeats make no difference.
 inline float TextureStart(int32_t block, float blockLength, float scale) {

@@ -2,6 +2,7 @@
 
 #include "client/render/D3DRenderDevice.h"
 #include "client/scene/terrain/LandBlockRenderer.h"
+#include "client/scene/terrain/LandVertices.h"
 
 namespace {
 
@@ -67,10 +68,36 @@ void LandBlockRenderer::DrawWaterSurfaces(RenderFrame& frame, const LandPass& pa
         });
     }
     if (pass.isSimple) return;
+    ClipPoint least, most;
     for (const auto& each : waters) {
         Material* const own = material ? material : each->material ? each->material->Drawn() : nullptr;
-        if (own) waterVertices.DrawIndexed(each->indices, {.material = *own, .pass = layers, .color = color});
+        if (own && frame.IsBoxVisible(each->bounds, least, most))
+            waterVertices.DrawIndexed(each->indices, {.material = *own, .pass = layers, .color = color});
     }
+}
+
+bool LandBlockRenderer::FindWater(RenderFrame& frame, ClipPoint& least, ClipPoint& most) {
+    least = {1, 1};
+    most = {-1, -1};
+    if (!centre) return false;
+    frame.SetOriginCell(centre);
+    frame.SetWorldMatrix({});
+    // Four corners after another make a square.
+    const auto look = [&](const VertexBuffer& vertices, uint32_t first, uint32_t count) {
+        for (uint32_t i = first; i < first + count; i += 4) {
+            ClipPoint low, high;
+            const Vector corners[] = {vertices.Position(i), vertices.Position(i + 1), vertices.Position(i + 3),
+                                      vertices.Position(i + 2)};
+            if (corners[0].z == DeepBelow || !frame.IsShapeVisible(corners, low, high)) continue;
+            least = {std::min(least.x, low.x), std::min(least.y, low.y)};
+            most = {std::max(most.x, high.x), std::max(most.y, high.y)};
+        }
+    };
+    if (!waters.empty()) look(waterVertices, 0, waterVertices.Count());
+    ForEachSeen(frame, {}, &Patch::waterBounds, [&](const Patch& patch) {
+        look(farWaterVertices, patch.blocks.front().firstWater, static_cast<uint32_t>(patch.blocks.size()) * 4);
+    });
+    return least.x < most.x;
 }
 
 void LandBlockRenderer::DrawWater(RenderFrame& frame, const WaterLook& look, const LandPass& pass) {

@@ -12,6 +12,7 @@
 #include "client/scene/world/LandscapeGrid.h"
 #include "client/scene/world/LoadedWorld.h"
 #include "core/GameClock.h"
+#include "core/config/Chosen.h"
 
 // --- what it is made of ---------------------------------------------------------------------------------------------
 
@@ -213,18 +214,24 @@ bool SetupObject::TestRay(LOSParameters& query) {
 
 // --- the picture ----------------------------------------------------------------------------------------------------
 
+// How far away things keep their detail, and are seen at all, as the player chooses.
+static float SceneryReach() {
+    constexpr float Shares[] = {0.4f, 0.7f, 1};
+    return Shares[std::min<size_t>(ChoiceOf(OptionNamed("SceneryDrawDistance")), std::size(Shares) - 1)];
+}
+
 bool SetupObject::UpdateViewDistance(const Position& viewer) {
-    constexpr float SeenFrom = 120;  // sizes away: what is farther would be a few pixels
+    constexpr float SeenFrom = 115;  // sizes away: what is farther would be a few pixels
     viewDistance = std::max(0.0f, position.Distance(viewer));
-    return !isHidden && viewDistance < SeenFrom * reach;
+    return !isHidden && viewDistance < SeenFrom * reach * (isDynamic ? 1 : SceneryReach());
 }
 
 // Where a hill stands before the sun, things get less light. All share one sun, so it is taken from their colours.
-RGBAColor SetupObject::ColorIn(const RenderFrame& frame, float fade) {
+RGBAColor SetupObject::ColorIn(const RenderFrame& frame) const {
     constexpr double Lasts = 10;
     constexpr float OfSun = 0.5f;  // falls on an upright thing
     const LoadedWorld* const world = LoadedWorld::Get();
-    RGBAColor out{color.r, color.g, color.b, color.a * fade};
+    RGBAColor out = color;
     if (!cell || !LandDefs::IsOutdoor(position.cellId) || !world || !world->landscape) return out;
     const double now = GameClock::GameTime();
     if (sunlightTime < 0 || isDynamic || now > sunlightTime + Lasts) {
@@ -256,10 +263,11 @@ Matrix4 SetupObject::MatrixOf(const Part& part) const {
     return stretch * PlaceOf(part).frame.ToMatrix();
 }
 
-// Of three levels, the finest one is drawn within so many sizes, and the roughest beyond twice as many.
+// Of three levels, the finest one is drawn within so many sizes, and the roughest beyond twice as many, or less.
 float SetupObject::DetailFromHere() const {
-    constexpr float FinestWithin = 9;
-    return std::clamp(1 - viewDistance / (2 * FinestWithin * std::max(reach, 0.1f)), 0.0f, 1.0f);
+    constexpr float FinestWithin = 4.5f;
+    return std::clamp(1 - viewDistance / (2 * FinestWithin * (isDynamic ? 1 : SceneryReach()) * std::max(reach, 0.1f)),
+                      0.0f, 1.0f);
 }
 
 void SetupObject::AddShadow(RenderFrame& frame) {
@@ -281,7 +289,8 @@ void SetupObject::AddToPick(RenderFrame& frame, const Part& part) const {
 void SetupObject::UpdateInScene(RenderFrame& frame, float fade) {
     SetUpLights(frame);
     frame.SetOriginCell(position.cellId);
-    const PartDraw draw{.detail = DetailFromHere(), .color = ColorIn(frame, fade)};
+    PartDraw draw{.detail = DetailFromHere(), .color = ColorIn(frame)};
+    draw.color.a *= fade;
     RenderDevice* const device = bones.empty() ? nullptr : RenderDevice::Get();
     if (device) device->SetCurrentDrawId({frame.FrameNumber(), bones.data(), static_cast<uint32_t>(bones.size())});
     for (const Part& part : parts) {

@@ -29,6 +29,8 @@ public:
     // figure stands at rest.
     void SetBones(std::span<const Matrix4> newBones) { bones = newBones; }
     void SetHidden(bool on);
+    // What its materials are multiplied with in this light.
+    RGBAColor ColorIn(const RenderFrame& frame) const;
 
     InstanceID GetID() const override { return id; }
     void SetID(InstanceID newId) { id = newId; }
@@ -86,7 +88,6 @@ private:
     float DetailFromHere() const;
     void SetUpLights(RenderFrame& frame);
     void AddToPick(RenderFrame& frame, const Part& part) const;
-    RGBAColor ColorIn(const RenderFrame& frame, float fade);
     StepResult CollideMeshes(Transition& transition) const;
     template <class Shape>
     StepResult CollideShapes(Transition& transition, const std::vector<Shape>& shapes) const;
@@ -108,7 +109,7 @@ private:
     RGBAColor color;
     std::span<const Matrix4> bones;
     ObjectLights lights;
-    float sunlight = 1;  // which the hills leave here
-    double sunlightTime = -1;
+    mutable float sunlight = 1;  // which the hills leave here
+    mutable double sunlightTime = -1;
     bool isDynamic = false, isHidden = false, isParked = false;
 };

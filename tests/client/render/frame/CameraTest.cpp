@@ -1,6 +1,7 @@
 // Where places of the world appear, without any device.
 
 #include <gmock/gmock.h>
+#include <array>
 
 #include "client/render/frame/FrameView.h"
 
@@ -58,6 +59,15 @@ TEST(FrameViewTest, EveryProjectionHasEastOnTheRightAndHeightsAbove) {
     EXPECT_EQ(least.x, -1);
     EXPECT_FALSE(view.IsBoxVisible({{9, 0, 29}, {11, 10, 31}}, least, most)) << "behind";
     EXPECT_FALSE(view.IsBoxVisible({{90, 25, 29}, {91, 26, 31}}, least, most)) << "beside";
+    EXPECT_FALSE(view.IsBoxVisible({{90, 0, 29}, {91, 26, 31}}, least, most)) << "beside, and reaching behind";
+
+    const auto floor = [](float from, float to) {
+        return std::array<Vector, 4>{{{9, from, 29}, {11, from, 29}, {11, to, 29}, {9, to, 29}}};
+    };
+    EXPECT_TRUE(view.IsShapeVisible(floor(0, 30), least, most)) << "from behind to ahead";
+    EXPECT_EQ(least.y, -1);
+    EXPECT_NEAR(most.y, -0.1f, 1e-4);
+    EXPECT_FALSE(view.IsShapeVisible(floor(0, 19), least, most)) << "behind";
 }
 
 }  // namespace

@@ -72,7 +72,8 @@ const ShapeWord tree("tree", [](ShapeText& text, MeshBuilder& builder, DataMaker
     leaf.rough = 0;
 
     const uint32_t level = builder.Level();
-    const float fewer = level == 0 ? 1 : level == 1 ? 0.5f : 0.2f, larger = level == 0 ? 1 : level == 1 ? 1.36f : 2.1f;
+    const float fewer = level == 0 ? 1 : level == 1 ? 0.5f : hasTwigs ? 0.5f : 0.2f;
+    const float larger = level == 0 ? 1 : level == 1 ? 1.36f : hasTwigs ? 1.1f : 2.1f;
     builder.Seed(static_cast<uint32_t>(text.Value("seed", 1)));
     for (uint32_t stem = 0; stem < stems; stem++) {
         const Vector lean =
@@ -132,10 +133,13 @@ const ShapeWord tree("tree", [](ShapeText& text, MeshBuilder& builder, DataMaker
                                        std::max(reach * (1 - s * 0.5f), 0.4f) * (level == 2 ? 1.15f : 1.0f);
                     const Vector side =
                         way.Cross({0, 0, 1}).Normalized() * (std::min(scale, reach * 0.75f + 0.25f) / 2);
+                    const Vector upright = way.Cross(side).Normalized() * side.Length();
+                    if (level == 2) {  // from afar one does for both
+                        DrawCard(builder, crown, foot, way, side * 0.5f + upright * (i % 2 ? 0.95f : -0.95f), light);
+                        continue;
+                    }
                     DrawCard(builder, crown, foot, way, side + Vector{0, 0, builder.Random(-0.1f, 0.1f)}, light);
-                    if (level < 2)
-                        DrawCard(builder, crown, foot, way, way.Cross(side).Normalized() * (side.Length() * 0.7f),
-                                 light * 0.9f);
+                    DrawCard(builder, crown, foot, way, upright * 0.7f, light * 0.9f);
                     continue;
                 }
                 const float s =
