@@ -5,12 +5,13 @@
 // The graphics quality, then for each picture its file, the eye in metres from the land's origin (block 9, 9) and so high
 // above the ground, a point to look at of that height above the sea, the hour as a part of the day, and which of the
 // region's kinds of days it is. Beside each picture it tells how long a frame takes. With the name "walk" in place of a file
-// somebody runs there from the place before, and it tells of the longest frame on his way.
+// somebody runs there from the place before, and it tells of the longest frame on his way; with "turn" he turns around once.
 
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <ctime>
+#include <functional>
 
 #include "client/data/FetchData.h"
 #include "client/render/GraphicsOptions.h"
@@ -87,20 +88,35 @@ public:
         constexpr float Step = 0.5f;  // metres a frame
         const Vector to{numbers[0], numbers[1], numbers[2]}, target{numbers[3], numbers[4], numbers[5]};
         const Vector from = std::exchange(standing, to), way = to - from;
-        const int steps = static_cast<int>(way.HorizontalLength() / Step);
+        Look(static_cast<int>(way.HorizontalLength() / Step), "walking",
+             [&](float share, CameraView& camera) { return Stand(from + way * share, target, camera); });
+    }
+
+    void Turn(const float (&numbers)[NumbersOfPicture]) {
+        constexpr int Steps = 240;
+        const Vector place{numbers[0], numbers[1], numbers[2]}, target{numbers[3], numbers[4], numbers[5]};
+        Look(Steps, "turning", [&](float share, CameraView& camera) {
+            if (!Stand(place, target, camera)) return false;
+            camera.current.frame.SetHeading(Heading(share * 360));
+            return true;
+        });
+    }
+
+    // The camera is told by the part of the way.
+    void Look(int steps, const char* what, const std::function<bool(float, CameraView&)>& place) {
         double longest = 0, all = 0;
         Vector slowest;
         CameraView camera;
         for (int i = 0; i < steps; i++) {
-            const Vector place = from + way * (static_cast<float>(i) / static_cast<float>(steps));
-            if (!Stand(place, target, camera)) continue;
+            if (!place(static_cast<float>(i) / static_cast<float>(steps), camera)) continue;
             const double taken = Draw(camera);
             all += taken;
-            if (taken > longest) slowest = place;
+            if (taken > longest)
+                slowest = camera.current.frame.origin + LandDefs::BlockOffset(LandCorner, camera.current.cellId);
             longest = std::max(longest, taken);
         }
-        std::printf("%d steps: %.1f ms a frame, the longest %.1f at %.0f %.0f\n", steps,
-                    all * 1000 / std::max(steps, 1), longest * 1000, slowest.x, slowest.y);
+        std::printf("%s: %.1f ms a frame, the longest %.1f at %.0f %.0f\n", what, all * 1000 / std::max(steps, 1),
+                    longest * 1000, slowest.x, slowest.y);
     }
 
     void Take(const char* path, const float (&numbers)[NumbersOfPicture]) {
@@ -182,8 +198,10 @@ int ShowScene(Verb::Arguments arguments) {
         float numbers[NumbersOfPicture];
         for (size_t i = 0; i < NumbersOfPicture; i++)
             numbers[i] = std::strtof(arguments[i + 1], nullptr);
-        std::string_view(arguments[0]) == "walk" ? photographer.Walk(numbers)
-                                                 : photographer.Take(arguments[0], numbers);
+        const std::string_view name = arguments[0];
+        name == "walk"   ? photographer.Walk(numbers)
+        : name == "turn" ? photographer.Turn(numbers)
+                         : photographer.Take(arguments[0], numbers);
     }
     photographer.End();
     return 0;
