@@ -184,19 +184,18 @@ void LandscapeFrill::Build(const LandscapeDrawObject& land, const std::vector<Pl
         indices.Init(MostIndices, 2, true, false);
     }
     uint32_t first = 0;
+    std::vector<uint32_t> next;  // where the indices of each kind go on
     for (Kind& each : kinds)
-        each.firstIndex = std::exchange(first, first + each.indexCount) + each.indexCount;
+        next.push_back(each.firstIndex = std::exchange(first, first + each.indexCount));
     uint8_t* const out = vertices.LockVertices(0, vertexCount);
     auto* const places = indices.LockIndices<uint16_t>();
     if (!out || !places) return;
     uint32_t vertex = 0;
     for (const Plant& each : std::span(plants).first(count)) {
-        Kind& kind = kinds[each.kind];
+        const Kind& kind = kinds[each.kind];
         Write(land, each, out + size_t{vertex} * sizeof(FrillVertex));
-        // Each kind's indices are filled from their end, so that their first one stands where it belongs afterwards.
-        kind.firstIndex -= kind.shape->Count();
         for (uint32_t i = 0; i < kind.shape->Count(); i++)
-            places[kind.firstIndex + i] = static_cast<uint16_t>(vertex + kind.shape->Index(i));
+            places[next[each.kind]++] = static_cast<uint16_t>(vertex + kind.shape->Index(i));
         vertex += kind.vertexCount;
     }
     vertices.UnlockVertices(false);

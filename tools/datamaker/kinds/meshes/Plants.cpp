@@ -1,6 +1,8 @@
 // What grows. Leaves are pictures on small cards, lit as if the crown were one soft body.
 
+#include <algorithm>
 #include <cmath>
+#include <functional>
 
 #include "tools/datamaker/DataMaker.h"
 #include "tools/datamaker/kinds/meshes/MeshBuilder.h"
@@ -34,14 +36,25 @@ struct Crown {
     }
 };
 
-// A card from its foot along a way; `side` is half of its width.
-void DrawCard(MeshBuilder& builder, const Crown& crown, const Vector& foot, const Vector& way, const Vector& side,
-              float light) {
-    const auto corner = [&](float x, float y) {
-        const Vector p = foot + way * y + side * (2 * x - 1);
-        return Corner{p, x, 1 - y, crown.ShadeAt(p) * light, crown.NormalAt(p)};
-    };
-    builder.Grid(1, 1, corner);
+// From its foot along a way; `side` is half of its width.
+struct Card {
+    Vector foot, way, side, tint;
+    float light;
+};
+
+// The outermost first: they hide the others, which then need not be painted.
+void DrawCards(MeshBuilder& builder, const Crown& crown, std::vector<Card>& cards) {
+    std::ranges::stable_sort(cards, std::greater<>(), [&](const Card& each) {
+        return (each.foot + each.way * 0.5f - crown.middle).HorizontalLengthSquared();
+    });
+    for (const Card& each : cards) {
+        builder.BeginShape();
+        builder.brush.tint = each.tint;
+        builder.Grid(1, 1, [&](float x, float y) {
+            const Vector p = each.foot + each.way * y + each.side * (2 * x - 1);
+            return Corner{p, x, 1 - y, crown.ShadeAt(p) * each.light, crown.NormalAt(p)};
+        });
+    }
 }
 
 // tree [ 13 0.2                      # height, radius of the stem
@@ -98,6 +111,7 @@ const ShapeWord tree("tree", [](ShapeText& text, MeshBuilder& builder, DataMaker
         const Crown crown{trunk((from / high + 1) / 2), {wide / 2, wide / 2, (high - from) / 2}};
         const auto count = static_cast<uint32_t>(std::max(4.0f, branches * std::sqrt(fewer)));
         const auto cardCount = static_cast<uint32_t>(std::max(1.0f, std::round(cards * std::sqrt(fewer))));
+        std::vector<Card> foliage;
         for (uint32_t i = 0; i < count; i++) {
             const float h = (static_cast<float>(i) + builder.Random(0.1f, 0.9f)) / static_cast<float>(count);
             const float t = (from + (high - from) * h * 0.97f) / high;
@@ -118,11 +132,9 @@ const ShapeWord tree("tree", [](ShapeText& text, MeshBuilder& builder, DataMaker
                 const TubePoint arm[] = {{start, foot}, {Bent(start, bow, end, 0.5f), foot * 0.6f}, {end, 0.008f}};
                 DrawTube(builder, arm, level == 0 ? 5 : 3);
             }
-            builder.brush = leaf;
             const float warm = builder.Random(0, 1);
-            builder.brush.tint = leafTint.ScaledBy({1 - 0.1f * warm, 1 - 0.04f * warm, 1 - 0.22f * warm});
+            const Vector tint = leafTint.ScaledBy({1 - 0.1f * warm, 1 - 0.04f * warm, 1 - 0.22f * warm});
             for (uint32_t j = 0; j < cardCount; j++) {
-                builder.BeginShape();
                 const float light = builder.Random(0.86f, 1.08f), scale = size * larger * builder.Random(0.8f, 1.2f);
                 if (hasTwigs) {
                     // From the stem outwards, flat, with a second one that stands on it.
@@ -135,11 +147,11 @@ const ShapeWord tree("tree", [](ShapeText& text, MeshBuilder& builder, DataMaker
                         way.Cross({0, 0, 1}).Normalized() * (std::min(scale, reach * 0.75f + 0.25f) / 2);
                     const Vector upright = way.Cross(side).Normalized() * side.Length();
                     if (level == 2) {  // from afar one does for both
-                        DrawCard(builder, crown, foot, way, side * 0.5f + upright * (i % 2 ? 0.95f : -0.95f), light);
+                        foliage.push_back({foot, way, side * 0.5f + upright * (i % 2 ? 0.95f : -0.95f), tint, light});
                         continue;
                     }
-                    DrawCard(builder, crown, foot, way, side + Vector{0, 0, builder.Random(-0.1f, 0.1f)}, light);
-                    DrawCard(builder, crown, foot, way, upright * 0.7f, light * 0.9f);
+                    foliage.push_back({foot, way, side + Vector{0, 0, builder.Random(-0.1f, 0.1f)}, tint, light});
+                    foliage.push_back({foot, way, upright * 0.7f, tint, light * 0.9f});
                     continue;
                 }
                 const float s =
@@ -151,9 +163,11 @@ const ShapeWord tree("tree", [](ShapeText& text, MeshBuilder& builder, DataMaker
                 const Vector way =
                     (Around(builder.Random(0, 6.28f)) * 0.7f + Vector{0, 0, builder.Random(0.5f, 1)}).Normalized();
                 const Vector side = way.Cross(Around(builder.Random(0, 6.28f)) + Vector{0, 0, 0.3f}).Normalized();
-                DrawCard(builder, crown, at - way * (scale / 2), way * scale, side * (scale / 2), light);
+                foliage.push_back({at - way * (scale / 2), way * scale, side * (scale / 2), tint, light});
             }
         }
+        builder.brush = leaf;
+        DrawCards(builder, crown, foliage);
     }
     builder.brush = bark;
 });
