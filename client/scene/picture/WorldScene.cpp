@@ -181,6 +181,19 @@ void WorldScene::DrawEffects() {
     rain.Draw(picture, ScatteredLight());
 }
 
+// Where the land ends sooner than the day's fog, it would be cut off before the sky.
+FogRecord WorldScene::FogOverLand() const {
+    constexpr float Clear = 0.7f;  // of the way
+    const float end = static_cast<float>(land->Radius() + land->DrawRadius()) * LandDefs::BlockLength();
+    FogRecord fog = land->environment.Fog();
+    if (fog.end > end) {
+        fog.end = end;
+        fog.start = std::min(fog.start, end * Clear);
+        fog.color = land->environment.GetBackgroundColour();
+    }
+    return fog;
+}
+
 // --- light ----------------------------------------------------------------------------------------------------------
 
 void WorldScene::FollowLight() {
@@ -226,7 +239,7 @@ void WorldScene::ApplyEnvironment(Environment kind) {
     RenderDevice& device = *RenderDevice::Get();
     const LightingEnvironment& environment = land->environment;
     const LightRecord& light = environment.Light();
-    const FogRecord& fog = environment.Fog();
+    const FogRecord fog = FogOverLand();
     RGBAColor ambient = environment.GetAmbient();
     if (kind == Environment::Outdoors || !ownRoom) device.SetFog(fog.isOn == 1, fog.color, fog.start, fog.end);
     if (kind == Environment::Indoors && !rooms.Rooms().empty()) {

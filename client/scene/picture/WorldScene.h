@@ -70,6 +70,7 @@ private:
 
     void Gather(CellBase& cell, const ViewedFrom& view);
     std::vector<WorldCell*> FindHouses() const;
+    FogRecord FogOverLand() const;
     void FollowLight();
     void LightWindows();
     void ApplyEnvironment(Environment kind);
