@@ -84,8 +84,11 @@ bool ScreenPainter::Draw(platform::Primitive type, std::span<const Corner> place
     layer.depthCompare = isDepthTested ? Compare::LessEqual : Compare::Always;
     layer.stages[0].alphaOperation = Operation::Modulate;
     layer.stages[0].SetTexture(std::move(texture));
+    layer.stages[0].SetFilter(
+        platform::TextureFilter::Linear);  // a picture of any size, unlike one of the screen's own
     const bool isDrawn =
         corners.DrawRange(0, PrimitiveCount(type, count), {.material = material, .color = color, .type = type});
+    layer.stages[0].SetFilter(platform::TextureFilter::Point);
     layer.stages[0].SetTexture({});
     return isDrawn;
 }
