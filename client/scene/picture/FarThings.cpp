@@ -166,7 +166,8 @@ void FarThings::Update(RenderFrame& frame, const LandscapeDrawObject& land) {
     if (isNew) Build(land);
     const bool isLost = pictures && (pictures->IsReleased() || target->IsReleased() || depth->IsReleased());
     if (isLost) target = pictures = {};
-    if (std::exchange(wantsPictures, false) || isLost) TakePictures(frame);
+    wantsPictures |= isLost;
+    if (wantsPictures || isTakingPictures) TakePictures(frame);
 }
 
 // --- cards ----------------------------------------------------------------------------------------------------------
@@ -290,12 +291,32 @@ void FarThings::Draw(RenderFrame& frame) {
 
 // --- pictures -------------------------------------------------------------------------------------------------------
 
+void FarThings::FollowLight(const LightingEnvironment& environment) {
+    constexpr float Unnoticed = 0.02f;
+    const LightRecord& light = environment.Light();
+    RGBAColor newSun = light.sunColor;
+    for (const auto channel : {&RGBAColor::r, &RGBAColor::g, &RGBAColor::b})
+        newSun.*channel *= light.sunIntensity;
+    const RGBAColor newAmbient = environment.GetAmbient();
+    const Vector newRays = environment.Sun().Normalized();
+    const auto differs = [](const RGBAColor& a, const RGBAColor& b) {
+        return std::max({std::fabs(a.r - b.r), std::fabs(a.g - b.g), std::fabs(a.b - b.b)}) > Unnoticed;
+    };
+    if (!differs(ambient, newAmbient) && !differs(sun, newSun) && (rays - newRays).Length() < 2 * Unnoticed) return;
+    ambient = newAmbient;
+    sun = newSun;
+    rays = newRays;
+    wantsPictures = true;
+}
+
+// The first ones at once; later, the old ones serve until all new ones are there.
 void FarThings::TakePictures(RenderFrame& frame) {
     constexpr RGBAColor Nothing{0.2f, 0.21f, 0.15f, 1};  // as dark as leaves, for their edges
-    constexpr float Depth = 60;
+    constexpr double Unnoticed = 0.001;                  // seconds of a frame
     D3DRenderDevice* const device = RenderDevice::Get() ? RenderDevice::Get()->AsD3DDevice() : nullptr;
     if (!device || !device->Capabilities().renderTextures || kindCount == 0) return;
     if (!target) {
+        isTakingPictures = false;
         target = device->CreateTexture();
         const auto code = static_cast<uint32_t>(device->Formats().alpha);
         depth = device->CreateDepthSurface(Cell * Columns, Cell * Rows);
@@ -304,31 +325,49 @@ void FarThings::TakePictures(RenderFrame& frame) {
             return;
         }
     }
-    if (!frame.BeginTexture(*target, depth.Get(), &Nothing)) return;
+    const bool isBeginning = !std::exchange(isTakingPictures, true);
+    if (isBeginning) {
+        wantsPictures = false;
+        for (auto& [id, kind] : kinds)
+            kind.isPictured = false;
+    }
+    if (!frame.BeginTexture(*target, depth.Get(), isBeginning ? &Nothing : nullptr)) return;
     constexpr uint32_t Colors = 7, All = 15;
-    const uint32_t outdoors = (centre & LandDefs::BlockMask) | LandDefs::FirstOutdoorCell;
     device->SetFog(false, {}, 0, 1000);
     device->SetColorWriteEnable(All);
-    for (const auto& [id, kind] : kinds) {
-        for (uint32_t side = 0; side < Sides && kind.object; side++) {
-            device->SetViewport(kind.number % Columns * Cell, (kind.number / Columns * Sides + side) * Cell, Cell,
-                                Cell);
-            Frame eye;
-            eye.SetHeading(Heading(static_cast<float>(side) * 360 / Sides));
-            CameraView camera;
-            camera.isOrthographic = true;
-            camera.current = Position(outdoors, eye);
-            frame.SetCamera(camera);
-            frame.SetOrthographicBox({-kind.wide / 2, 0, -Depth}, {kind.wide / 2, kind.high, Depth});
-            kind.object->SetPosition(Position(outdoors, Frame()));
-            kind.object->UpdateInScene(frame, 1);
-        }
+    const double end = GameClock::Now() + (pictures ? Unnoticed : 1000);
+    isTakingPictures = false;
+    for (auto& [id, kind] : kinds) {
+        if (!kind.object || kind.isPictured) continue;
+        isTakingPictures = GameClock::Now() > end;
+        if (isTakingPictures) break;
+        TakePicture(frame, kind);
     }
     device->SetColorWriteEnable(Colors);
     frame.EndTexture();
+    if (isTakingPictures) return;
     if (!CopyPictures()) pictures = {};
     material.layers = {MakeLayer()};
     material.layers[0].stages[0].SetTexture(pictures);
+}
+
+void FarThings::TakePicture(RenderFrame& frame, Kind& kind) const {
+    constexpr float Depth = 60;
+    const uint32_t outdoors = (centre & LandDefs::BlockMask) | LandDefs::FirstOutdoorCell;
+    for (uint32_t side = 0; side < Sides; side++) {
+        RenderDevice::Get()->SetViewport(kind.number % Columns * Cell, (kind.number / Columns * Sides + side) * Cell,
+                                         Cell, Cell);
+        Frame eye;
+        eye.SetHeading(Heading(static_cast<float>(side) * 360 / Sides));
+        CameraView camera;
+        camera.isOrthographic = true;
+        camera.current = Position(outdoors, eye);
+        frame.SetCamera(camera);
+        frame.SetOrthographicBox({-kind.wide / 2, 0, -Depth}, {kind.wide / 2, kind.high, Depth});
+        kind.object->SetPosition(Position(outdoors, Frame()));
+        kind.object->UpdateInScene(frame, 1);
+    }
+    kind.isPictured = true;
 }
 
 // With levels, for what is far away.

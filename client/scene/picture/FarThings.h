@@ -17,8 +17,8 @@ class FarThings {
 public:
     // Before a frame, in the light of the outdoors.
     void Update(RenderFrame& frame, const LandscapeDrawObject& land);
-    // The light has changed.
-    void Invalidate() { wantsPictures = true; }
+    // Pictures are taken anew, a few in a frame, when it has changed so much that one would notice.
+    void FollowLight(const LightingEnvironment& environment);
     // Draws the thing with the others, the next time. False when it is too near, or no card can stand for it.
     bool TakeOver(RenderFrame& frame, const WorldObject& object, float distance);
     // With the land.
@@ -38,6 +38,7 @@ private:
         float wide = 0, high = 0;
         uint32_t number = 0;
         bool isGrown = false;
+        bool isPictured = false;  // since they are taken anew
     };
     struct Thing {
         const Kind* kind;
@@ -68,6 +69,7 @@ private:
                          std::vector<CardVertex>& cards);
     void DrawTakenOver();
     void TakePictures(RenderFrame& frame);
+    void TakePicture(RenderFrame& frame, Kind& kind) const;
     bool CopyPictures();
 
     uint32_t centre = 0;
@@ -87,5 +89,7 @@ private:
     Material material;
     RefHandle<Texture> target, pictures;
     RefHandle<Surface> depth;
-    bool wantsPictures = true;
+    bool wantsPictures = true, isTakingPictures = false;
+    RGBAColor ambient{0, 0, 0, 0}, sun{0, 0, 0, 0};  // of the last ones
+    Vector rays;
 };

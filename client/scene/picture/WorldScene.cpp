@@ -199,7 +199,7 @@ FogRecord WorldScene::FogOverLand() const {
 void WorldScene::FollowLight() {
     if (!land->UpdateLighting()) return;
     frill.Invalidate();
-    farThings.Invalidate();
+    farThings.FollowLight(land->environment);
     const LightingEnvironment& environment = land->environment;
     const LightRecord& light = environment.Light();
     const float strength = light.sunIntensity;
