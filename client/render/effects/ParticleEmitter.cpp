@@ -195,6 +195,13 @@ void ParticleEmitter::EmitByDistance(double until, double now) {
     }
 }
 
+void ParticleEmitter::Emit(double now, const Vector& offset) {
+    const uint32_t next = CountOfNext();
+    for (uint32_t i = 0; i < next; i++)
+        EmitParticle(now, now, offset);
+    emitted += next;
+}
+
 Vector ParticleEmitter::BirthDirection(double time) const {
     Vector direction = frame.LocalToGlobalVec(ValueAt(info.direction, time));
     if (info.hasRandomDirection && direction.IsNearZero())

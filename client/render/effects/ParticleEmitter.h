@@ -53,6 +53,8 @@ public:
     // What was born since the last time.
     void Update(double now);
     void StepParticles(double now, std::span<const ParticlePull> pulls = {});
+    // One emission beside those that are due. `offset` leads to its place from the frame's.
+    void Emit(double now, const Vector& offset);
 
     bool IsDone(double now) const;
     bool UsesAttractors() const { return usesAttractors; }

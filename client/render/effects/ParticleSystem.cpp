@@ -140,6 +140,14 @@ void ParticleSystem::Place(uint32_t frameNumber, const Position& at, const Vecto
     if (isNewFrame) Advance(frameNumber);
 }
 
+void ParticleSystem::EmitAt(const Position& place) {
+    if (!isStarted || !description->followsFrame) return;
+    for (ParticleEmitter& each : emitters) {
+        each.Emit(Now(), last.place.GetOffset(place));
+        liveParticles += each.Count();  // if only until the next advance: they are drawn in this frame
+    }
+}
+
 void ParticleSystem::FindPulls(uint32_t frameNumber) {
     pulls.clear();
     for (const ParticleAttractor* const each : ParticleAttractor::All()) {

@@ -193,6 +193,22 @@ void FrameView::SetOrthographicBox(const Vector& least, const Vector& most) {
     RebuildFrustum();
 }
 
+// The plane takes the place where depths begin. The farthest corner of the picture before it keeps its own.
+void FrameView::CutBehind(const Plane& plane) {
+    Matrix4& projection = current.projection;
+    const Frame& eye = viewer.frame;
+    const float right = plane.normal.Dot(eye.GetRight()), up = plane.normal.Dot(eye.GetUp());
+    const float ahead = plane.normal.Dot(eye.GetForward()), beside = plane.Distance(eye.origin);
+    const float corner = right * (std::copysign(1.0f, right) - projection.m[8]) / projection.m[0] +
+                         up * (std::copysign(1.0f, up) - projection.m[9]) / projection.m[5] + ahead +
+                         beside * (1 - projection.m[10]) / projection.m[14];
+    if (isOrthographic || beside >= 0 || corner < Tolerance) return;
+    const float depths[] = {right, up, ahead, beside};
+    for (int i = 0; i < 4; i++)
+        projection.m[4 * i + 2] = depths[i] / corner;
+    if (RenderDevice* device = RenderDevice::Get()) device->SetProjectionMatrix(projection);
+}
+
 void FrameView::RebuildFrustum() {
     // Without perspective the sides do not meet in the eye; what lies in front of it counts as seen.
     constexpr float everything = 180;

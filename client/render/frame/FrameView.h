@@ -57,6 +57,8 @@ public:
     void SetOrthographic(float nearDistance, float farDistance, float height, float aspect);
     // Sees the box, whose y is the height and z the distance.
     void SetOrthographicBox(const Vector& least, const Vector& most);
+    // Until another camera is set, only what lies in front of the plane is drawn. An eye that does sees everything.
+    void CutBehind(const Plane& plane);
     // The width of the picture over its height, where it is not that of the viewport.
     void SetAspect(std::optional<float> aspect) { otherAspect = aspect; }
     std::optional<float> Aspect() const { return otherAspect; }

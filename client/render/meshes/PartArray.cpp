@@ -151,6 +151,13 @@ bool PartArray::AddShadowOf(RenderFrame& frame, uint32_t level, bool isOnItself)
     });
 }
 
+void PartArray::AddOutline(const Matrix4& placement, const Vector& eye, std::vector<OutlineEdge>& out) const {
+    if (!HasVertices() || !data->levels || data->levels->levels.empty()) return;
+    const auto roughest = static_cast<uint32_t>(data->levels->levels.size()) - 1;
+    if (const ShadowShape* const shape = data->levels->ShadowShapeOf(roughest, *vertices))
+        shape->FindOutline(*vertices, placement, eye, out);
+}
+
 bool PartArray::DrawPart(uint32_t level, const PartDraw& draw) {
     if (!HasVertices() || !data->levels || level >= data->levels->levels.size()) return false;
     bool isGood = true;

@@ -96,6 +96,8 @@ public:
     bool SelectLod(RenderFrame& frame, const Matrix4& placement, const PartDraw& draw);
     // Adds its shadow on others to the frame's, instead of drawing it. False when it throws none.
     bool AddShadow(RenderFrame& frame, const Matrix4& placement, const PartDraw& draw) const;
+    // Adds the outline of its roughest shape, as an eye sees it.
+    void AddOutline(const Matrix4& placement, const Vector& eye, std::vector<OutlineEdge>& out) const;
     // What is opaque comes first.
     bool DrawPart(uint32_t level, const PartDraw& draw);
 

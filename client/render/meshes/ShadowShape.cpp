@@ -143,31 +143,48 @@ void ShadowShape::JoinEdges() {
     }
 }
 
+std::vector<Vector> ShadowShape::FindPlaces(const VertexArray& vertices) const {
+    static const DrawId still;
+    const VertexWriter reader(vertices.Layout(), platform::VertexPosition,
+                              RenderDevice::Get() ? RenderDevice::Get()->CurrentDrawId() : still);
+    std::vector<Vector> places;
+    places.reserve(corners.size());
+    for (const uint32_t vertex : corners)
+        places.push_back(reader.Position(vertices.Vertex(vertex)));
+    return places;
+}
+
+void ShadowShape::FindOutline(const VertexArray& vertices, const Matrix4& placement, const Vector& eye,
+                              std::vector<OutlineEdge>& out) const {
+    std::vector<Vector> places = FindPlaces(vertices);
+    for (Vector& each : places)
+        each = placement.Row(0) * each.x + placement.Row(1) * each.y + placement.Row(2) * each.z + placement.Row(3);
+    std::vector<uint8_t> isSeen;
+    isSeen.reserve(triangles.size());
+    for (const Triangle& triangle : triangles)
+        isSeen.push_back(NormalOf(triangle, places).Dot(places[triangle.corners[0]] - eye) < 0);
+    for (const Edge& edge : edges) {
+        if (edge.second == None || isSeen[edge.first] == isSeen[edge.second]) continue;
+        const Triangle& seen = triangles[isSeen[edge.first] ? edge.first : edge.second];
+        out.push_back({places[edge.from], places[edge.to], NormalOf(seen, places)});
+    }
+}
+
 void ShadowShape::BuildVolume(const VertexArray& vertices, const Vector& light, bool isOnItself,
                               ShadowVolumes::Volume& out) const {
     constexpr float length = 60, gap = 0.001f, gapOnItself = 0.05f;
     constexpr uint32_t leastTriangles = 4, mostVertices = 0x10000;
     if (triangles.size() < leastTriangles) return;
-    static const DrawId still;
-    const VertexWriter reader(vertices.Layout(), platform::VertexPosition,
-                              RenderDevice::Get() ? RenderDevice::Get()->CurrentDrawId() : still);
-    std::vector<Vector> places;  // which bones may have moved: once for each corner, not for each triangle
-    places.reserve(corners.size());
-    for (const uint32_t vertex : corners)
-        places.push_back(reader.Position(vertices.Vertex(vertex)));
-
+    const std::vector<Vector> places = FindPlaces(vertices);
     std::vector<uint8_t> isLit(triangles.size());
     const Vector begin = light * (isOnItself ? gapOnItself : gap), end = light * length;
     for (size_t i = 0; i < triangles.size(); i++) {
-        const auto& [a, b, c] = triangles[i].corners;
-        const Vector corner[] = {places[a], places[b], places[c]};
-        const Vector normal = (corner[1] - corner[0]).Cross(corner[2] - corner[0]).Normalized();
-        isLit[i] = normal.Dot(light) < Tolerance;
+        isLit[i] = NormalOf(triangles[i], places).Dot(light) < Tolerance;
         if (!isLit[i]) continue;
         if (out.vertices.size() + 6 > mostVertices) return static_cast<void>(out = {});
-        for (const Vector& each : corner) {
-            out.vertices.push_back(each + begin);
-            out.vertices.push_back(each + end);
+        for (const uint32_t corner : triangles[i].corners) {
+            out.vertices.push_back(places[corner] + begin);
+            out.vertices.push_back(places[corner] + end);
         }
     }
     const auto addTriangle = [&out](uint32_t a, uint32_t b, uint32_t c) {

@@ -10,6 +10,12 @@
 #include "client/render/frame/ShadowVolumes.h"
 #include "client/render/geometry/DynamicBufferArray.h"
 
+// A piece of the outline of a shape that somebody looks at.
+struct OutlineEdge {
+    Vector from, to;
+    Vector normal;  // of the side that is seen
+};
+
 class ShadowShape {
 public:
     static constexpr uint32_t None = 0xFFEEFFEE;
@@ -32,6 +38,9 @@ public:
     // little away from them.
     void BuildVolume(const VertexArray& vertices, const Vector& light, bool isOnItself,
                      ShadowVolumes::Volume& out) const;
+    // Adds the edges where that ends what an eye sees of the placed shape. The rim of what is thin, like a leaf, is none.
+    void FindOutline(const VertexArray& vertices, const Matrix4& placement, const Vector& eye,
+                     std::vector<OutlineEdge>& out) const;
 
     // The vertex that stands for each place.
     const std::vector<uint32_t>& Corners() const { return corners; }
@@ -41,6 +50,12 @@ public:
 private:
     bool WeldCorners(const VertexArray& vertices, const DynamicBufferArray& level);
     void JoinEdges();
+    // Of the corners: bones may have moved them.
+    std::vector<Vector> FindPlaces(const VertexArray& vertices) const;
+    Vector NormalOf(const Triangle& triangle, const std::vector<Vector>& places) const {
+        const auto& [a, b, c] = triangle.corners;
+        return (places[b] - places[a]).Cross(places[c] - places[a]).Normalized();
+    }
 
     std::vector<uint32_t> corners;
     std::vector<Triangle> triangles;

@@ -36,7 +36,7 @@ float HeightAt(const std::vector<uint8_t>& heights, int32_t step, float x, float
                   : at(0, 0) + v * (at(0, 1) - at(0, 0)) + u * (at(1, 1) - at(0, 1));
 }
 
-MaterialLayer MakeLayer() {
+MaterialLayer MakeLayer(const LandShade& shade, uint32_t cloudSet) {
     using Argument = platform::TextureArgument;
     using Operation = platform::TextureOperation;
     MaterialLayer layer;
@@ -47,6 +47,7 @@ MaterialLayer MakeLayer() {
     layer.hasAlphaTest = 1;
     layer.alphaWave = Waveform(0.5f + 0.5f * Covered);
     layer.cullMode = platform::CullMode::None;
+    shade.AddClouds(layer, cloudSet);
     return layer;
 }
 
@@ -163,11 +164,13 @@ void FarThings::Update(RenderFrame& frame, const LandscapeDrawObject& land) {
     if (!before || !IsNear(before, 1)) Arrive(land.Radius());
     if (!knowsAll) isNew |= LookAround(land);
     isNew |= FollowNearBlocks(land);
+    const float scale = land.Shade().cloudScale;
+    isNew |= std::exchange(cloudScale, scale) != scale;
     if (isNew) Build(land);
     const bool isLost = pictures && (pictures->IsReleased() || target->IsReleased() || depth->IsReleased());
     if (isLost) target = pictures = {};
     wantsPictures |= isLost;
-    if (wantsPictures || isTakingPictures) TakePictures(frame);
+    if (wantsPictures || isTakingPictures) TakePictures(frame, land.Shade());
 }
 
 // --- cards ----------------------------------------------------------------------------------------------------------
@@ -199,7 +202,7 @@ void FarThings::Build(const LandscapeDrawObject& land) {
                 const float height = HeightAt(known->second.heights, step, each.x, each.y) + each.above;
                 const Vector place = offset + Vector{each.x, each.y, height};
                 const auto first = static_cast<uint32_t>(cards.size());
-                const float heading = AddCard(each, place, (place - middle).Horizontal().Normalized(), {}, cards);
+                const float heading = AddCard(land, each, place, (place - middle).Horizontal().Normalized(), {}, cards);
                 Sector& sector = *sectors[static_cast<size_t>(heading / 360 * SectorCount) % SectorCount];
                 for (uint32_t corner = first; corner < first + 4; corner++)
                     sector.bounds.AddPoint(cards[corner].position);
@@ -218,8 +221,8 @@ void FarThings::Build(const LandscapeDrawObject& land) {
         FillIndices(sector->indices, std::exchange(sector->corners, {}), cards.size());
 }
 
-float FarThings::AddCard(const Thing& thing, const Vector& place, const Vector& way, const RGBAColor& light,
-                         std::vector<CardVertex>& cards) {
+float FarThings::AddCard(const LandscapeDrawObject& land, const Thing& thing, const Vector& place, const Vector& way,
+                         const RGBAColor& light, std::vector<CardVertex>& cards) const {
     constexpr float Turn = 360, Sunk = 0.2f;
     const float heading = Heading::FromOffset(way).GetDegrees();
     const float side = std::round((heading - thing.heading + 2 * Turn) / (Turn / Sides));
@@ -234,14 +237,17 @@ float FarThings::AddCard(const Thing& thing, const Vector& place, const Vector& 
     const Vector right = Vector{way.y, -way.x, 0} * (thing.kind->wide * thing.size / 2);
     for (uint32_t corner = 0; corner < 4; corner++) {
         const bool isRight = corner & 1, isHigh = corner >> 1;
-        cards.push_back(
-            {place + right * (isRight ? 1 : -1) + Vector{0, 0, isHigh ? thing.kind->high * thing.size : -Sunk}, color,
-             static_cast<float>(column + isRight) / Columns, static_cast<float>(row + !isHigh) / Rows});
+        const Vector at =
+            place + right * (isRight ? 1 : -1) + Vector{0, 0, isHigh ? thing.kind->high * thing.size : -Sunk};
+        cards.push_back({at, color, static_cast<float>(column + isRight) / Columns,
+                         static_cast<float>(row + !isHigh) / Rows,
+                         land.GetCloudPlace(Position(centre, Frame(at, {})))});
     }
     return heading;
 }
 
-bool FarThings::TakeOver(RenderFrame& frame, const WorldObject& object, float distance) {
+bool FarThings::TakeOver(RenderFrame& frame, const LandscapeDrawObject& land, const WorldObject& object,
+                         float distance) {
     constexpr float Sharp = 9.5f;  // so many sizes away, a picture of a cell's pixels is no less sharp than the thing
     const auto* const thing = dynamic_cast<const SetupObject*>(&object);
     if (!pictures || !thing || thing->IsDynamic() || thing->GetID() != InstanceID::Null ||
@@ -256,7 +262,7 @@ bool FarThings::TakeOver(RenderFrame& frame, const WorldObject& object, float di
     const auto& [x, y, z] = position.frame.origin;
     const Vector way = position.frame.origin + LandDefs::BlockOffset(frame.Viewer().cellId, position.cellId) -
                        frame.Viewer().frame.origin;
-    AddCard({&kind, x, y, 0, size}, position.frame.origin + LandDefs::BlockOffset(centre, position.cellId),
+    AddCard(land, {&kind, x, y, 0, size}, position.frame.origin + LandDefs::BlockOffset(centre, position.cellId),
             way.Horizontal().Normalized(), thing->ColorIn(frame), takenOver);
     return true;
 }
@@ -310,7 +316,7 @@ void FarThings::FollowLight(const LightingEnvironment& environment) {
 }
 
 // The first ones at once; later, the old ones serve until all new ones are there.
-void FarThings::TakePictures(RenderFrame& frame) {
+void FarThings::TakePictures(RenderFrame& frame, const LandShade& shade) {
     constexpr RGBAColor Nothing{0.2f, 0.21f, 0.15f, 1};  // as dark as leaves, for their edges
     constexpr double Unnoticed = 0.001;                  // seconds of a frame
     D3DRenderDevice* const device = RenderDevice::Get() ? RenderDevice::Get()->AsD3DDevice() : nullptr;
@@ -347,7 +353,7 @@ void FarThings::TakePictures(RenderFrame& frame) {
     frame.EndTexture();
     if (isTakingPictures) return;
     if (!CopyPictures()) pictures = {};
-    material.layers = {MakeLayer()};
+    material.layers = {MakeLayer(shade, CardVertex::CloudSet)};
     material.layers[0].stages[0].SetTexture(pictures);
 }
 

@@ -20,7 +20,7 @@ public:
     // Pictures are taken anew, a few in a frame, when it has changed so much that one would notice.
     void FollowLight(const LightingEnvironment& environment);
     // Draws the thing with the others, the next time. False when it is too near, or no card can stand for it.
-    bool TakeOver(RenderFrame& frame, const WorldObject& object, float distance);
+    bool TakeOver(RenderFrame& frame, const LandscapeDrawObject& land, const WorldObject& object, float distance);
     // With the land.
     void Draw(RenderFrame& frame);
     // The land has changed.
@@ -28,10 +28,12 @@ public:
 
 private:
     struct CardVertex {
-        static constexpr uint32_t Format = 0x142;
+        static constexpr uint32_t Format = 0x242;
+        static constexpr uint32_t CloudSet = 1;
         Vector position;
         uint32_t diffuse;
         float u, v;
+        GroundVertex::Coordinates cloud;
     };
     struct Kind {
         std::unique_ptr<SetupObject> object;  // null for what is too low
@@ -65,10 +67,10 @@ private:
     bool FollowNearBlocks(const LandscapeDrawObject& land);
     void Build(const LandscapeDrawObject& land);
     // Towards an eye that lies `way` from it, which it is seen along. Gives that as a heading.
-    static float AddCard(const Thing& thing, const Vector& place, const Vector& way, const RGBAColor& light,
-                         std::vector<CardVertex>& cards);
+    float AddCard(const LandscapeDrawObject& land, const Thing& thing, const Vector& place, const Vector& way,
+                  const RGBAColor& light, std::vector<CardVertex>& cards) const;
     void DrawTakenOver();
-    void TakePictures(RenderFrame& frame);
+    void TakePictures(RenderFrame& frame, const LandShade& shade);
     void TakePicture(RenderFrame& frame, Kind& kind) const;
     bool CopyPictures();
 
@@ -79,6 +81,7 @@ private:
     bool knowsAll = false;
     std::map<DataID, double> nearBlocks;  // whose things are drawn themselves, and since when
     size_t leftOut = 0;                   // of these
+    float cloudScale = 0;                 // with which the cards were made
 
     VertexBuffer vertices;
     std::unique_ptr<Sector> sectors[SectorCount];

@@ -53,6 +53,9 @@ public:
     float GetSunlightAt(const Position& place) const override;
     // For what is drawn on the ground and lies in its shadows.
     GroundVertex::Coordinates GetShadowPlace(const Position& place) const { return renderer.GetShadowPlace(place); }
+    GroundVertex::Coordinates GetCloudPlace(const Position& place) const {
+        return renderer.CloudPlace(place.frame.origin + LandDefs::BlockOffset(Center(), place.cellId));
+    }
     const LandShade& Shade() const { return renderer.Shade(); }
     // Adds the triangles that reach into the sphere, measured from the block of the place.
     void CollectTriangles(const Position& place, float radius, std::vector<GroundTriangle>& out) const;

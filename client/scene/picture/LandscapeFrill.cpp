@@ -12,17 +12,17 @@
 
 namespace {
 
-// The meshes have all but the last.
+// The meshes have all but the last two.
 struct FrillVertex {
-    static constexpr uint32_t Format = 0x252;
-    static constexpr uint32_t ShadowSet = 1;
+    static constexpr uint32_t Format = 0x352;
+    static constexpr uint32_t ShadowSet = 1, CloudSet = 2;
 
     Vector place, normal;
     uint32_t color;
     float u, v;
-    GroundVertex::Coordinates shadow;
+    GroundVertex::Coordinates shadow, cloud;
 };
-static_assert(sizeof(FrillVertex) == 44);
+static_assert(sizeof(FrillVertex) == 52);
 
 // How many cells around the viewer have some, and how much of that way one sees them.
 struct Reach {
@@ -96,8 +96,9 @@ size_t LandscapeFrill::KindOf(const LandscapeDrawObject& land, DataID setupId) {
             if (!kind.material) continue;
             kind.shape = batch.indices.get();
             for (MaterialLayer& layer : kind.material->Drawn()->layers) {
-                if (layer.stages.size() < platform::TextureStages)
-                    land.Shade().AddShadows(layer, FrillVertex::ShadowSet);
+                if (layer.stages.size() + 1 >= platform::TextureStages) continue;
+                land.Shade().AddShadows(layer, FrillVertex::ShadowSet);
+                land.Shade().AddClouds(layer, FrillVertex::CloudSet);
             }
         }
         // Those of rougher shapes lie behind.
@@ -160,7 +161,9 @@ void LandscapeFrill::Write(const LandscapeDrawObject& land, const Plant& plant, 
         vertex.normal = up;
         vertex.color = Lit(vertex.color, light);
         // Each its own: what lies at one point as a whole is filtered wrongly by some devices.
-        vertex.shadow = land.GetShadowPlace(Position(builtCell, Frame(vertex.place, {})));
+        const Position there(builtCell, Frame(vertex.place, {}));
+        vertex.shadow = land.GetShadowPlace(there);
+        vertex.cloud = land.GetCloudPlace(there);
         std::memcpy(out, &vertex, sizeof(vertex));
     }
 }
@@ -209,8 +212,9 @@ void LandscapeFrill::Draw(RenderFrame& frame, const LandscapeDrawObject& land) {
     Position viewer = frame.Viewer();
     if (reach.cells == 0 || !viewer.AdjustToOutside()) return;
     const float cell = LandDefs::CellLength(), wanted = static_cast<float>(reach.cells) * cell * reach.share;
-    if (shadows != land.Shade().shadows) {
+    if (shadows != land.Shade().shadows || clouds != land.Shade().clouds) {
         shadows = land.Shade().shadows;
+        clouds = land.Shade().clouds;
         kinds.clear();
         Invalidate();
     }

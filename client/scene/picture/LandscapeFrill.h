@@ -51,7 +51,7 @@ private:
     std::vector<Kind> kinds;
     VertexBuffer vertices;
     IndexBuffer indices;
-    RefHandle<Texture> shadows;  // which the materials lay over them
+    RefHandle<Texture> shadows, clouds;  // which the materials lay over them
     uint32_t builtCell = 0;
     size_t builtRecords = 0;
     size_t count = 0;

@@ -1,11 +1,13 @@
 #include "client/scene/picture/Precipitation.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numbers>
+#include <utility>
 
 #include "client/data/FetchData.h"
-#include "client/render/effects/ParticleEmitter.h"
 #include "client/scene/picture/LandscapeDrawObject.h"
+#include "client/scene/picture/WaterEffects.h"
 #include "client/scene/terrain/LandVertices.h"
 #include "client/scene/world/LoadedWorld.h"
 #include "core/GameClock.h"
@@ -13,33 +15,29 @@
 
 namespace {
 
-constexpr uint32_t Tables = 0x40000002, MaterialKeys[] = {0x4000000F, 0x40FF0003, 0x40FF0004};
-constexpr RGBAColor DropColor{0.9f, 0.9f, 1, 0.45f};
+constexpr uint32_t Tables = 0x40000002, Streaks = 0x4000000F;
+constexpr RGBAColor DropColor{1.3f, 1.3f, 1.4f, 0.45f};  // of the air's
 
 // Metres and seconds. Drops are the denser the nearer the viewer they fall.
 constexpr float Reach = 65, Height = 26, Speed = 42, Streak = 2.4f;
-constexpr float SplashesWithin = 18, RingsWithin = 35, SplashTime = 0.16f, RingTime = 0.5f;
+constexpr float SplashesWithin = 18, RingsWithin = 35;
 
-// Two triangles between four corners, the first of which has the texture's lower left.
-void AddQuad(ParticleVertex*& out, const Vector& corner, const Vector& right, const Vector& up, uint32_t low,
-             uint32_t high) {
-    constexpr Vector Up{0, 0, 1};
-    *out++ = {corner, Up, low, 0, 1};
-    *out++ = {corner + right, Up, low, 1, 1};
-    *out++ = {corner + right + up, Up, high, 1, 0};
-    *out++ = {corner + up, Up, high, 0, 0};
-}
+struct DropVertex {
+    static constexpr uint32_t Format = 0x142;
+    Vector place;
+    uint32_t color;
+    float u, v;
+};
+static_assert(sizeof(DropVertex) == 24);
 
 }  // namespace
 
 bool Precipitation::Prepare() {
-    constexpr uint32_t MostQuads = MostDrops + MostSplashes;
     if (vertices.Count() > 0) return true;
-    for (size_t i = 0; i < materials.size(); i++)
-        materials[i] = CopyMaterial(MapDataID(MaterialKeys[i], Tables));
-    if (!vertices.Init(4 * MostQuads, ParticleVertex::Format, false)) return false;
-    quads.Init(6 * MostQuads, 2, true, false);
-    for (uint32_t i = 0; i < MostQuads; i++) {
+    material = CopyMaterial(MapDataID(Streaks, Tables));
+    if (!vertices.Init(4 * MostDrops, DropVertex::Format, false)) return false;
+    quads.Init(6 * MostDrops, 2, true, false);
+    for (uint32_t i = 0; i < MostDrops; i++) {
         constexpr uint32_t Corners[] = {0, 1, 2, 0, 2, 3};
         for (uint32_t j = 0; j < std::size(Corners); j++)
             quads.SetIndex(6 * i + j, 4 * i + Corners[j]);
@@ -68,103 +66,70 @@ bool Precipitation::FindLanding(const LandscapeDrawObject& land, Position& place
     return true;
 }
 
-bool Precipitation::Restart(const LandscapeDrawObject& land, const Position& viewer, const Vector& wind, Drop& drop) {
-    constexpr float Gravity = 9.8f, Scatter = 0.5f;
+bool Precipitation::Place(const LandscapeDrawObject& land, const Position& viewer, const Vector& wind, Drop& drop) {
+    constexpr float Scatter = 0.5f;
     const float away = RandomFloat(0, Reach), heading = RandomFloat(0, 2 * std::numbers::pi_v<float>);
     drop.ground = viewer;
     drop.ground.frame.origin += Vector{std::sin(heading), std::cos(heading), 0} * away;
-    drop.isThere = FindLanding(land, drop.ground, drop.isOnWater);
-    drop.direction =
-        (wind + Vector{RandomFloat(-Scatter, Scatter), RandomFloat(-Scatter, Scatter), -Gravity}).Normalized();
-    return drop.isThere;
+    drop.direction = WayIn(wind + Vector{RandomFloat(-Scatter, Scatter), RandomFloat(-Scatter, Scatter), 0});
+    return FindLanding(land, drop.ground, drop.isOnWater);
 }
 
-void Precipitation::AddSplash(const Position& viewer, const Drop& drop) {
-    const float away = drop.ground.HorizontalDistance(viewer);
-    if (away > (drop.isOnWater ? RingsWithin : SplashesWithin)) return;
-    splashes[nextSplash] = {drop.ground, updateTime, drop.isOnWater};
-    nextSplash = (nextSplash + 1) % splashes.size();
-}
-
-void Precipitation::Update(const LandscapeDrawObject& land, const Position& viewer, const Vector& wind,
-                           float intensity) {
-    constexpr uint32_t MostNew = 150;  // in a frame: each asks what stands above its place
+void Precipitation::Update(const LandscapeDrawObject& land, const Position& viewer, const Vector& wind, float intensity,
+                           WaterEffects& effects) {
+    constexpr uint32_t MostMoved = 150;  // in a frame: each asks what stands above its place
+    constexpr float Moving = 0.1f;       // of those that have landed; the others fall again where they did
     const double now = GameClock::GameTime();
     const auto seconds = static_cast<float>(now - std::exchange(updateTime, now));
     count = static_cast<uint32_t>(std::clamp(intensity, 0.0f, 1.0f) * MostDrops);
     if (drops.size() < count) drops.resize(count);
-    uint32_t restarted = 0;
+    uint32_t moved = 0;
     for (Drop& each : std::span(drops).first(count)) {
-        if (each.isThere) {
-            each.above -= Speed * seconds;
-            if (each.above > 0) continue;
-            AddSplash(viewer, each);
-            each.isThere = false;
+        each.above -= Speed * seconds;
+        if (each.isThere && each.above > 0) continue;
+        const float away = each.isThere ? each.ground.HorizontalDistance(viewer) : Reach;
+        if (away < SplashesWithin) effects.Add(WaterEffects::Splashes, each.ground);
+        if (away < RingsWithin && each.isOnWater) effects.Add(WaterEffects::Rings, each.ground);
+        if (away >= Reach || RandomFloat(0, 1) < Moving) {
+            const bool isNew = !each.isThere;
+            each.isThere = moved++ < MostMoved && Place(land, viewer, wind, each);
+            if (isNew) each.above = -RandomFloat(0, Height);
         }
-        const bool isNew = each.above == 0;
-        if (restarted++ >= MostNew || !Restart(land, viewer, wind, each)) continue;
-        each.above = isNew ? RandomFloat(0, Height) : std::max(each.above + Height, 1.0f);
+        each.above += Height * (std::floor(-each.above / Height) + 1);
     }
 }
 
 // --- the picture ----------------------------------------------------------------------------------------------------
 
-uint32_t Precipitation::WriteStreaks(const Frame& eye, uint32_t cell, const RGBAColor& light,
-                                     ParticleVertex* out) const {
+uint32_t Precipitation::WriteStreaks(const Position& eye, const RGBAColor& air) {
     constexpr float WidthByDistance = 0.0011f, Thinnest = 0.004f;
-    const uint32_t low =
-        PackClamped({DropColor.r * light.r, DropColor.g * light.g, DropColor.b * light.b, DropColor.a});
-    const uint32_t high = low & 0xFFFFFF;
-    uint32_t written = 0;
-    for (const Drop& each : std::span(drops).first(count)) {
+    constexpr float Near = 1.5f, Clear = 6;  // what falls before one's nose is not seen
+    const uint32_t color = PackClamped({DropColor.r * air.r, DropColor.g * air.g, DropColor.b * air.b, 0});
+    auto* const begin = reinterpret_cast<DropVertex*>(vertices.LockVertices(0, vertices.Count()));
+    DropVertex* vertex = begin;
+    for (const Drop& each : std::span(drops).first(begin ? count : 0)) {
         if (!each.isThere) continue;
-        const Vector ground = each.ground.frame.origin + LandDefs::BlockOffset(cell, each.ground.cellId);
-        const Vector bottom = ground - each.direction * each.above;
-        const float width = std::max(Thinnest, WidthByDistance * (bottom - eye.origin).Length());
-        const Vector side = eye.GetRight() * width;
-        AddQuad(out, bottom - side, side * 2, each.direction * -Streak, low, high);
-        written++;
+        const Vector ground = each.ground.frame.origin + LandDefs::BlockOffset(eye.cellId, each.ground.cellId);
+        const Vector bottom = ground - each.direction * each.above, top = bottom - each.direction * Streak;
+        const float distance = (bottom - eye.frame.origin).HorizontalLength();
+        const float strength = DropColor.a * std::clamp((distance - Near) / (Clear - Near), 0.0f, 1.0f);
+        const uint32_t low = color | static_cast<uint32_t>(strength * 255) << 24;
+        const Vector side = eye.frame.GetRight() * std::max(Thinnest, WidthByDistance * distance);
+        *vertex++ = {bottom - side, low, 0, 1};
+        *vertex++ = {bottom + side, low, 1, 1};
+        *vertex++ = {top + side, color, 1, 0};
+        *vertex++ = {top - side, color, 0, 0};
     }
-    return written;
+    if (begin) vertices.UnlockVertices(false);
+    return static_cast<uint32_t>(vertex - begin) / 4;
 }
 
-uint32_t Precipitation::WriteSplashes(const Frame& eye, uint32_t cell, const RGBAColor& light, bool onWater,
-                                      ParticleVertex* out) const {
-    const float lasts = onWater ? RingTime : SplashTime;
-    uint32_t written = 0;
-    for (const Splash& each : splashes) {
-        const auto age = static_cast<float>(updateTime - each.time) / lasts;
-        if (each.time < 0 || each.isOnWater != onWater || age > 1) continue;
-        const float size = onWater ? 0.05f + 0.3f * age : 0.05f + 0.08f * age;
-        const uint32_t color = PackClamped({light.r, light.g, light.b, 0.5f * (1 - age)});
-        const Vector place = each.place.frame.origin + LandDefs::BlockOffset(cell, each.place.cellId);
-        const Vector right = onWater ? Vector{size, 0, 0} : eye.GetRight() * size;
-        const Vector up = onWater ? Vector{0, size, 0} : Vector{0, 0, size};
-        const Vector middle = onWater ? right + up : right;
-        AddQuad(out, place + Vector{0, 0, 0.01f} - middle, right * 2, up * 2, color, color);
-        written++;
-    }
-    return written;
-}
-
-void Precipitation::Draw(RenderFrame& frame, const RGBAColor& light) {
-    if (count == 0 || !Prepare()) return;
-    const uint32_t cell = frame.Viewer().cellId;
-    const Frame& eye = frame.Viewer().frame;
-    auto* const room = reinterpret_cast<ParticleVertex*>(vertices.LockVertices(0, vertices.Count()));
-    if (!room) return;
-    uint32_t ends[BatchCount];
-    ends[Streaks] = WriteStreaks(eye, cell, light, room);
-    ends[Drops] = ends[Streaks] + WriteSplashes(eye, cell, light, false, room + 4 * ends[Streaks]);
-    ends[Rings] = ends[Drops] + WriteSplashes(eye, cell, light, true, room + 4 * ends[Drops]);
-    vertices.UnlockVertices(false);
-    frame.SetOriginCell(cell);
+void Precipitation::Draw(RenderFrame& frame, const RGBAColor& air) {
+    if (count == 0 || !Prepare() || !material || !material->Rebuild()) return;
+    const uint32_t written = WriteStreaks(frame.Viewer(), air);
+    if (written == 0) return;
+    frame.SetOriginCell(frame.Viewer().cellId);
     frame.SetWorldMatrix({});
-    uint32_t first = 0;
-    for (size_t i = 0; i < BatchCount; i++) {
-        const uint32_t begin = std::exchange(first, ends[i]);
-        if (begin == ends[i] || !materials[i] || !materials[i]->Rebuild()) continue;
-        (void)vertices.DrawIndexedRange(quads, 6 * begin, 2 * (ends[i] - begin),
-                                        {.material = *materials[i]->Drawn(), .highestIndex = 4 * ends[Rings] - 1});
-    }
+    (void)vertices.DrawIndexedRange(quads, 0, 2 * written,
+                                    {.material = *material->Drawn(), .highestIndex = 4 * written - 1});
 }

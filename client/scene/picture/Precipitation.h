@@ -3,9 +3,8 @@
 // Rain: drops that fall around the viewer, each on a place of its own, with the wind. Where it lands it splashes, and on
 // water it leaves a ring. What stands above a place keeps it dry: a drop ends on the roof.
 //
-// A drop that has landed falls again near the viewer, wherever he is by then.
+// A drop that has landed falls again, there or near by, and always around the viewer.
 
-#include <array>
 #include <vector>
 
 #include "client/qualities/motion/LOSParameters.h"
@@ -15,16 +14,20 @@
 
 class LandscapeDrawObject;
 class RenderFrame;
-struct ParticleVertex;
+class WaterEffects;
 
 class Precipitation {
 public:
-    static constexpr uint32_t MostDrops = 2500, MostSplashes = 400;
+    static constexpr uint32_t MostDrops = 2500;
+
+    // The way on which it falls.
+    static Vector WayIn(const Vector& wind) { return (wind + Vector{0, 0, -9.8f}).Normalized(); }
 
     // So much of the drops fall, from 0 to 1, since the last call. `viewer` is the eye.
-    void Update(const LandscapeDrawObject& land, const Position& viewer, const Vector& wind, float intensity);
-    // In the light that there is.
-    void Draw(RenderFrame& frame, const RGBAColor& light);
+    void Update(const LandscapeDrawObject& land, const Position& viewer, const Vector& wind, float intensity,
+                WaterEffects& effects);
+    // Drops are as bright as the air around them, and a little more.
+    void Draw(RenderFrame& frame, const RGBAColor& air);
 
     uint32_t Count() const { return count; }
     // The height at which the place is hit from above, seen from its own block; water counts. False where no land is.
@@ -38,28 +41,17 @@ private:
         bool isOnWater = false;
         bool isThere = false;
     };
-    struct Splash {
-        Position place;
-        double time = -1;
-        bool isOnWater = false;
-    };
-    enum Batch { Streaks, Drops, Rings, BatchCount };
 
     bool Prepare();
-    bool Restart(const LandscapeDrawObject& land, const Position& viewer, const Vector& wind, Drop& drop);
-    void AddSplash(const Position& viewer, const Drop& drop);
-    uint32_t WriteStreaks(const Frame& eye, uint32_t cell, const RGBAColor& light, ParticleVertex* out) const;
-    uint32_t WriteSplashes(const Frame& eye, uint32_t cell, const RGBAColor& light, bool onWater,
-                           ParticleVertex* out) const;
+    [[nodiscard]] bool Place(const LandscapeDrawObject& land, const Position& viewer, const Vector& wind, Drop& drop);
+    uint32_t WriteStreaks(const Position& eye, const RGBAColor& air);
 
     std::vector<Drop> drops;
     uint32_t count = 0;
-    std::array<Splash, MostSplashes> splashes;
-    size_t nextSplash = 0;
     double updateTime = 0;
     LOSParameters sight;
 
-    std::array<RefHandle<MaterialInstance>, BatchCount> materials;
+    RefHandle<MaterialInstance> material;
     VertexBuffer vertices;
     IndexBuffer quads;
 };

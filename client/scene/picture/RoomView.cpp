@@ -23,6 +23,7 @@ void RoomView::Begin(const ViewedFrom& from) {
     view = &from;
     rooms.clear();
     openings.clear();
+    closed.clear();
     groups.clear();
     path.clear();
     visits = 0;
@@ -149,6 +150,7 @@ void RoomView::WalkThrough(WorldCell& room, const CellPortal& portal, const View
         openings.push_back(narrowed);
         return;
     }
+    if (IsTooFar(BoundsOf(*other))) closed.push_back(opening);
     PolygonProjector whole;
     whole.Set(opening);
     const float area = whole.Area();

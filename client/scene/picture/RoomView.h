@@ -30,8 +30,9 @@ public:
     const std::vector<ViewFrustum>& Openings() const { return openings; }
     // Some room that is seen wants the land to be drawn.
     bool SeesLand() const { return seesLand || !openings.empty(); }
-    // Rooms were left out, for the place shows them no farther than that.
+    // Rooms were left out, for the place shows them no farther than that; and the doorways that would lead there.
     bool HidesFarRooms() const { return hidesFarRooms; }
+    const std::vector<Polygon>& ClosedDoorways() const { return closed; }
     // What stands in the rooms.
     void CollectDrawables(DrawList& list) const;
 
@@ -57,6 +58,7 @@ private:
     const ViewedFrom* view = nullptr;
     std::vector<SeenRoom> rooms;
     std::vector<ViewFrustum> openings;
+    std::vector<Polygon> closed;
     std::vector<Group> groups;
     std::vector<const WorldCell*> path;  // from the viewer to the room that is looked at
     uint32_t visits = 0;

@@ -71,6 +71,11 @@ void SkyObjectSet::Draw(RenderFrame& frame, uint32_t part, uint32_t pass) {
             things[i].object->UpdateInScene(frame, 1);
     }
     if (part == 0) return;
+    if (tint.a > 0) {
+        (void)frame.DrawScreenTexture({}, tint, platform::BlendFactor::SourceAlpha,
+                                      platform::BlendFactor::InverseSourceAlpha);
+        return;
+    }
     for (const Thing& thing : things) {
         if (thing.object && thing.flare)
             thing.flare->Draw(frame, frame.Viewer().frame.origin + WayTo(thing) * FlareDistance, true);

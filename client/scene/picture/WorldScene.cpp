@@ -14,6 +14,10 @@ namespace {
 constexpr uint32_t PicturePass = 1, ReflectionPass = 2;  // in which things of the sky may be seen
 constexpr float HousesOpenWithin = 90;                   // metres: farther away their doors and windows are painted
 
+RefHandle<LandBlockInfo> PlaceOf(const WorldCell& room) {
+    return FetchData<LandBlockInfo>((room.GetCellId() & LandDefs::BlockMask) | LandDefs::BlockInfoIndex);
+}
+
 }  // namespace
 
 bool WorldScene::Init(WorldMakers& makers, CameraTargetSink* followed) {
@@ -27,6 +31,7 @@ bool WorldScene::Init(WorldMakers& makers, CameraTargetSink* followed) {
 
 WorldScene::~WorldScene() {
     standing.Clear();
+    waterEffects.Clear();
     figures.Clear();
     if (land) ParticleSystem::ShutdownAll();
 }
@@ -34,6 +39,7 @@ WorldScene::~WorldScene() {
 void WorldScene::Reset(bool withObjects) {
     sky.Clear();
     standing.Clear();
+    waterEffects.Clear();
     figures.Clear();
     farThings.Clear();
     heard.Clear();
@@ -105,7 +111,12 @@ void WorldScene::Gather(CellBase& cell, const ViewedFrom& view) {
     seesLand = land->Center() && (!ownRoom || rooms.SeesLand());
     if (seesLand) {
         rooms.LookInto(FindHouses());
-        land->UpdateVisibility(view);
+        if (ownRoom) {  // from where all that stands outside is seen through doors and windows
+            for (const ViewFrustum& each : rooms.Openings())
+                land->UpdateVisibility({each, view.viewer, view.frameNumber});
+        } else {
+            land->UpdateVisibility(view);
+        }
         land->CollectDrawables(drawList, view);
     }
     rooms.CollectDrawables(drawList);
@@ -141,44 +152,45 @@ void WorldScene::DrawWorld(CellBase& cell, const CameraView& camera) {
         DrawObjects(where);
         if (where == Environment::Outdoors) DrawLand();
         DrawCasters(where);
+        if (where == Environment::Outdoors) DrawWater();
     }
     if (std::exchange(pickRequest, {})) {
         (void)picture.pick.FinishPickRect();
         pickResults = picture.pick.Results();
     }
+    sky.PlaceAtCamera(picture.Viewer());
+    sky.SetTint(isUnderwater ? fog.tint : 0, fog.color);
     if (seesLand && !isUnderwater) {
         device->SetFog(false, {}, 0, 1000);
-        sky.PlaceAtCamera(picture.Viewer());
         sky.Draw(picture, 0, PicturePass);
         ApplyEnvironment(own);
     }
+    DrawClosedDoorways();
     DrawEffects();
     device->SetFog(false, {}, 0, 1000);
-    if (isUnderwater && fog.tint > 0) {
-        (void)picture.DrawScreenTexture({}, {fog.color.r, fog.color.g, fog.color.b, fog.tint},
-                                        platform::BlendFactor::SourceAlpha, platform::BlendFactor::InverseSourceAlpha);
-    } else if (seesLand) {
-        sky.Draw(picture, 1, PicturePass);
-    }
+    if (seesLand) sky.Draw(picture, 1, PicturePass);
     picture.lights.ResetSunLight(*device);
     picture.SetOriginCell(picture.Viewer().cellId);
 }
 
 void WorldScene::DrawEffects() {
-    const uint32_t shadows = ChoiceOf(OptionNamed("DynamicObjectShadows"));
-    constexpr uint32_t Simple = 1;
-    if (shadows == Simple) marks->AddBlobShadows(picture, drawList.objects);
+    constexpr uint32_t NoShadows = 0;
+    const bool wantsShadows = ChoiceOf(OptionNamed("DynamicObjectShadows")) != NoShadows;
+    if (wantsShadows && !picture.shadows.IsWanted()) marks->AddBlobShadows(picture, drawList.objects);
     if (seesLand) marks->AddLightPools(picture, weather.Hour());
     marks->marks.ExpireAll();
     marks->marks.Draw(picture);
     if (land->Center()) standing.Update(picture.FrameNumber(), *land);
     RenderDevice::Get()->SetAmbientColor(ScatteredLight());
+    waterEffects.Begin(picture);
+    if (seesLand) {
+        waterEffects.AddThings(picture, *land, drawList.objects, weather.Rain(), Precipitation::WayIn(weather.Wind()));
+        rain.Update(*land, picture.Viewer(), weather.Wind(), weather.Rain(), waterEffects);
+    }
     ParticleSystem::UpdateAll(picture);
     streaks->Update();
     streaks->Draw(picture);
-    if (!seesLand || land->IsViewerUnderwater()) return;
-    rain.Update(*land, picture.Viewer(), weather.Wind(), weather.Rain());
-    rain.Draw(picture, ScatteredLight());
+    if (seesLand && !land->IsViewerUnderwater()) rain.Draw(picture, land->environment.Fog().color);
 }
 
 // Where the land ends sooner than the day's fog, it would be cut off before the sky.
@@ -235,6 +247,17 @@ RGBAColor WorldScene::ScatteredLight() const {
     return around;
 }
 
+// Of the light on level ground, a shadow leaves what comes from everywhere. Under clouds that is nearly all.
+RGBAColor WorldScene::LeftInShadow() const {
+    const LightingEnvironment& environment = land->environment;
+    const LightRecord& light = environment.Light();
+    const float sun = light.sunIntensity * std::max(0.0f, -environment.Sun().Normalized().z);
+    RGBAColor left = environment.GetAmbient();
+    for (const auto channel : {&RGBAColor::r, &RGBAColor::g, &RGBAColor::b})
+        left.*channel /= left.*channel + sun * light.sunColor.*channel + Tolerance;
+    return left;
+}
+
 void WorldScene::ApplyEnvironment(Environment kind) {
     RenderDevice& device = *RenderDevice::Get();
     const LightingEnvironment& environment = land->environment;
@@ -243,8 +266,7 @@ void WorldScene::ApplyEnvironment(Environment kind) {
     RGBAColor ambient = environment.GetAmbient();
     if (kind == Environment::Outdoors || !ownRoom) device.SetFog(fog.isOn == 1, fog.color, fog.start, fog.end);
     if (kind == Environment::Indoors && !rooms.Rooms().empty()) {
-        const WorldCell& room = ownRoom ? *ownRoom : *rooms.Rooms().front().room;
-        const auto info = FetchData<LandBlockInfo>((room.GetCellId() & LandDefs::BlockMask) | LandDefs::BlockInfoIndex);
+        const auto info = PlaceOf(ownRoom ? *ownRoom : *rooms.Rooms().front().room);
         if (info) ambient = info->ambientColor;
         if (ownRoom) {
             const bool hasFog = info && info->viewMode != EnumValue{LandBlockInfo::NoViewDistance};
@@ -282,11 +304,20 @@ void WorldScene::DrawRooms() {
     }
 }
 
+// A place that shows its rooms only so far ends in its own fog there.
+void WorldScene::DrawClosedDoorways() {
+    if (!ownRoom || rooms.ClosedDoorways().empty()) return;
+    const auto info = PlaceOf(*ownRoom);
+    picture.SetWorldMatrixAsIs({});
+    for (const Polygon& each : rooms.ClosedDoorways())
+        (void)picture.painter.DrawPolygon(each.Corners(), info ? info->lightColor : RGBAColor(), true);
+}
+
 // The nearest first: what they hide need not be painted.
 void WorldScene::DrawObjects(Environment where) {
     for (const DrawItem& each : drawList.objects) {
         if (each.isIndoors != (where == Environment::Indoors) || ThrowsShadow(each)) continue;
-        if (each.isIndoors || !farThings.TakeOver(picture, *each.object, each.distance))
+        if (each.isIndoors || !farThings.TakeOver(picture, *land, *each.object, each.distance))
             each.object->UpdateInScene(picture, each.fade);
     }
 }
@@ -305,19 +336,24 @@ void WorldScene::DrawCasters(Environment where) {
     for (const DrawItem& each : drawList.objects) {
         if (isCaster(each)) each.object->AddShadow(picture);
     }
-    picture.shadows.DrawStencilShadows(picture);
+    picture.shadows.DrawStencilShadows(picture,
+                                       where == Environment::Outdoors ? LeftInShadow() : picture.lights.Ambient());
     for (const DrawItem& each : drawList.objects) {
         if (isCaster(each)) each.object->UpdateInScene(picture, each.fade);
     }
 }
 
 void WorldScene::DrawLand() {
-    constexpr uint32_t WithFoam = 2;
-    RGBAColor foam = ScatteredLight();
-    foam.a = ChoiceOf(OptionNamed("LandscapeShoreEffects")) >= WithFoam ? 1.0f : 0.0f;
     land->DrawTerrain(picture);
     frill.Draw(picture, *land);
     farThings.Draw(picture);
+}
+
+// Over everything that stands in it.
+void WorldScene::DrawWater() {
+    constexpr uint32_t WithFoam = 2;
+    RGBAColor foam = ScatteredLight();
+    foam.a = ChoiceOf(OptionNamed("LandscapeShoreEffects")) >= WithFoam ? 1.0f : 0.0f;
     land->DrawWater(picture, {.color = land->environment.GetBackgroundColour(),  // where it mirrors nothing but the sky
                               .reflection = mirror.Reflection(),
                               .ground = mirror.Ground(),
@@ -335,8 +371,11 @@ void WorldScene::TakeReflection(const CameraView& camera) {
     WaterMirror::Part part;
     picture.SetCamera(camera);
     if (!land->FindWater(picture, part.least, part.most)) return;
+    // What the waves bend reaches a little over the edge.
+    constexpr float Edge = 0.15f;
     const float level = -water.d;
     const auto drawAbove = [&](const CameraView& below) {
+        picture.CutBehind({{0, 0, 1}, Edge - level});
         ApplyEnvironment(Environment::Outdoors);
         if (choice >= High) DrawObjectsAtWater(below, level, true);
         land->DrawTerrain(picture, Rough);
@@ -345,6 +384,7 @@ void WorldScene::TakeReflection(const CameraView& camera) {
         sky.Draw(picture, 0, ReflectionPass);
     };
     const auto drawBelow = [&](const CameraView& eye) {
+        picture.CutBehind({{0, 0, -1}, Edge + level});
         ApplyEnvironment(Environment::Outdoors);
         DrawObjectsAtWater(eye, level, false);
         land->DrawTerrain(picture, {.below = level});
@@ -370,7 +410,7 @@ void WorldScene::DrawObjectsAtWater(const CameraView& camera, float level, bool 
         picture.SetOriginCell(place.cellId);
         picture.SetWorldMatrix(place.frame.ToMatrix());
         if (picture.IsBoxVisible(box, least, most) && std::max(most.x - least.x, most.y - least.y) > Noticed &&
-            !(isAbove && farThings.TakeOver(picture, *each.object, 2 * each.distance)))
+            !(isAbove && farThings.TakeOver(picture, *land, *each.object, 2 * each.distance)))
             each.object->UpdateInScene(picture, each.fade);
     }
 }

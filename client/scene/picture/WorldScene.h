@@ -20,6 +20,7 @@
 #include "client/scene/picture/StandingEffects.h"
 #include "client/scene/picture/StandingFigures.h"
 #include "client/scene/picture/TravelTunnel.h"
+#include "client/scene/picture/WaterEffects.h"
 #include "client/scene/picture/WaterMirror.h"
 #include "client/scene/picture/Weather.h"
 #include "client/scene/picture/WeatherSound.h"
@@ -75,11 +76,14 @@ private:
     void LightWindows();
     void ApplyEnvironment(Environment kind);
     RGBAColor ScatteredLight() const;
+    RGBAColor LeftInShadow() const;
     void DrawRooms();
+    void DrawClosedDoorways();
     void DrawObjects(Environment where);
     bool ThrowsShadow(const DrawItem& item) const;
     void DrawCasters(Environment where);
     void DrawLand();
+    void DrawWater();
     void AddOutdoorLights();
     void DrawEffects();
     void DrawWorld(CellBase& cell, const CameraView& camera);
@@ -97,6 +101,7 @@ private:
     StandingEffects standing;
     LandscapeFrill frill;
     Precipitation rain;
+    WaterEffects waterEffects;
     StandingFigures figures;
     FarThings farThings;
     WeatherSound weatherSound;

@@ -91,6 +91,8 @@ public:
         return ShadowPlace(place.frame.origin + LandDefs::BlockOffset(centre, place.cellId));
     }
     const LandShade& Shade() const { return shade; }
+    // Where in the clouds' picture a place lies, measured from the corner of the middle block.
+    GroundVertex::Coordinates CloudPlace(const Vector& place) const;
 
 private:
     struct Square {
@@ -139,7 +141,6 @@ private:
     void CutPatch(Patch& patch);
     void BuildFarMeshes();
     Vector OffsetOf(const LandBlock& block) const { return LandDefs::BlockOffset(centre, block.GetID()); }
-    GroundVertex::Coordinates CloudPlace(const Vector& place) const;
     GroundVertex::Coordinates ShadowPlace(const Vector& place) const;
     static uint8_t SunlightOf(const LandBlock& block, uint32_t vertex);
     template <class Draw>

@@ -10,7 +10,7 @@ using Argument = platform::TextureArgument;
 using Operation = platform::TextureOperation;
 
 // Small waves bend what is seen in the water. So much, a metre away.
-constexpr float Bending = 0.35f;
+constexpr float Bending = 0.18f;
 constexpr uint32_t WithoutSky = 1;  // the pass in which materials leave out the sky that they are painted with
 
 Waveform Drift(float speed) {

@@ -225,7 +225,7 @@ bool LandscapeBlock::IsShownOutdoors(const WorldObject& object) const {
 }
 
 void LandscapeBlock::UpdateVisibility(const ViewedFrom& view) {
-    isInView = objectTree.MarkVisible(view);
+    if (objectTree.MarkVisible(view)) seenFrame = view.frameNumber;
     for (MovingObject& moving : movingObjects) {
         if (!IsShownOutdoors(*moving.object)) continue;
         BBox box = moving.object->GetScaledBox(), seen;
@@ -244,7 +244,7 @@ void LandscapeBlock::CollectDrawables(DrawList& list, const ViewedFrom& view, bo
             to.push_back({blockId, &object, object.GetViewDistance(), false, fade});
     };
     if (withObjects) {
-        if (isInView && !list.drawsEverything) objectTree.CollectVisible(list, view, fade);
+        if (seenFrame == view.frameNumber && !list.drawsEverything) objectTree.CollectVisible(list, view, fade);
         ForEachObject([&](WorldObject& object) {
             if (list.drawsEverything) add(list.objects, object);
             if (object.HasActiveEffects()) add(list.effects, object);

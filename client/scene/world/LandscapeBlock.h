@@ -112,6 +112,6 @@ private:
     bool areObjectsMade = false, areLinked = false;
 
     EtherealPhysicsType kindOfScenery;
-    bool isInView = false;
+    uint32_t seenFrame = 0;
     double shownAt = 0;  // game time
 };

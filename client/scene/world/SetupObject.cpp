@@ -270,11 +270,32 @@ float SetupObject::DetailFromHere() const {
                       0.0f, 1.0f);
 }
 
+void SetupObject::BeginBones(const RenderFrame& frame) const {
+    RenderDevice* const device = RenderDevice::Get();
+    if (device && !bones.empty())
+        device->SetCurrentDrawId({frame.FrameNumber(), bones.data(), static_cast<uint32_t>(bones.size())});
+}
+
+void SetupObject::EndBones() const {
+    RenderDevice* const device = RenderDevice::Get();
+    if (device && !bones.empty()) device->SetCurrentDrawId({});
+}
+
 void SetupObject::AddShadow(RenderFrame& frame) {
     SetUpLights(frame);
     frame.SetOriginCell(position.cellId);
+    BeginBones(frame);
     for (const Part& part : parts)
         (void)part.mesh->AddShadow(frame, MatrixOf(part), {.detail = DetailFromHere()});
+    EndBones();
+}
+
+void SetupObject::AddOutline(const RenderFrame& frame, std::vector<OutlineEdge>& out) const {
+    const Vector eye = frame.Viewer().frame.origin + LandDefs::BlockOffset(position.cellId, frame.Viewer().cellId);
+    BeginBones(frame);
+    for (const Part& part : parts)
+        part.mesh->AddOutline(MatrixOf(part), eye, out);
+    EndBones();
 }
 
 void SetupObject::AddToPick(RenderFrame& frame, const Part& part) const {
@@ -291,11 +312,10 @@ void SetupObject::UpdateInScene(RenderFrame& frame, float fade) {
     frame.SetOriginCell(position.cellId);
     PartDraw draw{.detail = DetailFromHere(), .color = ColorIn(frame)};
     draw.color.a *= fade;
-    RenderDevice* const device = bones.empty() ? nullptr : RenderDevice::Get();
-    if (device) device->SetCurrentDrawId({frame.FrameNumber(), bones.data(), static_cast<uint32_t>(bones.size())});
+    BeginBones(frame);
     for (const Part& part : parts) {
         (void)part.mesh->SelectLod(frame, MatrixOf(part), draw);
         AddToPick(frame, part);
     }
-    if (device) device->SetCurrentDrawId({});
+    EndBones();
 }

@@ -57,6 +57,7 @@ public:
     bool UpdateViewDistance(const Position& viewer) override;
     float GetViewDistance() const override { return viewDistance; }
     void AddShadow(RenderFrame& frame) override;
+    void AddOutline(const RenderFrame& frame, std::vector<OutlineEdge>& out) const override;
     void UpdateInScene(RenderFrame& frame, float fade) override;
 
     // It never moves by itself, but may be carried through the world by tests and tools.
@@ -87,6 +88,9 @@ private:
     Matrix4 MatrixOf(const Part& part) const;
     float DetailFromHere() const;
     void SetUpLights(RenderFrame& frame);
+    // Skins follow the object's bones, or no longer.
+    void BeginBones(const RenderFrame& frame) const;
+    void EndBones() const;
     void AddToPick(RenderFrame& frame, const Part& part) const;
     StepResult CollideMeshes(Transition& transition) const;
     template <class Shape>

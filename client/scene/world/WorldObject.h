@@ -15,6 +15,7 @@ class CellBase;
 class LOSParameters;
 class RenderFrame;
 class Transition;
+struct OutlineEdge;
 
 using DetectionProfiles = PackableHashTable<InstanceID, DetectionProfile>;
 
@@ -94,6 +95,8 @@ public:
     virtual bool IsAlwaysDrawn() const { return false; }
     // Adds the shadow that it throws on others to the frame's, in the light that it stands in.
     virtual void AddShadow(RenderFrame& /*frame*/) {}
+    // Adds its outline for the frame's viewer, measured from the block that it stands in.
+    virtual void AddOutline(const RenderFrame& /*frame*/, std::vector<OutlineEdge>& /*out*/) const {}
     // `fade` grows from 0 to 1 while it appears.
     virtual void UpdateInScene(RenderFrame& frame, float fade) = 0;
 };

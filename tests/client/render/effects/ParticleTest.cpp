@@ -131,6 +131,25 @@ TEST(ParticleTest, WhoMovesLeavesThemOnHisWay) {
     }
 }
 
+TEST(ParticleTest, SomebodyMayBringForthMoreAnywhere) {
+    Emitting called(
+        [](ParticleEmitterInfo& info) {
+            info.emissionInterval = 0;
+            info.particlesPerEmission = 2;
+            info.maxParticles = 5;
+            Throw(info);
+        },
+        true);
+    called.emitter->SetPlacement(Frame({5, 0, 0}, {}), 1);
+    called.Run(1);
+    EXPECT_EQ(called.emitter->Count(), 0u);
+    for (const uint32_t count : {2u, 4u, 5u, 5u}) {
+        called.emitter->Emit(1, {0, 3, 0});
+        EXPECT_EQ(called.emitter->Count(), count);
+    }
+    EXPECT_EQ(called.Place(0), (Vector{5, 3, 0}));
+}
+
 TEST(ParticleTest, KeysGoOnWhereTheOnesBeforeThemEnded) {
     const auto describe = [](bool isSplit) {
         return [isSplit](ParticleEmitterInfo& info) {

@@ -49,6 +49,27 @@ TEST(FrameViewTest, EveryProjectionHasEastOnTheRightAndHeightsAbove) {
         EXPECT_NEAR(back.z, 32, 1e-3) << name;
     }
 
+    // From below, the world above the water: places and their order stay, what is below lies before all depths.
+    FrameView above;
+    above.SetCamera(camera);
+    const Vector points[] = {{11, 25, 32}, {12, 30, 34}, {20, 70, 50}, {11, 25, 30.5f}};
+    Vector before[4], after[4];
+    for (int i = 0; i < 4; i++)
+        EXPECT_TRUE(above.ProjectPoint(points[i], before[i]));
+    above.CutBehind({{0, 0, 1}, -31});
+    for (int i = 0; i < 4; i++) {
+        EXPECT_TRUE(above.ProjectPoint(points[i], after[i]));
+        EXPECT_NEAR(after[i].x, before[i].x, 1e-6);
+        EXPECT_NEAR(after[i].y, before[i].y, 1e-6);
+        EXPECT_EQ(after[i].z > 0 && after[i].z < 1, i < 3) << i;
+    }
+    EXPECT_LT(after[0].z, after[1].z);
+    EXPECT_LT(after[1].z, after[2].z) << "along one line of sight";
+    above.SetCamera(camera);
+    above.CutBehind({{0, 0, 1}, -29});
+    EXPECT_TRUE(above.ProjectPoint(points[0], after[0]));
+    EXPECT_EQ(after[0].z, before[0].z) << "the eye is above as well";
+
     FrameView view;
     view.SetCamera(camera);
     ClipPoint least, most;

@@ -95,6 +95,26 @@ TEST(ShadowShapeTest, VolumesAreClosed) {
     EXPECT_TRUE(ShadowShape(*flat.vertices, flat.level).IsEmpty()) << "an index leads nowhere";
 }
 
+TEST(ShadowShapeTest, OutlinesEndWhatIsSeen) {
+    const auto outline = [](const std::vector<std::array<Vector, 3>>& triangles, const Vector& eye) {
+        const Shape shape(triangles);
+        Matrix4 placement;
+        placement.SetTranslation(0, 0, 10);
+        std::vector<OutlineEdge> edges;
+        ShadowShape(*shape.vertices, shape.level).FindOutline(*shape.vertices, placement, eye, edges);
+        return edges;
+    };
+    const std::vector<OutlineEdge> front = outline(Cube(), {0.5f, -9, 10.5f});
+    EXPECT_EQ(front.size(), 4u);
+    for (const OutlineEdge& each : front) {
+        EXPECT_NEAR(each.normal.y, -1, 1e-5);
+        EXPECT_GE(std::min(each.from.z, each.to.z), 9) << "where it was placed";
+    }
+    EXPECT_EQ(outline(Cube(), {-9, -9, -9}).size(), 6u) << "three sides are seen from a corner";
+    EXPECT_TRUE(
+        outline({{{{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}}, {{{5, 0, 0}, {6, 0, 0}, {5, 1, 0}}}}, {0, 0, 99}).empty());
+}
+
 class PartShadowTest : public SceneTest {};
 
 TEST_F(PartShadowTest, PartsDarkenTheFloorWhereverTheEyeIs) {

@@ -3,7 +3,9 @@
 #include "client/data/ClientDatabase.h"
 #include "client/scene/picture/LandscapeDrawObject.h"
 #include "client/scene/picture/Precipitation.h"
+#include "client/scene/picture/WaterEffects.h"
 #include "client/scene/world/SceneBase.h"
+#include "client/scene/world/SetupObject.h"
 #include "client/scene/world/WorldCell.h"
 #include "client/scene/world/WorldMakers.h"
 #include "core/GameClock.h"
@@ -43,7 +45,9 @@ protected:
     Makers makers;
     ClientDatabase database;
     SceneBase scene;
+    RenderFrame frame;
     Precipitation rain;
+    WaterEffects effects;
 };
 
 TEST_F(RainTest, EndsOnRoofsAndOnWater) {
@@ -66,8 +70,72 @@ TEST_F(RainTest, FallsAsHardAsTheDaySays) {
     const Position viewer = At(1630, 1310);
     for (const auto& [intensity, drops] : {std::pair(0.5f, 1250u), {1.5f, 2500u}, {-1.0f, 0u}}) {
         GameClock::AdvanceTo(GameClock::GameTime() + 0.1);
-        rain.Update(Land(), viewer, {6, 1, 0}, intensity);
+        rain.Update(Land(), viewer, {6, 1, 0}, intensity, effects);
         EXPECT_EQ(rain.Count(), drops);
+    }
+}
+
+TEST_F(RainTest, SplashesWhereItLandsAndLeavesRingsOnWater) {
+    const auto fall = [this](const Position& viewer) {
+        effects.Clear();
+        frame.SetCameraPosition(viewer);
+        for (int i = 0; i < 40; i++) {
+            GameClock::AdvanceTo(GameClock::GameTime() + 0.05);
+            effects.Begin(frame);
+            rain.Update(Land(), viewer, {1, 0, 0}, 1, effects);
+        }
+        return std::pair(effects.Count(WaterEffects::Splashes), effects.Count(WaterEffects::Rings));
+    };
+    const auto [onGround, noRings] = fall(At(1630, 1310));
+    EXPECT_GT(onGround, 20u);
+    EXPECT_EQ(noRings, 0u);
+    EXPECT_GT(fall(At(1740, 1480)).second, 20u);
+}
+
+TEST_F(RainTest, ThingsStirTheWaterThatTheyStandIn) {
+    DrawList standing;
+    standing.drawsEverything = true;
+    const Position meadow = At(1630, 1310), river = At(1740, 1480);
+    frame.SetCameraPosition(meadow);
+    for (LandscapeBlock* const block : scene.Landscape().Window())
+        block->CollectDrawables(standing, {frame.Frustum(), meadow, 1}, true, false);
+    const auto isMiddling = [](const DrawItem& each) {
+        const BBox box = each.object->GetScaledBox();
+        return each.distance < 60 && box.max.z > 2 && box.max.z < 5 && box.max.x < 3;
+    };
+    const auto found = std::ranges::find_if(standing.objects, isMiddling);
+    ASSERT_NE(found, standing.objects.end());
+    const auto thing = SetupObject::Create(static_cast<const SetupObject*>(found->object)->Setup().GetID(), {1, 1, 1});
+
+    const struct {
+        Position place;
+        float height, rain;
+        bool isMoving;
+        bool splashes, bubbles, rings;
+    } cases[] = {{meadow, 45, 0, false, false, false, false}, {meadow, 45, 1, false, true, false, false},
+                 {river, 40, 0, false, false, false, true},   {river, 40, 0, true, false, true, true},
+                 {river, 30, 1, true, false, true, false},    {river, 42, 0.3f, true, false, false, false}};
+    for (const auto& each : cases) {
+        Position place = each.place;
+        place.frame.origin.z = each.height;
+        thing->SetPosition(place);
+        thing->SetDynamic(each.isMoving);
+        place.frame.origin += {6, 6, 3};
+        frame.SetCameraPosition(place);
+        effects.Clear();
+        uint32_t most[WaterEffects::KindCount] = {};
+        for (int i = 0; i < 200; i++) {
+            GameClock::AdvanceTo(GameClock::GameTime() + 0.05);
+            effects.Begin(frame);
+            effects.AddThings(frame, scene.Landscape(), {{place.cellId, thing.get(), 9, false, 1}}, each.rain,
+                              {0, 0, -1});
+            for (const auto kind : {WaterEffects::Splashes, WaterEffects::Bubbles, WaterEffects::Rings})
+                most[kind] = std::max(most[kind], effects.Count(kind));
+        }
+        const auto name = testing::Message() << each.height << ", rain " << each.rain;
+        EXPECT_EQ(most[WaterEffects::Splashes] > 0, each.splashes) << name;
+        EXPECT_EQ(most[WaterEffects::Bubbles] > 0, each.bubbles) << name;
+        EXPECT_EQ(most[WaterEffects::Rings] > 0, each.rings) << name;
     }
 }
 

@@ -122,6 +122,30 @@ TEST_F(WorldSceneTest, RoomsAreSeenFromInsideAndLitByDay) {
     EXPECT_GT(night, 0.01f) << "a lamp burns";
 }
 
+TEST_F(WorldSceneTest, APlaceEndsInItsFogWhereItsRoomsAreHidden) {
+    LookFrom({1655, 1222, 32 + 12.5f + 1.7f}, {-1, 0, 0}, 0.54f);
+    WorldCell* const hall = GetLoadedIndoorCell(camera.current.cellId);
+    ASSERT_TRUE(hall);
+    const auto place = FetchData<LandBlockInfo>((hall->GetCellId() & LandDefs::BlockMask) | LandDefs::BlockInfoIndex);
+    const auto look = [&] {
+        (void)Draw(0, 1);
+        const ViewedFrom from{picture->Frustum(), picture->Viewer(), picture->FrameNumber()};
+        RoomView view;
+        view.Begin(from);
+        view.LookAround(*hall);
+        return std::pair(view.Rooms().size(), view.ClosedDoorways().size());
+    };
+    const auto [all, none] = look();
+    EXPECT_GT(all, 1u);
+    EXPECT_EQ(none, 0u);
+    place->viewMode = EnumValue{LandBlockInfo::NoViewDistance + 1};
+    place->viewDistance = 3;
+    const auto [left, closed] = look();
+    EXPECT_EQ(left, 1u);
+    EXPECT_EQ(closed, all - 1);
+    place->viewMode = EnumValue{LandBlockInfo::NoViewDistance};
+}
+
 TEST_F(WorldSceneTest, UnderWaterAllFadesIntoItsColour) {
     LookFrom({1340, 1665, 32 + 6}, {0, 1, 0}, 0.54f);
     const RGBAColor ahead = Draw(Height / 3, Height / 2);

@@ -201,6 +201,25 @@ TEST_F(LandscapeTest, ShowsWhatIsInView) {
         EXPECT_GT(inView, 5u);
         EXPECT_LT(seen.size(), inView + all.objects.size() / 2) << "most of the others are left out";
     }
+
+    // Through two windows one sees what each of them shows.
+    ViewFrustum north, south;
+    Frame eye = viewer.frame;
+    north.BuildFromCamera(eye.ToMatrix(), 20, 20, 0.1f);
+    eye.SetHeading(Heading(180));
+    south.BuildFromCamera(eye.ToMatrix(), 20, 20, 0.1f);
+    const auto count = [&](std::initializer_list<const ViewFrustum*> windows) {
+        DrawList list;
+        frame++;
+        for (const ViewFrustum* const each : windows)
+            block.UpdateVisibility({*each, viewer, frame});
+        block.CollectDrawables(list, {north, viewer, frame}, true, true);
+        return list.objects.size();
+    };
+    EXPECT_GT(count({&north}), 0u);
+    EXPECT_GT(count({&south}), 0u);
+    EXPECT_GT(count({&north, &south}), std::max(count({&north}), count({&south})));
+    EXPECT_EQ(count({}), 0u);
 }
 
 TEST_F(LandscapeTest, EndsWhatWouldGrowForEver) {

@@ -10,7 +10,8 @@
 //
 //     map [ lanthorp.land/fog ]  fogs [ 1 [ PROFILE ] ]  references [ a.bmd b.bmd c.bmd ]
 //
-// A PROFILE says what a place makes of the sky's light:
+// A PROFILE says what a place makes of the sky's light. Its fog is there in every weather; without one, all is the
+// sky's:
 //
 //     fog [ 2 40 27505F 0.3 ]  sun [ 0.5 4F8089 ]  shade [ 0.7 4F8089 ]
 //     takes [ 0 0 0 0 2 2 3 ]    # the strength of the shade, its colour, strength and colour of the sun, -, the fog's
@@ -59,9 +60,11 @@ bool ReadRecords(PFileNode& node, KeyedRecords<Record>& records, Read read) {
 
 bool ReadProfile(DataMaker& maker, PFileNode& node, LightingProfile& profile) {
     Fields<LightingProfile> fields(maker);
+    profile.fog.isOn = 0;
     fields
         .AddWith("fog",
                  [](LightingProfile& made, PFileNode& each) {
+                     made.fog.isOn = 1;
                      return ReadValues(each, made.fog.start, made.fog.end, made.fog.color, made.fog.tint);
                  })
         .AddWith("sun", [](LightingProfile& made,
