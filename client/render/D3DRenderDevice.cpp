@@ -329,7 +329,14 @@ bool D3DRenderDevice::SetRenderTargets(Surface* color, Surface* depth) {
 
 void D3DRenderDevice::SetViewport(uint32_t x, uint32_t y, uint32_t width, uint32_t height) {
     RenderDevice::SetViewport(x, y, width, height);
-    if (graphics) graphics->SetViewport({viewport.x, viewport.y, viewport.width, viewport.height, 0, 1});
+    if (graphics)
+        graphics->SetViewport({viewport.x, viewport.y, viewport.width, viewport.height, nearestDepth, farthestDepth});
+}
+
+void D3DRenderDevice::SetDepthRange(float nearest, float farthest) {
+    nearestDepth = nearest;
+    farthestDepth = farthest;
+    SetViewport(viewport.x, viewport.y, viewport.width, viewport.height);
 }
 
 void D3DRenderDevice::SetBrightness(float brightness, bool) {

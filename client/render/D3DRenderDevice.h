@@ -93,6 +93,8 @@ public:
     bool Reset(const WindowSettings& window) override;
     RefHandle<Surface> CaptureFrontBuffer() override;
     void SetViewport(uint32_t x, uint32_t y, uint32_t width, uint32_t height) override;
+    // What is drawn from now on comes as far to the front as `nearest`, and as far back as `farthest`: 0 to 1 as a rule.
+    void SetDepthRange(float nearest, float farthest);
 
     void SetStreamSource(DeviceVertexBuffer* buffer);
     // `baseVertex` is added to every index as it stands on the device. False when the indices cannot be had.
@@ -185,6 +187,7 @@ private:
     void SendFogColor();
 
     const uint32_t adapter;
+    float nearestDepth = 0, farthestDepth = 1;
     ShaderLibrary& shaders;
     std::unique_ptr<platform::GraphicsDevice> graphics;
     platform::PresentSettings presentSettings;

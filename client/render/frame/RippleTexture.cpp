@@ -5,7 +5,7 @@
 #include "client/render/RenderDevice.h"
 
 // Two plane waves, and a ring that dies away from the middle.
-void RippleTexture::Compute(uint32_t x, uint32_t y, int8_t& du, int8_t& dv) {
+RippleTexture::Bend RippleTexture::Compute(uint32_t x, uint32_t y) {
     const float d = static_cast<float>(x) / Side - 0.5f, e = static_cast<float>(y) / Side - 0.5f;
     const float distance = std::sqrt(d * d + e * e), fading = std::exp(-5 * distance);
     const float first = 150 * (d + e), second = 140 * (0.85f * e - d), ring = 300 * distance;
@@ -13,8 +13,25 @@ void RippleTexture::Compute(uint32_t x, uint32_t y, int8_t& du, int8_t& dv) {
         return static_cast<int8_t>(static_cast<int>(16 * wave(second)) + static_cast<int>(64 * fading * wave(ring)) +
                                    static_cast<int>(32 * wave(first)));
     };
-    du = sum([](float angle) { return std::cos(angle); });
-    dv = sum([](float angle) { return std::sin(angle); });
+    return {sum([](float angle) { return std::cos(angle); }), sum([](float angle) { return std::sin(angle); })};
+}
+
+// Far waves are too small to be seen one by one, and together they bend nothing.
+std::vector<RippleTexture::Bend> RippleTexture::Halved(const std::vector<Bend>& bends, uint32_t side) {
+    std::vector<Bend> half;
+    for (size_t y = 0; y < side; y += 2) {
+        for (size_t x = 0; x < side; x += 2) {
+            const Bend* const first = &bends[y * side + x];
+            const Bend four[] = {first[0], first[1], first[side], first[side + 1]};
+            int du = 0, dv = 0;
+            for (const Bend& each : four) {
+                du += each.u;
+                dv += each.v;
+            }
+            half.push_back({static_cast<int8_t>(du / 4), static_cast<int8_t>(dv / 4)});
+        }
+    }
+    return half;
 }
 
 const RefHandle<Texture>& RippleTexture::Get() {
@@ -24,17 +41,21 @@ const RefHandle<Texture>& RippleTexture::Get() {
     constexpr auto code = static_cast<uint32_t>(platform::PixelCode::V8U8);
     if (!device) return texture;
     const RefHandle<Texture> staging = device->CreateTexture(), made = device->CreateTexture();
-    if (!staging->Create2D(Side, Side, 1, code, Texture::InMemory) || !made->Create2D(Side, Side, 1, code, 0))
+    if (!staging->Create2D(Side, Side, Levels, code, Texture::InMemory) || !made->Create2D(Side, Side, Levels, code, 0))
         return texture;
-    const RefHandle<Surface> picture = staging->GetLevelSurface(0);
-    {
+    std::vector<Bend> bends;
+    for (uint32_t y = 0; y < Side; y++) {
+        for (uint32_t x = 0; x < Side; x++)
+            bends.push_back(Compute(x, y));
+    }
+    for (uint32_t level = 0, side = Side; level < Levels; level++, side /= 2) {
+        const RefHandle<Surface> picture = staging->GetLevelSurface(level);
         SurfaceRect whole(*picture);
         if (!whole.Lock(false)) return texture;
-        for (uint32_t y = 0; y < Side; y++) {
-            auto* const row = reinterpret_cast<int8_t*>(whole.Row(y));
-            for (uint32_t x = 0; x < Side; x++)
-                Compute(x, y, row[2 * x], row[2 * x + 1]);
-        }
+        for (uint32_t y = 0; y < side; y++)
+            std::memcpy(whole.Row(y), &bends[size_t{y} * side], side * sizeof(Bend));
+        whole.Unlock();
+        bends = Halved(bends, side);
     }
     if (made->UpdateFrom(*staging)) texture = made;
     return texture;

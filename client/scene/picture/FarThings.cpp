@@ -18,22 +18,12 @@ constexpr uint32_t MostKinds = Columns * Rows / Sides;
 constexpr float Covered = 0.4f;  // of a point of a picture, for it to be drawn. Where nothing is, the alpha is a half
 constexpr double Appearing = 1;  // seconds until things that have come near are seen whole
 
-// Of the far land, whose squares are cut by turns.
-float HeightAt(const std::vector<uint8_t>& heights, int32_t step, float x, float y) {
-    const int32_t side = LandDefs::VerticesPerBlockSide(), squares = LandDefs::BlockVertexIntervals() / step;
-    const float spacing = LandDefs::VertexSpacing() * static_cast<float>(step);
-    const int32_t i = std::clamp(static_cast<int32_t>(x / spacing), 0, squares - 1);
-    const int32_t j = std::clamp(static_cast<int32_t>(y / spacing), 0, squares - 1);
-    const auto at = [&](int32_t a, int32_t b) {
-        return LandDefs::LandHeightTable()[heights[static_cast<size_t>((i + a) * step * side + (j + b) * step)]];
-    };
-    const float u = x / spacing - static_cast<float>(i), v = y / spacing - static_cast<float>(j);
-    if ((i ^ j) & 1) {
-        return u + v <= 1 ? at(0, 0) + u * (at(1, 0) - at(0, 0)) + v * (at(0, 1) - at(0, 0))
-                          : at(1, 1) + (1 - u) * (at(0, 1) - at(1, 1)) + (1 - v) * (at(1, 0) - at(1, 1));
-    }
-    return u >= v ? at(0, 0) + u * (at(1, 0) - at(0, 0)) + v * (at(1, 1) - at(1, 0))
-                  : at(0, 0) + v * (at(0, 1) - at(0, 0)) + u * (at(1, 1) - at(0, 1));
+// The farther a wood is, the fewer trees make it: half of them at last. Which of them stay does not depend on the distance.
+bool IsLeftOut(size_t number, int32_t x, int32_t y) {
+    constexpr float Everything = 3.5f, LostByBlock = 0.125f, Golden = 0.61803399f;  // which spreads numbers evenly
+    const float lost = (std::hypot(static_cast<float>(x), static_cast<float>(y)) - Everything) * LostByBlock;
+    const float rank = static_cast<float>(number) * Golden;
+    return rank - std::floor(rank) < std::min(lost, 0.5f);
 }
 
 MaterialLayer MakeLayer(const LandShade& shade, uint32_t cloudSet) {
@@ -85,12 +75,10 @@ const FarThings::Kind* FarThings::KindOf(DataID setup, bool isGrown) {
 
 FarThings::Block FarThings::Look(LandBlock& land) {
     Block block;
-    const int32_t side = LandDefs::VerticesPerBlockSide();
-    for (int32_t x = 0; x < side; x++) {
-        for (int32_t y = 0; y < side; y++)
-            block.heights.push_back(land.HeightIndex(x, y));
-    }
     for (const Scenery::Seedling& each : Scenery::Foresee(land)) {
+        // No tree grows in water.
+        if (land.hasWater && LandBlockRenderer::FarHeightAt(land, 1, each.place.x, each.place.y) < land.WaterLevel())
+            continue;
         if (const Kind* const kind = KindOf(each.objectId, true))
             block.things.push_back({kind, each.place.x, each.place.y, 0, each.size});
     }
@@ -100,8 +88,8 @@ FarThings::Block FarThings::Look(LandBlock& land) {
         const Kind* const kind = each.kind == LandBlockInfo::Static ? KindOf(each.sourceId, false) : nullptr;
         const auto& [x, y, z] = each.frame.origin;
         if (kind)
-            block.things.push_back(
-                {kind, x, y, z - HeightAt(block.heights, 1, x, y), each.scale.z, each.frame.GetHeading().GetDegrees()});
+            block.things.push_back({kind, x, y, z - LandBlockRenderer::FarHeightAt(land, 1, x, y), each.scale.z,
+                                    each.frame.GetHeading().GetDegrees()});
     }
     return block;
 }
@@ -193,13 +181,14 @@ void FarThings::Build(const LandscapeDrawObject& land) {
             const auto known = blocks.find(id);
             const auto close = nearBlocks.find(id);
             if (known == blocks.end() || (close != nearBlocks.end() && now > close->second + Appearing)) continue;
+            const auto ground = known->second.things.empty() ? RefHandle<LandBlock>() : FetchData<LandBlock>(id);
+            if (!ground) continue;
             const Vector offset = LandDefs::BlockOffset(centre, id);
-            const int32_t step = land.FarVertexStep(x, y);
+            const int32_t step = land.VertexStep(x, y);
             size_t count = 0;
             for (const Thing& each : known->second.things) {
-                // So far away, every second tree makes the same wood.
-                if (step > 2 && each.kind->isGrown && count++ % 2 == 1) continue;
-                const float height = HeightAt(known->second.heights, step, each.x, each.y) + each.above;
+                if (each.kind->isGrown && IsLeftOut(count++, x, y)) continue;
+                const float height = LandBlockRenderer::FarHeightAt(*ground, step, each.x, each.y) + each.above;
                 const Vector place = offset + Vector{each.x, each.y, height};
                 const auto first = static_cast<uint32_t>(cards.size());
                 const float heading = AddCard(land, each, place, (place - middle).Horizontal().Normalized(), {}, cards);

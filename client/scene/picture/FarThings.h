@@ -48,7 +48,6 @@ private:
         float size, heading = 0;  // of what grows, all turn the same side to the sun
     };
     struct Block {
-        std::vector<uint8_t> heights;  // of its vertices, by their indices in the landscape's table
         std::vector<Thing> things;
     };
     // What lies in one direction from the viewer's block.

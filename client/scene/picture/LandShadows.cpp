@@ -1,9 +1,12 @@
 #include "client/scene/picture/LandShadows.h"
 
+#include <algorithm>
+#include <array>
 #include <utility>
 
 #include "client/render/D3DRenderDevice.h"
 #include "core/GameClock.h"
+#include "core/math/Scalar.h"
 
 namespace {
 
@@ -47,6 +50,7 @@ bool LandShadows::Update(RenderFrame& frame, LandBlockRenderer& ground, const La
         depth = RenderDevice::Get()->AsD3DDevice()->CreateDepthSurface(Side, Side);
         hasPicture = isDrawing = false;
         isWanted = true;
+        light.clear();
         if (!depth) return false;
     }
     if (!std::exchange(hasPicture, true) && frame.BeginTexture(*shown, depth.Get(), &White)) frame.EndTexture();
@@ -71,7 +75,46 @@ bool LandShadows::Update(RenderFrame& frame, LandBlockRenderer& ground, const La
     frame.EndTexture();
     shownView = nextView;
     ground.PlaceShadows(shownView.sun, shownView.bounds);
+    ReadLight(shade);
     return true;
+}
+
+void LandShadows::ReadLight(const RGBAColor& shade) {
+    light.clear();
+    constexpr int White = 3 * UINT8_MAX, Unseen = 30;  // sums of the channels
+    const int darkest = static_cast<int>((shade.r + shade.g + shade.b) * UINT8_MAX);
+    const RefHandle<Surface> from = shown->GetLevelSurface(0);
+    Surface copy;
+    if (White - darkest < Unseen || !from ||
+        !copy.Create(LightSide, LightSide, static_cast<uint32_t>(platform::PixelCode::X8R8G8B8), true) ||
+        !copy.CopyFrom(*from))
+        return;
+    std::array<uint8_t, White + 1> shares;
+    for (int sum = 0; sum <= White; sum++)
+        shares[static_cast<size_t>(sum)] =
+            static_cast<uint8_t>(std::max(sum - darkest, 0) * UINT8_MAX / (White - darkest));
+    SurfaceRect whole(copy);
+    if (!whole.Lock(true)) return;
+    light.reserve(size_t{LightSide} * LightSide);
+    for (uint32_t y = 0; y < LightSide; y++) {
+        const uint8_t* pixel = whole.Row(y);
+        for (uint32_t x = 0; x < LightSide; x++, pixel += 4)
+            light.push_back(shares[size_t{pixel[0]} + pixel[1] + pixel[2]]);
+    }
+}
+
+// The mean of some places around it, so that nobody flickers who walks under trees.
+float LandShadows::GetLightAt(const GroundVertex::Coordinates& place) const {
+    constexpr int32_t Around = 2, FarOut = 1 << 20;
+    if (light.empty()) return 1;
+    const int32_t x = WholePart(place.u * LightSide, -FarOut, FarOut),
+                  y = WholePart(place.v * LightSide, -FarOut, FarOut);
+    uint32_t sum = 0, count = 0;
+    for (int32_t i = std::max(x - Around, 0); i <= std::min<int32_t>(x + Around, LightSide - 1); i++) {
+        for (int32_t j = std::max(y - Around, 0); j <= std::min<int32_t>(y + Around, LightSide - 1); j++, count++)
+            sum += light[static_cast<size_t>(j) * LightSide + static_cast<size_t>(i)];
+    }
+    return count ? static_cast<float>(sum) / static_cast<float>(count * UINT8_MAX) : 1;
 }
 
 // All are seen through a fog of the shadow's colour that begins at once: so even leaves keep their holes.

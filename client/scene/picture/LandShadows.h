@@ -23,6 +23,8 @@ public:
     // Before a frame. `shade` is what is left of the light in a shadow. True when another picture is shown from now on.
     bool Update(RenderFrame& frame, LandBlockRenderer& ground, const LandscapeGrid& land, const Vector& rays,
                 const RGBAColor& shade);
+    // How much of the sun comes to a place in the picture that is shown, from 0 to 1.
+    float GetLightAt(const GroundVertex::Coordinates& place) const;
 
 private:
     struct View {
@@ -31,9 +33,12 @@ private:
         BBox bounds;
     };
     bool DrawSome(RenderFrame& frame, const LandscapeGrid& land, const RGBAColor& shade);
+    void ReadLight(const RGBAColor& shade);
 
     RefHandle<Texture> shown, next;
     RefHandle<Surface> depth;
+    static constexpr uint32_t LightSide = Side / 2;
+    std::vector<uint8_t> light;  // of the picture that is shown, but smaller; empty before there is one
     View shownView, nextView;
     bool isWanted = true, isDrawing = false;
     bool hasPicture = false;  // if only a white one

@@ -13,6 +13,7 @@
 void LandscapeDrawObject::Rebuild() {
     LandscapeGrid::Rebuild();
     Restart();
+    environment.Refresh();
 }
 
 LandShade LandscapeDrawObject::MakeShade() {
@@ -82,19 +83,16 @@ bool LandscapeDrawObject::EditVertex(uint32_t cellId, int32_t x, int32_t y, Land
 
 void LandscapeDrawObject::ApplyPendingEdits(LandEdit kind) {
     LandscapeGrid::ApplyPendingEdits(kind);
-    if (kind == LandEdit::Layers) return;
-    renderer.Refill();
-    isDirty = true;
+    if (kind != LandEdit::Layers && Center()) OnCenterChanged(Center());
 }
 
 // --- the viewer -----------------------------------------------------------------------------------------------------
 
+// His block may come later than he, and its water may change.
 void LandscapeDrawObject::SetViewer(const Position& eye) {
-    if (eye.cellId != viewer.cellId) {
-        const LandCell* const cell = FindCell(eye.cellId);
-        hasWater = cell && cell->GetWaterPlane(water);
-        environment.SetViewerCell(eye, hasWater ? &water : nullptr);
-    }
+    const LandCell* const cell = FindCell(eye.cellId);
+    hasWater = cell && cell->GetWaterPlane(water);
+    environment.SetViewerCell(eye, hasWater ? &water : nullptr);
     viewer = eye;
 }
 
@@ -105,6 +103,7 @@ bool LandscapeDrawObject::UpdateLighting() {
     renderer.SetSunPlace(BetweenSunPlaces(environment.Sun()));
     renderer.ApplyLighting(environment.Sun(), environment.Light().sunColor, environment.GetAmbient());
     shadows.Restart();
+    lightStamp++;
     return true;
 }
 
@@ -124,9 +123,11 @@ bool LandscapeDrawObject::PrepareShadows(RenderFrame& frame) {
     const auto left = [&](float shade, float sun) {
         return std::lerp(1.0f, shade / (shade + sun * light.sunIntensity * Slanting + 0.01f), height);
     };
-    return shadows.Update(
+    const bool isNew = shadows.Update(
         frame, renderer, *this, rays,
         {left(ambient.r, light.sunColor.r), left(ambient.g, light.sunColor.g), left(ambient.b, light.sunColor.b), 1});
+    if (isNew) lightStamp++;
+    return isNew;
 }
 
 bool LandscapeDrawObject::IsViewerUnderwater() const {
@@ -135,13 +136,10 @@ bool LandscapeDrawObject::IsViewerUnderwater() const {
 }
 
 bool LandscapeDrawObject::FindWaterBelow(float height, Plane& out) const {
-    if (IsViewerUnderwater()) return false;
-    const auto isBelow = [&](const LandscapeBlock* block) {
-        if (!block || !block->HasWater() || height <= block->Land()->WaterLevel()) return false;
-        out = *block->GetWaterPlane();
-        return true;
-    };
-    return isBelow(FindBlock(viewer.cellId)) || std::ranges::any_of(Window(), isBelow);
+    float level;
+    if (IsViewerUnderwater() || !renderer.FindWaterLevel(viewer, height, level)) return false;
+    out = {{0, 0, 1}, -level};
+    return true;
 }
 
 // --- the picture ----------------------------------------------------------------------------------------------------
@@ -159,30 +157,29 @@ void LandscapeDrawObject::CollectDrawables(DrawList& list, const ViewedFrom& vie
 }
 
 bool LandscapeDrawObject::GetTerrainQuad(const Position& place, LandBlockRenderer::Quad& out) const {
-    const auto square = [](float metres) {
-        return static_cast<int32_t>(std::floor(metres / LandDefs::VertexSpacing()));
-    };
-    return renderer.GetQuad(place.cellId, square(place.frame.origin.x), square(place.frame.origin.y), out);
+    const auto& [x, y, z] = place.frame.origin;
+    return renderer.GetQuad(place.cellId, renderer.SquareOf(x), renderer.SquareOf(y), out);
 }
 
-float LandscapeDrawObject::GetSunlightAt(const Position& place) const {
-    float sunlight = 1;
-    return renderer.GetSunlight(place, sunlight) ? sunlight : 1;
+float LandscapeDrawObject::GetLightAt(const Position& place, bool withThings) const {
+    float light = 1;
+    if (!renderer.GetLightAt(place, light)) return 1;
+    return withThings && hasShadows ? light * shadows.GetLightAt(renderer.GetShadowPlace(place)) : light;
 }
 
 void LandscapeDrawObject::CollectTriangles(const Position& place, float radius,
                                            std::vector<GroundTriangle>& out) const {
-    const float spacing = LandDefs::VertexSpacing();
     const int32_t squares = LandDefs::BlockVertexIntervals();
     const Vector& centre = place.frame.origin;
-    const auto square = [spacing](float metres) { return static_cast<int32_t>(std::floor(metres / spacing)); };
     const Vector offset = LandDefs::BlockOffset(place.cellId, Center());
-    for (int32_t x = square(centre.x - radius); x <= square(centre.x + radius); x++) {
-        for (int32_t y = square(centre.y - radius); y <= square(centre.y + radius); y++) {
-            const auto beyond = [squares](int32_t at) { return at < 0 ? -1 : at >= squares ? 1 : 0; };
-            const uint32_t block = LandDefs::LandBlockIdAtOffset(place.cellId, beyond(x), beyond(y));
+    const int32_t east = renderer.SquareOf(centre.x + radius), north = renderer.SquareOf(centre.y + radius);
+    for (int32_t x = renderer.SquareOf(centre.x - radius); x <= east; x++) {
+        for (int32_t y = renderer.SquareOf(centre.y - radius); y <= north; y++) {
+            const auto blocksAway = [squares](int32_t at) { return at < 0 ? (at + 1) / squares - 1 : at / squares; };
+            const uint32_t block = LandDefs::LandBlockIdAtOffset(place.cellId, blocksAway(x), blocksAway(y));
             LandBlockRenderer::Quad quad;
-            if (!block || !renderer.GetQuad(block, x - beyond(x) * squares, y - beyond(y) * squares, quad)) continue;
+            if (!block || !renderer.GetQuad(block, x - blocksAway(x) * squares, y - blocksAway(y) * squares, quad))
+                continue;
             for (size_t i = 0; i < std::size(quad.indices); i += 3) {
                 GroundTriangle& triangle = out.emplace_back();
                 for (size_t corner = 0; corner < 3; corner++)

@@ -32,8 +32,8 @@ public:
     LightingEnvironment environment;
 
     bool IsViewerUnderwater() const;
-    // The water that somebody at this height looks down on, measured from the viewer's block. False when there is none,
-    // and under water.
+    // The water that somebody in the viewer's place, but at this height, looks down on, measured from the viewer's block:
+    // that of which he sees the most. False when there is none, and under water.
     bool FindWaterBelow(float height, Plane& out) const;
 
     void UpdateVisibility(const ViewedFrom& view);
@@ -46,11 +46,11 @@ public:
         renderer.DrawWater(frame, look, pass);
     }
 
-    int32_t FarVertexStep(int32_t x, int32_t y) const { return renderer.StepAt(x, y); }
+    int32_t VertexStep(int32_t x, int32_t y) const { return renderer.StepAt(x, y); }
 
     // --- questions about the land as it is drawn (4 corners and 2 triangles; how much sun there is) ---
     bool GetTerrainQuad(const Position& place, LandBlockRenderer::Quad& out) const;
-    float GetSunlightAt(const Position& place) const override;
+    float GetLightAt(const Position& place, bool withThings) const override;
     // For what is drawn on the ground and lies in its shadows.
     GroundVertex::Coordinates GetShadowPlace(const Position& place) const { return renderer.GetShadowPlace(place); }
     GroundVertex::Coordinates GetCloudPlace(const Position& place) const {

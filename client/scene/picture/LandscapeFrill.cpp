@@ -145,7 +145,7 @@ std::vector<LandscapeFrill::Plant> LandscapeFrill::Gather(const LandscapeDrawObj
 // Grass has the light of the ground that it stands on, whatever way its blades lean, and lies in the same shadows.
 void LandscapeFrill::Write(const LandscapeDrawObject& land, const Plant& plant, uint8_t* out) const {
     const Position place(plant.cellId, plant.record->frame);
-    const uint32_t light = PackClamped(LightOf(land.environment, land.GetSunlightAt(place)));
+    const uint32_t light = PackClamped(LightOf(land.environment, land.GetLightAt(place, false)));
     const VertexBuffer& shape = *kinds[plant.kind].mesh->vertices;
     const VertexLayout& layout = shape.Layout();
     const Vector offset = LandDefs::BlockOffset(builtCell, plant.cellId);

@@ -1,5 +1,6 @@
 #include "client/scene/picture/SkyObjectSet.h"
 
+#include "client/render/D3DRenderDevice.h"
 #include "client/render/frame/RenderFrame.h"
 
 namespace {
@@ -63,13 +64,17 @@ Vector SkyObjectSet::WayTo(const Thing& thing) {
     return thing.object->GetPosition().frame.LocalToGlobalVec(thing.object->GetScaledBox().GetCenter()).Normalized();
 }
 
+// Behind everything, also behind land that lies farther away than their shapes.
 void SkyObjectSet::Draw(RenderFrame& frame, uint32_t part, uint32_t pass) {
+    D3DRenderDevice* const device = RenderDevice::Get() ? RenderDevice::Get()->AsD3DDevice() : nullptr;
+    if (device) device->SetDepthRange(1, 1);
     for (size_t i = 0; i < things.size(); i++) {
         const SkyObjectState& state = states[i];
         if (things[i].object && state.color.a > 0 && state.valueT == part &&
             (state.valueX == 0 || state.valueX == pass))
             things[i].object->UpdateInScene(frame, 1);
     }
+    if (device) device->SetDepthRange(0, 1);
     if (part == 0) return;
     if (tint.a > 0) {
         (void)frame.DrawScreenTexture({}, tint, platform::BlendFactor::SourceAlpha,

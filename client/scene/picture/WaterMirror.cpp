@@ -36,7 +36,10 @@ bool WaterMirror::Take(RenderFrame& frame, const CameraView& camera, const Plane
     const Part wide = Widened(part, height);
     const Part turned{{wide.least.x, -wide.most.y}, {wide.most.x, -wide.least.y}};
     hasReflection = TakePicture(frame, tile.UpsideDown(), turned, reflection, below, horizon, drawAbove);
-    if (drawBelow) hasGround = TakePicture(frame, tile, wide, ground, camera, horizon, drawBelow);
+    // Far out there is water below which no ground is drawn. It is about as dark as the ground.
+    constexpr float Dark = 0.35f;
+    const RGBAColor depths{horizon.r * Dark, horizon.g * Dark, horizon.b * Dark, 1};
+    if (drawBelow) hasGround = TakePicture(frame, tile, wide, ground, camera, depths, drawBelow);
     return hasReflection;
 }
 

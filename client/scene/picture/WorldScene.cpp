@@ -351,12 +351,14 @@ void WorldScene::DrawLand() {
 
 // Over everything that stands in it.
 void WorldScene::DrawWater() {
-    constexpr uint32_t WithFoam = 2;
+    constexpr uint32_t WithShallows = 1, WithFoam = 2;
+    const uint32_t shores = ChoiceOf(OptionNamed("LandscapeShoreEffects"));
     RGBAColor foam = ScatteredLight();
-    foam.a = ChoiceOf(OptionNamed("LandscapeShoreEffects")) >= WithFoam ? 1.0f : 0.0f;
+    foam.a = shores >= WithFoam ? 1.0f : 0.0f;
     land->DrawWater(picture, {.color = land->environment.GetBackgroundColour(),  // where it mirrors nothing but the sky
                               .reflection = mirror.Reflection(),
                               .ground = mirror.Ground(),
+                              .hasShallows = shores >= WithShallows,
                               .foam = foam});
 }
 
@@ -386,6 +388,7 @@ void WorldScene::TakeReflection(const CameraView& camera) {
     const auto drawBelow = [&](const CameraView& eye) {
         picture.CutBehind({{0, 0, -1}, Edge + level});
         ApplyEnvironment(Environment::Outdoors);
+        RenderDevice::Get()->SetFog(false, {}, 0, 1000);  // the water will have it
         DrawObjectsAtWater(eye, level, false);
         land->DrawTerrain(picture, {.below = level});
     };

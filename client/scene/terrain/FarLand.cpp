@@ -1,14 +1,16 @@
 // The land beyond the near one, and the near one as it looks from there.
+//
+// The farther away a block is, the fewer of its vertices are drawn. Where the ground would then look another way, more of
+// them stay: so a mountain keeps its shape while the viewer walks towards it.
 
 #include <algorithm>
-#include <bit>
 #include <cstdlib>
+#include <map>
 
 #include "client/scene/land/RgnData.h"
 #include "client/scene/terrain/LandBlockRenderer.h"
 #include "client/scene/terrain/LandVertices.h"
-
-namespace {
+#include "core/math/Scalar.h"
 
 struct FarVertex {
     static constexpr uint32_t Format = 0x2D2;
@@ -17,6 +19,10 @@ struct FarVertex {
     float u, v, detailU, detailV;
 };
 static_assert(sizeof(FarVertex) == 48);
+
+namespace {
+
+constexpr struct { int32_t x, y; } Sides[] = {{1, 0}, {0, -1}, {-1, 0}, {0, 1}};
 
 RefHandle<MaterialInstance> MakeFarMaterial(DataID texture, const LandShade& shade) {
     using Argument = platform::TextureArgument;
@@ -34,22 +40,126 @@ RefHandle<MaterialInstance> MakeFarMaterial(DataID texture, const LandShade& sha
 
 }  // namespace
 
-// Every second block outwards has half of the vertices.
-int32_t LandBlockRenderer::StepAt(int32_t x, int32_t y) const {
+// --- how much of it is drawn ----------------------------------------------------------------------------------------
+
+// Every second block outwards may have half of the vertices.
+int32_t LandBlockRenderer::LongestStep(int32_t x, int32_t y) const {
     const int32_t beyond = std::max(std::abs(x), std::abs(y)) - nearRadius;
-    if (beyond < 2) return 1;
-    return std::min(2 << std::min((beyond - 2) / 2, 16), LandDefs::BlockVertexIntervals());
+    const int32_t intervals = LandDefs::BlockVertexIntervals();
+    const int32_t mostHalvings = intervals & -intervals;  // without a rest
+    return beyond < 2 ? 1 : std::min(2 << std::min((beyond - 2) / 2, 16), mostHalvings);
 }
+
+namespace {
+
+// By turns the squares are cut from south-west to north-east, and the other way.
+bool IsCutNorthEast(const LandBlock& land, int32_t step, int32_t x, int32_t y) {
+    return step == 1 ? land.SplitFlagAt(x, y) != 0 : !((x ^ y) & 1);
+}
+
+// How far from the ground the land is drawn when it goes from vertex to vertex in such steps, and not in half of them.
+float LossOf(const LandBlock& land, int32_t step) {
+    const int32_t side = LandDefs::VerticesPerBlockSide(), half = step / 2;
+    const auto height = [&](int32_t x, int32_t y) { return LandDefs::LandHeightTable()[land.HeightIndex(x, y)]; };
+    float loss = 0;
+    for (int32_t x = 0; x < side; x += half) {
+        for (int32_t y = 0; y < side; y += half) {
+            const int32_t besideX = x % step ? half : 0, besideY = y % step ? half : 0;
+            const bool isTurned = besideX && besideY && !IsCutNorthEast(land, step, x / step, y / step);
+            const int32_t upY = isTurned ? -besideY : besideY;
+            const float drawn = (height(x - besideX, y - upY) + height(x + besideX, y + upY)) / 2;
+            loss = std::max(loss, std::fabs(height(x, y) - drawn));
+        }
+    }
+    return loss;
+}
+
+}  // namespace
+
+float LandBlockRenderer::FarHeightAt(const LandBlock& land, int32_t step, float x, float y) {
+    const float spacing = LandDefs::VertexSpacing() * static_cast<float>(step);
+    const int32_t last = LandDefs::BlockVertexIntervals() / step - 1;
+    const int32_t i = WholePart(x / spacing, 0, last), j = WholePart(y / spacing, 0, last);
+    const auto at = [&](int32_t a, int32_t b) {
+        return LandDefs::LandHeightTable()[land.HeightIndex((i + a) * step, (j + b) * step)];
+    };
+    const float u = x / spacing - static_cast<float>(i), v = y / spacing - static_cast<float>(j);
+    const float southWest = at(0, 0), southEast = at(1, 0), northWest = at(0, 1), northEast = at(1, 1);
+    if (IsCutNorthEast(land, step, i, j)) {
+        return u >= v ? southWest + u * (southEast - southWest) + v * (northEast - southEast)
+                      : southWest + v * (northWest - southWest) + u * (northEast - northWest);
+    }
+    return u + v <= 1 ? southWest + u * (southEast - southWest) + v * (northWest - southWest)
+                      : northEast + (1 - u) * (northWest - northEast) + (1 - v) * (southEast - northEast);
+}
+
+int32_t LandBlockRenderer::ChooseStep(const PatchBlock& at) const {
+    constexpr float Noticed = 0.006f;  // of the distance
+    constexpr int32_t MostRefined = 4;
+    const int32_t longest = LongestStep(at.x, at.y);
+    const auto land = longest > 1 ? LandAt(at) : RefHandle<LandBlock>();
+    if (!land) return longest;
+    const auto blocksAway = static_cast<float>(std::max(std::abs(at.x), std::abs(at.y)));
+    int32_t step = std::max(longest / MostRefined, 1);
+    while (step < longest && LossOf(*land, 2 * step) < Noticed * blocksAway * LandDefs::BlockLength())
+        step *= 2;
+    return step;
+}
+
+const LandBlockRenderer::PatchBlock* LandBlockRenderer::FindFarBlock(int32_t x, int32_t y) const {
+    for (size_t i = FirstFarPatch; i < patches.size(); i++) {
+        const Patch& patch = *patches[i];
+        if (x < patch.west || x > patch.east || y < patch.south || y > patch.north) continue;
+        return &patch.blocks[static_cast<size_t>((y - patch.south) * (patch.east - patch.west + 1) + x - patch.west)];
+    }
+    return nullptr;
+}
+
+int32_t LandBlockRenderer::StepAt(int32_t x, int32_t y) const {
+    const PatchBlock* const block = FindFarBlock(x, y);
+    return block ? block->step : 1;
+}
+
+// Of two neighbours one never has more than twice the vertices of the other along their edge.
+void LandBlockRenderer::ChooseSteps() {
+    for (const auto& patch : patches) {
+        for (PatchBlock& each : patch->blocks)
+            each.step = ChooseStep(each);
+    }
+    for (bool isSettled = false; !isSettled;) {
+        isSettled = true;
+        for (const auto& patch : patches) {
+            for (PatchBlock& each : patch->blocks) {
+                for (const auto& [x, y] : Sides) {
+                    const PatchBlock* const beside = FindFarBlock(each.x + x, each.y + y);
+                    if (!beside || each.step <= 2 * beside->step) continue;
+                    each.step /= 2;
+                    isSettled = false;
+                }
+            }
+        }
+    }
+    farCount = 0;
+    for (const auto& patch : patches) {
+        for (PatchBlock& each : patch->blocks) {
+            each.squares = LandDefs::BlockVertexIntervals() / each.step;
+            each.first = farCount;
+            farCount += static_cast<uint32_t>((each.squares + 1) * (each.squares + 1));
+        }
+    }
+}
+
+// --- patches --------------------------------------------------------------------------------------------------------
 
 bool LandBlockRenderer::LayoutPatches() {
     const auto surfaces = FetchData<SfdData>(GetRegionSurfaceId());
     if (!surfaces) return false;
     farMaterial = MakeFarMaterial(surfaces->baseTexture, shade);
-    farWaterMaterial = CopyMaterial(surfaces->material);
+    farWaterMaterial = CopyWaterMaterial(surfaces->material);
     farScale = surfaces->baseScale;
     if (!farMaterial) return false;
 
-    farCount = farWaterCount = 0;
+    farWaterCount = 0;
     const int32_t r = nearRadius, w = farWidth;
     AddPatch(0, 0, 0, 0);
     AddPatch(-r, -r, r, r);
@@ -59,9 +169,7 @@ bool LandBlockRenderer::LayoutPatches() {
         AddPatch(-r, -w - r, w + r, -r - 1);
         AddPatch(-w - r, -w - r, -r - 1, r);
     }
-    for (const auto& patch : patches)
-        CutPatch(*patch);
-    return farVertices.Init(farCount, FarVertex::Format) && farWaterVertices.Init(farWaterCount, WaterVertex::Format);
+    return farWaterVertices.Init(farWaterCount, WaterVertex::Format);
 }
 
 void LandBlockRenderer::AddPatch(int32_t west, int32_t south, int32_t east, int32_t north) {
@@ -72,111 +180,154 @@ void LandBlockRenderer::AddPatch(int32_t west, int32_t south, int32_t east, int3
     patch.north = north;
     for (int32_t y = south; y <= north; y++) {
         for (int32_t x = west; x <= east; x++) {
-            const int32_t step = StepAt(x, y), squares = LandDefs::BlockVertexIntervals() / step;
-            patch.blocks.push_back({x, y, step, squares, farCount, farWaterCount});
-            farCount += static_cast<uint32_t>((squares + 1) * (squares + 1));
+            patch.blocks.push_back({.x = x, .y = y, .firstWater = farWaterCount});
             farWaterCount += 4;
         }
     }
+    std::vector<uint32_t> water;
+    for (const PatchBlock& block : patch.blocks) {
+        const uint32_t corner = block.firstWater;
+        water.insert(water.end(), {corner + 2, corner, corner + 1, corner + 2, corner + 1, corner + 3});
+    }
+    FillIndices(patch.water, water, farWaterCount);
 }
 
-// Triangles for all squares, and upright ones between blocks of which one has more vertices on the common edge.
+// Triangles for all squares, and upright ones, seen from both sides, where a neighbour has fewer vertices on the edge.
 void LandBlockRenderer::CutPatch(Patch& patch) {
-    std::vector<uint32_t> terrain, water;
+    std::vector<uint32_t> terrain;
     const auto vertexOf = [](const PatchBlock& block, int32_t x, int32_t y) {
         return block.first + static_cast<uint32_t>(y * (block.squares + 1) + x);
     };
-    const auto blockAt = [&patch](int32_t x, int32_t y) -> const PatchBlock* {
-        if (x < patch.west || x > patch.east || y < patch.south || y > patch.north) return nullptr;
-        return &patch.blocks[static_cast<size_t>((y - patch.south) * (patch.east - patch.west + 1) + x - patch.west)];
-    };
     for (const PatchBlock& block : patch.blocks) {
+        const auto land = LandAt(block);
         for (int32_t y = 0; y < block.squares; y++) {
             for (int32_t x = 0; x < block.squares; x++) {
                 const uint32_t a = vertexOf(block, x, y), b = vertexOf(block, x, y + 1);
-                if ((x ^ y) & 1) {
-                    terrain.insert(terrain.end(), {b, a, a + 1, b, a + 1, b + 1});
-                } else {
+                if (land && IsCutNorthEast(*land, block.step, x, y)) {
                     terrain.insert(terrain.end(), {b, a, b + 1, a, a + 1, b + 1});
+                } else {
+                    terrain.insert(terrain.end(), {b, a, a + 1, b, a + 1, b + 1});
                 }
             }
         }
-        const uint32_t corner = block.firstWater;
-        water.insert(water.end(), {corner + 2, corner, corner + 1, corner + 2, corner + 1, corner + 3});
-
-        // Seen from this block, the neighbour's edge goes from right to left.
-        constexpr struct { int32_t x, y; } sides[] = {{1, 0}, {0, -1}, {-1, 0}, {0, 1}};
-        for (const auto& [sideX, sideY] : sides) {
-            const PatchBlock* const coarse = blockAt(block.x + sideX, block.y + sideY);
+        for (const auto& [sideX, sideY] : Sides) {
+            const PatchBlock* const coarse = FindFarBlock(block.x + sideX, block.y + sideY);
             if (!coarse || coarse->squares >= block.squares) continue;
-            const auto onEdge = [&](const PatchBlock& of, int32_t place, bool isOwn) {
-                const int32_t along = sideX > 0 || sideY < 0 ? place : of.squares - place;
+            const auto onEdge = [&](const PatchBlock& of, int32_t along, bool isOwn) {
                 const int32_t across = (sideX + sideY > 0) == isOwn ? of.squares : 0;
                 return sideX ? vertexOf(of, across, along) : vertexOf(of, along, across);
             };
-            const int32_t ratio = block.squares / coarse->squares;
             for (int32_t i = 0; i < coarse->squares; i++) {
-                terrain.insert(terrain.end(), {onEdge(*coarse, i, false), onEdge(*coarse, i + 1, false),
-                                               onEdge(block, ratio * i + ratio / 2, true)});
+                const uint32_t from = onEdge(*coarse, i, false), to = onEdge(*coarse, i + 1, false);
+                const uint32_t between = onEdge(block, 2 * i + 1, true);
+                terrain.insert(terrain.end(), {from, to, between, to, from, between});
             }
         }
     }
     FillIndices(patch.terrain, terrain, farCount);
-    FillIndices(patch.water, water, farWaterCount);
+}
+
+RefHandle<LandBlock> LandBlockRenderer::LandAt(const PatchBlock& place) const {
+    const DataID id = LandDefs::LandBlockIdAtOffset(centre, place.x, place.y);
+    auto land = id ? FetchData<LandBlock>(id) : RefHandle<LandBlock>();
+    if (land) land->PrepareSurfaces();
+    return land;
 }
 
 void LandBlockRenderer::BuildFarMeshes() {
+    ChooseSteps();
+    waterPlaces.clear();
+    farSunlight.clear();
+    if (!farVertices.Init(farCount, FarVertex::Format)) return;
     auto* const vertices = reinterpret_cast<FarVertex*>(farVertices.LockVertices(0, farCount));
     auto* const waterCorners = reinterpret_cast<WaterVertex*>(farWaterVertices.LockVertices(0, farWaterCount));
-    farSunlight.clear();
-    const float length = LandDefs::BlockLength();
-    const auto centreX = static_cast<int32_t>(centre >> 24), centreY = static_cast<int32_t>(centre >> 16 & 0xFF);
     for (const auto& patch : patches) {
         patch->terrainBounds.Reset();
         patch->waterBounds.Reset();
         for (const PatchBlock& each : patch->blocks) {
-            const DataID id = LandDefs::LandBlockIdAtOffset(centre, each.x, each.y);
-            const auto block = id ? FetchData<LandBlock>(id) : RefHandle<LandBlock>();
-            if (block) block->PrepareSurfaces();
-            const Vector offset{static_cast<float>(each.x) * length, static_cast<float>(each.y) * length, 0};
-            const float spacing = length / static_cast<float>(each.squares);
-            const float u = TextureStart(centreX + each.x, length, farScale);
-            const float v = TextureStart(centreY + each.y, length, farScale);
-            FarVertex* vertex = vertices + each.first;
-            for (int32_t y = 0; y <= each.squares; y++) {
-                for (int32_t x = 0; x <= each.squares; x++, vertex++) {
-                    const Vector place{static_cast<float>(x) * spacing, static_cast<float>(y) * spacing, 0};
-                    const auto [cloudU, cloudV] = CloudPlace(offset + place);
-                    *vertex = {offset + place,         {0, 0, 1}, UINT32_MAX, UINT32_MAX, u + place.x * farScale,
-                               v + place.y * farScale, cloudU,    cloudV};
-                    if (block) {
-                        const uint32_t from = block->VertexIndex(x * each.step, y * each.step);
-                        vertex->position.z =
-                            LandDefs::LandHeightTable()[block->HeightIndex(x * each.step, y * each.step)];
-                        vertex->normal = block->normals[from];
-                        vertex->specular = block->terrainSurfaces[from].secondColor.ToARGB();
-                    }
-                    farSunlight.push_back(block ? SunlightOf(*block, block->VertexIndex(x * each.step, y * each.step))
-                                                : 0xFF);
-                    patch->terrainBounds.AddPoint(vertex->position);
-                }
-            }
-
-            const bool hasWater = block && block->hasWater;
-            const float scale = hasWater ? 1 / std::max(block->waterScalar, 1.0f) : 0;
-            for (int32_t i = 0; i < 4; i++) {
-                const Vector place{static_cast<float>(i & 1) * length, static_cast<float>(i >> 1) * length,
-                                   hasWater ? block->WaterLevel() : DeepBelow};
-                waterCorners[each.firstWater + static_cast<uint32_t>(i)] = {
-                    offset + place,
-                    {0, 0, 1},
-                    TextureStart(centreX + each.x, length, scale) + place.x * scale,
-                    TextureStart(centreY + each.y, length, scale) + place.y * scale};
-                if (hasWater) patch->waterBounds.AddPoint(offset + place);
-            }
+            const auto land = LandAt(each);
+            const std::span corners(vertices + each.first,
+                                    static_cast<size_t>((each.squares + 1) * (each.squares + 1)));
+            FillFarLand(each, land.Get(), corners);
+            for (const FarVertex& corner : corners)
+                patch->terrainBounds.AddPoint(corner.position);
+            FillFarWater(each, land.Get(), std::span<WaterVertex, 4>(waterCorners + each.firstWater, 4));
+            if (!land || !land->hasWater) continue;
+            for (const WaterVertex& corner : std::span(waterCorners + each.firstWater, 4))
+                patch->waterBounds.AddPoint(corner.position);
+            if (patch != patches.front()) AddWaterPlace(each, *land, corners);
         }
     }
     farVertices.UnlockVertices(true);
-    ApplySunlight(farVertices, farSunlight);
     farWaterVertices.UnlockVertices(true);
+    ApplySunlight(farVertices, farSunlight);
+    for (const auto& patch : patches)
+        CutPatch(*patch);
+}
+
+// A texture's coordinates are told for the corner of the block and go on from there.
+void LandBlockRenderer::FillFarLand(const PatchBlock& at, const LandBlock* land, std::span<FarVertex> out) {
+    const float length = LandDefs::BlockLength(), spacing = length / static_cast<float>(at.squares);
+    const Vector offset = Vector{static_cast<float>(at.x), static_cast<float>(at.y), 0} * length;
+    const float u = TextureStart(CentreX() + at.x, length, farScale),
+                v = TextureStart(CentreY() + at.y, length, farScale);
+    auto vertex = out.begin();
+    for (int32_t y = 0; y <= at.squares; y++) {
+        for (int32_t x = 0; x <= at.squares; x++, vertex++) {
+            const Vector place{static_cast<float>(x) * spacing, static_cast<float>(y) * spacing, 0};
+            const auto [cloudU, cloudV] = CloudPlace(offset + place);
+            *vertex = {offset + place,         {0, 0, 1}, UINT32_MAX, UINT32_MAX, u + place.x * farScale,
+                       v + place.y * farScale, cloudU,    cloudV};
+            farSunlight.push_back(UINT8_MAX);
+            if (!land) continue;
+            const uint32_t from = land->VertexIndex(x * at.step, y * at.step);
+            vertex->position.z = LandDefs::LandHeightTable()[land->HeightIndex(x * at.step, y * at.step)];
+            vertex->normal = land->normals[from];
+            vertex->specular = PackClamped(land->terrainSurfaces[from].secondColor);
+            farSunlight.back() = SunlightOf(*land, from);
+        }
+    }
+}
+
+void LandBlockRenderer::FillFarWater(const PatchBlock& at, const LandBlock* land, std::span<WaterVertex, 4> out) const {
+    const bool hasWater = land && land->hasWater;
+    const float length = LandDefs::BlockLength(), scale = hasWater ? 1 / std::max(land->waterScalar, 1.0f) : 0;
+    const float u = TextureStart(CentreX() + at.x, length, scale), v = TextureStart(CentreY() + at.y, length, scale);
+    for (size_t i = 0; i < out.size(); i++) {
+        const float x = i & 1 ? length : 0, y = i & 2 ? length : 0;
+        out[i] = {{static_cast<float>(at.x) * length + x, static_cast<float>(at.y) * length + y,
+                   hasWater ? land->WaterLevel() : DeepBelow},
+                  {0, 0, 1},
+                  u + x * scale,
+                  v + y * scale};
+    }
+}
+
+// --- water that is seen ---------------------------------------------------------------------------------------------
+
+void LandBlockRenderer::AddWaterPlace(const PatchBlock& at, const LandBlock& land, std::span<const FarVertex> ground) {
+    const auto covered =
+        std::ranges::count_if(ground, [&](const FarVertex& each) { return each.position.z < land.WaterLevel(); });
+    const Vector middle = Vector{static_cast<float>(at.x) + 0.5f, static_cast<float>(at.y) + 0.5f, 0};
+    waterPlaces.push_back({middle * LandDefs::BlockLength() + Vector{0, 0, land.WaterLevel()},
+                           static_cast<float>(covered) / static_cast<float>(ground.size())});
+}
+
+// Water at several levels may be in sight. The one counts that takes the most room in the picture.
+bool LandBlockRenderer::FindWaterLevel(const Position& viewer, float height, float& level) const {
+    constexpr float InSight = 0.5f;  // the cosine of an angle that is wider than any picture
+    const float length = LandDefs::BlockLength();
+    const Vector eye = viewer.frame.origin + LandDefs::BlockOffset(centre, viewer.cellId);
+    const Vector ahead = viewer.frame.GetForward().Horizontal().Normalized();
+    std::map<float, float> sizes;  // by levels
+    for (const WaterPlace& each : waterPlaces) {
+        const Vector way = (each.middle - eye).Horizontal();
+        const float above = height - each.middle.z, distance = std::max(way.Length(), length / 3);
+        if (above <= 0 || (distance > length && way.Dot(ahead) < InSight * distance)) continue;
+        sizes[each.middle.z] += each.share * above / (distance * distance * distance);
+    }
+    const auto largest = std::ranges::max_element(sizes, {}, &std::pair<const float, float>::second);
+    if (largest == sizes.end()) return false;
+    level = largest->first;
+    return true;
 }

@@ -44,18 +44,13 @@ void LandBlockRenderer::Rebuild(uint32_t centreCell) {
     BuildFarMeshes();
 }
 
-void LandBlockRenderer::Refill() {
-    if (centre) FillNear();
-}
-
 // --- light ----------------------------------------------------------------------------------------------------------
 
 // They drift over the whole world, wherever its middle is now.
 GroundVertex::Coordinates LandBlockRenderer::CloudPlace(const Vector& place) const {
     const float length = LandDefs::BlockLength();
-    return {
-        TextureStart(static_cast<int32_t>(centre >> 24), length, shade.cloudScale) + place.x * shade.cloudScale,
-        TextureStart(static_cast<int32_t>(centre >> 16 & 0xFF), length, shade.cloudScale) + place.y * shade.cloudScale};
+    return {TextureStart(CentreX(), length, shade.cloudScale) + place.x * shade.cloudScale,
+            TextureStart(CentreY(), length, shade.cloudScale) + place.y * shade.cloudScale};
 }
 
 uint8_t LandBlockRenderer::SunlightOf(const LandBlock& block, uint32_t vertex) {
@@ -149,7 +144,7 @@ void LandBlockRenderer::FillGround() {
             for (const uint16_t corner : CutsOf(square.block->SplitFlagAt(square.x, square.y)))
                 indices.push_back(first + corner);
             first += 4;
-            if (!square.block->hasWater || !square.block->waterReference2) continue;
+            if (!square.block->hasWater) continue;
             for (size_t i = indices.size() - 6; i < indices.size(); i += 3) {
                 shoreline.AddTriangle(vertices[indices[i]].position, vertices[indices[i + 1]].position,
                                       vertices[indices[i + 2]].position, square.block->WaterLevel(),
@@ -205,7 +200,7 @@ void LandBlockRenderer::WriteSquare(const Square& square, const TerrainBlend& bl
                                           LandDefs::LandHeightTable()[block.HeightIndex(x, y)]};
         corner.normal = block.normals[vertex];
         corner.diffuse = AllBright;
-        corner.specular = block.terrainSurfaces[vertex].firstColor.ToARGB();
+        corner.specular = PackClamped(block.terrainSurfaces[vertex].firstColor);
         corner.sets[LandShade::CloudSet] = CloudPlace(corner.position);
         groundSunlight.push_back(SunlightOf(block, vertex));
     }
@@ -220,7 +215,7 @@ void LandBlockRenderer::FillBlockWater(const LandBlock& block, std::vector<Water
     if (found == waters.end()) {
         auto made = std::make_unique<Water>();
         made->id = block.waterReference1;
-        made->material = CopyMaterial(made->id);
+        made->material = CopyWaterMaterial(made->id);
         found = waters.insert(waters.end(), std::move(made));
     }
     const Vector offset = OffsetOf(block);

@@ -32,6 +32,7 @@ struct WaterLook {
     RefHandle<Texture> reflection;  // the picture from under the water, upside down; null: there is none
     float reflectivity = 0.5f;
     RefHandle<Texture> ground;   // the picture of what lies below it
+    bool hasShallows = false;    // that is seen clearly at the shores
     RGBAColor foam{1, 1, 1, 0};  // along the shores; without alpha there is none
 };
 
@@ -40,10 +41,8 @@ public:
     // Blocks to each side of the middle one, and beyond these. False without a region whose land can be drawn.
     [[nodiscard]] bool Init(int32_t newNearRadius, int32_t newFarWidth, const LandShade& newShade = {});
     void Release();
-    // Whenever the viewer comes into another block.
+    // Whenever the viewer comes into another block, and when the land has changed.
     void Rebuild(uint32_t centreCell);
-    // The near land alone.
-    void Refill();
 
     // Which hills' shadows are there.
     void SetSunPlace(const SunShare& newPlace);
@@ -59,8 +58,12 @@ public:
     // The rectangle of the picture outside of which that would draw none. False when there is none to draw.
     bool FindWater(RenderFrame& frame, ClipPoint& least, ClipPoint& most);
 
-    // From which of the land's vertices to the next one the far land goes, in the block that lies so far from the middle.
+    // From which of the land's vertices to the next one the land goes, in the block that lies so far from the middle.
     int32_t StepAt(int32_t x, int32_t y) const;
+    // The height at which a place in a block is drawn then.
+    static float FarHeightAt(const LandBlock& land, int32_t step, float x, float y);
+    // The water of which somebody at that height sees the most when he looks that way. False when there is none.
+    bool FindWaterLevel(const Position& viewer, float height, float& level) const;
 
     // How often the near land is drawn: once for each way of painting it.
     size_t BlendCount() const { return grounds.size(); }
@@ -76,8 +79,10 @@ public:
     };
     // `x` and `y` are those of the square in the block; beyond its edge they mean the last one. False when it is not drawn.
     bool GetQuad(uint32_t cellId, int32_t x, int32_t y, Quad& out) const;
+    // In which square of its block a coordinate lies. What is far out lies just outside of the near land.
+    int32_t SquareOf(float metres) const;
     // How much of the sun the hills leave to a place, from 0 to 1. False where no near land is.
-    bool GetSunlight(const Position& place, float& out) const;
+    bool GetLightAt(const Position& place, float& out) const;
     // Moves a vertex to the height that it has in its block now, and with it all squares around it.
     bool UpdateVertex(uint32_t cellId, int32_t x, int32_t y);
 
@@ -114,10 +119,10 @@ private:
         BBox bounds;
     };
     struct PatchBlock {
-        int32_t x, y;     // from the one in the middle
-        int32_t step;     // of the land's vertices from one to the next
-        int32_t squares;  // a side
-        uint32_t first;   // vertex
+        int32_t x, y;         // from the one in the middle
+        int32_t step = 1;     // of the land's vertices from one to the next
+        int32_t squares = 0;  // a side
+        uint32_t first = 0;   // vertex
         uint32_t firstWater;
     };
     // What is seen or not seen as a whole.
@@ -126,6 +131,11 @@ private:
         std::vector<PatchBlock> blocks;
         IndexBuffer terrain, water;
         BBox terrainBounds, waterBounds;
+    };
+    static constexpr size_t FirstFarPatch = 2;  // behind the block in the middle, and the near land
+    struct WaterPlace {
+        Vector middle;
+        float share;  // of the block that it covers
     };
 
     void FillNear();
@@ -138,14 +148,24 @@ private:
 
     [[nodiscard]] bool LayoutPatches();
     void AddPatch(int32_t west, int32_t south, int32_t east, int32_t north);
-    void CutPatch(Patch& patch);
+    int32_t LongestStep(int32_t x, int32_t y) const;
+    int32_t ChooseStep(const PatchBlock& at) const;
+    void ChooseSteps();
+    const PatchBlock* FindFarBlock(int32_t x, int32_t y) const;
+    RefHandle<LandBlock> LandAt(const PatchBlock& place) const;
     void BuildFarMeshes();
+    void FillFarLand(const PatchBlock& at, const LandBlock* land, std::span<struct FarVertex> out);
+    void FillFarWater(const PatchBlock& at, const LandBlock* land, std::span<struct WaterVertex, 4> out) const;
+    void AddWaterPlace(const PatchBlock& at, const LandBlock& land, std::span<const struct FarVertex> ground);
+    void CutPatch(Patch& patch);
+    int32_t CentreX() const { return static_cast<int32_t>(centre >> 24); }
+    int32_t CentreY() const { return static_cast<int32_t>(centre >> 16 & 0xFF); }
     Vector OffsetOf(const LandBlock& block) const { return LandDefs::BlockOffset(centre, block.GetID()); }
     GroundVertex::Coordinates ShadowPlace(const Vector& place) const;
     static uint8_t SunlightOf(const LandBlock& block, uint32_t vertex);
     template <class Draw>
     void ForEachSeen(RenderFrame& frame, const LandPass& pass, BBox Patch::*bounds, const Draw& draw) {
-        const size_t begin = pass.isCentreOnly ? 0 : pass.isSimple ? 1 : 2;
+        const size_t begin = pass.isCentreOnly ? 0 : pass.isSimple ? 1 : FirstFarPatch;
         const size_t end = pass.isCentreOnly ? 1 : patches.size();
         ClipPoint least, most;
         for (size_t i = begin; i < end; i++) {
@@ -184,5 +204,6 @@ private:
     VertexBuffer farVertices, farWaterVertices;
     RefHandle<MaterialInstance> farMaterial, farWaterMaterial;
     float farScale = 1;
+    std::vector<WaterPlace> waterPlaces;
     Material mirror, lens;  // what water gives back, and what is seen through it
 };

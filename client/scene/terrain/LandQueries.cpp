@@ -1,24 +1,23 @@
 // What others ask of the near land, and change in it, while it is drawn.
 
 #include <algorithm>
-#include <cfloat>
 #include <cmath>
 
 #include "client/data/FetchData.h"
 #include "client/scene/terrain/LandBlockRenderer.h"
+#include "core/math/Scalar.h"
 
 // Blocks in columns from the west, each from the south, and the squares of a block in the same way.
 size_t LandBlockRenderer::PlaceOfQuad(const LandBlock& block, int32_t x, int32_t y) const {
-    const int32_t blockX = static_cast<int32_t>(block.GetID() >> 24) - static_cast<int32_t>(centre >> 24) + nearRadius;
-    const int32_t blockY =
-        static_cast<int32_t>(block.GetID() >> 16 & 0xFF) - static_cast<int32_t>(centre >> 16 & 0xFF) + nearRadius;
+    const int32_t blockX = static_cast<int32_t>(block.GetID() >> 24) - CentreX() + nearRadius;
+    const int32_t blockY = static_cast<int32_t>(block.GetID() >> 16 & 0xFF) - CentreY() + nearRadius;
     const int32_t squares = LandDefs::BlockVertexIntervals(), side = 2 * nearRadius + 1;
     return static_cast<size_t>(((blockX * side + blockY) * squares + x) * squares + y);
 }
 
 uint32_t LandBlockRenderer::FindQuad(uint32_t cellId, int32_t x, int32_t y) const {
-    const int32_t blockX = static_cast<int32_t>(cellId >> 24) - static_cast<int32_t>(centre >> 24);
-    const int32_t blockY = static_cast<int32_t>(cellId >> 16 & 0xFF) - static_cast<int32_t>(centre >> 16 & 0xFF);
+    const int32_t blockX = static_cast<int32_t>(cellId >> 24) - CentreX();
+    const int32_t blockY = static_cast<int32_t>(cellId >> 16 & 0xFF) - CentreY();
     if (!centre || std::max(std::abs(blockX), std::abs(blockY)) > nearRadius || x < 0 || y < 0) return NoVertex;
     const int32_t squares = LandDefs::BlockVertexIntervals(), side = 2 * nearRadius + 1;
     x = std::min(x, squares - 1);
@@ -26,6 +25,11 @@ uint32_t LandBlockRenderer::FindQuad(uint32_t cellId, int32_t x, int32_t y) cons
     const int32_t block = (blockX + nearRadius) * side + blockY + nearRadius;
     const auto place = static_cast<size_t>((block * squares + x) * squares + y);
     return place < quads.size() ? quads[place] : NoVertex;
+}
+
+int32_t LandBlockRenderer::SquareOf(float metres) const {
+    const int32_t farthest = (2 * nearRadius + 1) * LandDefs::BlockVertexIntervals();
+    return WholePart(std::floor(metres / LandDefs::VertexSpacing()), -farthest - 1, farthest);
 }
 
 bool LandBlockRenderer::GetQuad(uint32_t cellId, int32_t x, int32_t y, Quad& out) const {
@@ -39,18 +43,20 @@ bool LandBlockRenderer::GetQuad(uint32_t cellId, int32_t x, int32_t y, Quad& out
     return true;
 }
 
-bool LandBlockRenderer::GetSunlight(const Position& place, float& out) const {
-    const float x = place.frame.origin.x / LandDefs::VertexSpacing(),
-                y = place.frame.origin.y / LandDefs::VertexSpacing();
-    const uint32_t first =
-        FindQuad(place.cellId, static_cast<int32_t>(std::floor(x)), static_cast<int32_t>(std::floor(y)));
+bool LandBlockRenderer::GetLightAt(const Position& place, float& out) const {
+    const auto& [x, y, z] = place.frame.origin;
+    const int32_t column = SquareOf(x), row = SquareOf(y);
+    const uint32_t first = FindQuad(place.cellId, column, row);
     if (first == NoVertex) return false;
     constexpr size_t Alpha = 3;
     const auto at = [&](uint32_t corner) {
         return static_cast<float>(groundVertices.Vertex(first + corner)[groundVertices.Layout().specular + Alpha]) /
                255;
     };
-    const float u = std::clamp(x - std::floor(x), 0.0f, 1.0f), v = std::clamp(y - std::floor(y), 0.0f, 1.0f);
+    const auto within = [](float metres, int32_t square) {
+        return std::clamp(metres / LandDefs::VertexSpacing() - static_cast<float>(square), 0.0f, 1.0f);
+    };
+    const float u = within(x, column), v = within(y, row);
     out = std::lerp(std::lerp(at(0), at(1), u), std::lerp(at(2), at(3), u), v);
     return true;
 }

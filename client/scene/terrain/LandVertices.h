@@ -39,3 +39,10 @@ inline RefHandle<MaterialInstance> CopyMaterial(DataID id) {
     auto own = MakeRef<MaterialInstance>();
     return shared->CopyTo(*own) && own->Rebuild() ? own : RefHandle<MaterialInstance>();
 }
+
+// Its first layer keeps off what is drawn later behind it: the sky, where no ground lies below the water.
+inline RefHandle<MaterialInstance> CopyWaterMaterial(DataID id) {
+    RefHandle<MaterialInstance> own = CopyMaterial(id);
+    if (own && !own->Drawn()->layers.empty()) own->Drawn()->layers[0].writesDepth = 1;
+    return own;
+}

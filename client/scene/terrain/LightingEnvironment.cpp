@@ -1,6 +1,7 @@
 #include "client/scene/terrain/LightingEnvironment.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "client/data/FetchData.h"
@@ -60,12 +61,10 @@ RGBAColor LightingEnvironment::GetAmbient() const {
 // --- what belongs to the place --------------------------------------------------------------------------------------
 
 void LightingEnvironment::SetViewerCell(const Position& viewer, const Plane* newWater) {
-    hasWater = newWater != nullptr;
+    const bool hadWater = std::exchange(hasWater, newWater != nullptr);
     if (newWater) water = *newWater;
     const uint32_t newBlock = viewer.cellId ? viewer.cellId | LandDefs::LandBlockIndex : 0;
-    if (newBlock == block) return;
-    block = newBlock;
-    Refresh();
+    if (std::exchange(block, newBlock) != newBlock || hadWater != hasWater) Refresh();
 }
 
 void LightingEnvironment::Refresh() {
@@ -85,6 +84,7 @@ void LightingEnvironment::ReadCorners(int32_t blockX, int32_t blockY) {
                                map->ByteAt(blockX + 1, blockY), map->ByteAt(blockX, blockY)};
     hasCorners = std::ranges::any_of(indices, [&](uint8_t index) { return profiles->IsEnabled(index); });
     if (!hasCorners) return;
+    corners = {};
     for (size_t i = 0; i < corners.size(); i++)
         (void)profiles->CopyProfile(indices[i], corners[i]);
 }
@@ -94,10 +94,10 @@ void LightingEnvironment::ReadLayers(int32_t blockX, int32_t blockY) {
     const auto types = waters ? FetchData<BmdData>(waters->typeMap) : RefHandle<BmdData>();
     if (!types) return;
     const uint8_t type = types->ByteAt(blockX, blockY);
-    if (type == waterType) return;
-    waterType = type;
     layers.clear();
     if (waters->IsTypeActive(type)) (void)waters->CollectLayers(type, layers);
+    std::erase_if(layers, [](const WaterLayer& layer) { return !std::isfinite(layer.depth); });
+    std::ranges::stable_sort(layers, {}, &WaterLayer::depth);
 }
 
 // --- what becomes of it ---------------------------------------------------------------------------------------------

@@ -54,7 +54,6 @@ private:
     Position evaluatedAt;
     bool wasBelow = false;
     uint32_t block = 0;
-    int32_t waterType = -1;
 
     Vector sunDirection{0, 0, -1};
     Lighting base, now;

@@ -8,16 +8,20 @@
 
 // The first pair of coordinates goes along the shore and over the band, the second one is 0 at the land and 1 outside.
 struct ShoreVertex {
-    static constexpr uint32_t Format = 0x212;
+    static constexpr uint32_t Format = 0x252;
     Vector position, normal;
+    uint32_t clearness;  // its alpha
     float u, v, along, across;
 };
-static_assert(sizeof(ShoreVertex) == 40);
+static_assert(sizeof(ShoreVertex) == 44);
 
 namespace {
 
 constexpr float Widest = 12, Inland = 0.05f, AboveWater = 0.03f;
+constexpr float Shallow = 0.8f;  // metres of water
 constexpr float LatestPhase = 0.8f;
+constexpr float LeastPond = 20;          // metres around it; waves on smaller ones would run into one another
+constexpr uint32_t VerticesOfPoint = 3;  // at the land, where the waves begin, and where the water is no longer shallow
 
 }  // namespace
 
@@ -25,6 +29,8 @@ void Shoreline::Clear() {
     points.clear();
     known.clear();
     bands.clear();
+    shallows.Clear();
+    clearCorners.clear();
 }
 
 uint32_t Shoreline::AddPoint(const Vector& place, DataID material) {
@@ -34,14 +40,15 @@ uint32_t Shoreline::AddPoint(const Vector& place, DataID material) {
     return found->second;
 }
 
-void Shoreline::Link(uint32_t from, uint32_t to) {
-    uint32_t(&links)[2] = points[from].links;
-    if (links[0] == to || links[1] == to) return;
-    if (links[0] == NoPoint) {
-        links[0] = to;
-    } else if (links[1] == NoPoint) {
-        links[1] = to;
-    }
+// Both know each other, or neither the other: so no chain leads into the middle of another.
+void Shoreline::Link(uint32_t a, uint32_t b) {
+    const auto findPlace = [this](uint32_t point) { return std::ranges::find(points[point].links, NoPoint); };
+    uint32_t *const fromA = findPlace(a), *const fromB = findPlace(b);
+    if (std::ranges::count(points[a].links, b) || fromA == std::end(points[a].links) ||
+        fromB == std::end(points[b].links))
+        return;
+    *fromA = b;
+    *fromB = a;
 }
 
 void Shoreline::AddTriangle(const Vector& a, const Vector& b, const Vector& c, float level, DataID material) {
@@ -60,7 +67,6 @@ void Shoreline::AddTriangle(const Vector& a, const Vector& b, const Vector& c, f
     }
     if (count < 2 || crossings[0] == crossings[1]) return;
     Link(crossings[0], crossings[1]);
-    Link(crossings[1], crossings[0]);
     for (const uint32_t each : crossings)
         points[each].normal += normal;
 }
@@ -92,13 +98,7 @@ std::vector<uint32_t> Shoreline::WalkChain(uint32_t from) {
 
 void Shoreline::AddBand(const std::vector<uint32_t>& chain, std::vector<ShoreVertex>& made) {
     if (chain.size() < 2) return;
-    const DataID id = points[chain[0]].material;
-    auto band = std::ranges::find(bands, id, [](const auto& each) { return each->id; });
-    if (band == bands.end()) {
-        band = bands.insert(bands.end(), std::make_unique<Band>());
-        (*band)->id = id;
-        (*band)->material = CopyMaterial(id);
-    }
+    const auto first = static_cast<uint32_t>(made.size());
     const float phase = RandomFloat(0, LatestPhase);
     float length = 0;
     for (size_t i = 0; i < chain.size(); i++) {
@@ -107,13 +107,32 @@ void Shoreline::AddBand(const std::vector<uint32_t>& chain, std::vector<ShoreVer
         const Vector normal = point.normal.Normalized();
         const Vector outwards = normal.Horizontal().Normalized();
         const Vector place = point.place - outwards * Inland + Vector{0, 0, AboveWater};
-        made.push_back({place, {0, 0, 1}, length, phase, length, 0});
-        made.push_back({place + outwards * (Widest * normal.z), {0, 0, 1}, length, phase + 1, length, 1});
-        if (i == 0) continue;
-        const auto last = static_cast<uint32_t>(made.size());
-        std::vector<uint32_t>& corners = (*band)->corners;
-        corners.insert(corners.end(), {last - 4, last - 3, last - 2, last - 3, last - 1, last - 2});
+        const float slope = normal.Horizontal().Length() / std::max(normal.z, Tolerance);
+        const float clearWidth = std::min(Shallow / std::max(slope, Tolerance), Widest);
+        constexpr uint32_t Clear = 0xC0FFFFFF, Covered = 0x00FFFFFF;
+        made.push_back({place, {0, 0, 1}, Clear, length, phase, length, 0});
+        made.push_back({place + outwards * (Widest * normal.z), {0, 0, 1}, Covered, length, phase + 1, length, 1});
+        made.push_back({place + outwards * clearWidth, {0, 0, 1}, Covered, length, phase, length, 0});
     }
+    const bool isPond = chain.front() == chain.back() && length < LeastPond;
+    std::vector<uint32_t>& foam = BandOf(points[chain[0]].material).corners;
+    for (uint32_t at = first; at + VerticesOfPoint < made.size(); at += VerticesOfPoint) {
+        const uint32_t next = at + VerticesOfPoint;
+        if (!isPond) foam.insert(foam.end(), {at, at + 1, next, at + 1, next + 1, next});
+        clearCorners.insert(clearCorners.end(), {at, at + 2, next, at + 2, next + 2, next});
+    }
+}
+
+// Of the kind of water, or that of all that have none.
+Shoreline::Band& Shoreline::BandOf(DataID material) {
+    constexpr uint32_t Tables = 0x40000002, Foam = 0x40000017;
+    const auto found = std::ranges::find(bands, material, [](const auto& each) { return each->id; });
+    if (found != bands.end()) return **found;
+    Band& made = *bands.emplace_back(std::make_unique<Band>());
+    made.id = material;
+    made.material = CopyMaterial(material);
+    if (!made.material) made.material = CopyMaterial(MapDataID(Foam, Tables));
+    return made;
 }
 
 void Shoreline::Build() {
@@ -123,14 +142,36 @@ void Shoreline::Build() {
     }
     points.clear();
     known.clear();
-    if (made.empty() || !vertices.Init(static_cast<uint32_t>(made.size()), ShoreVertex::Format)) return bands.clear();
+    if (made.empty() || !vertices.Init(static_cast<uint32_t>(made.size()), ShoreVertex::Format)) return Clear();
     std::memcpy(vertices.LockVertices(0, vertices.Count()), made.data(), made.size() * sizeof(ShoreVertex));
     vertices.UnlockVertices(true);
     for (const auto& each : bands)
         FillIndices(each->indices, each->corners, made.size());
+    FillIndices(shallows, std::exchange(clearCorners, {}), made.size());
 }
 
-void Shoreline::Draw(const RGBAColor& color) {
+// --- drawing --------------------------------------------------------------------------------------------------------
+
+void Shoreline::DrawShallows(const RefHandle<Texture>& ground) {
+    using Argument = platform::TextureArgument;
+    using Operation = platform::TextureOperation;
+    if (shallows.Count() == 0) return;
+    if (clear.layers.empty()) {
+        MaterialLayer& layer = clear.layers.emplace_back();
+        layer.SetBlend(platform::BlendFactor::SourceAlpha, platform::BlendFactor::InverseSourceAlpha);
+        layer.writesDepth = 0;
+        layer.cullMode = platform::CullMode::None;
+        TextureRef& picture = layer.stages.emplace_back();
+        picture.SetColor(Operation::SelectArgument1, Argument::Texture, Argument::Current);
+        picture.SetAlpha(Operation::SelectArgument2, Argument::Texture, Argument::Diffuse);
+        picture.SetAddress(platform::TextureAddress::Clamp);
+        picture.coordinates = coordinate_source::Screen;
+    }
+    clear.layers[0].stages[0].SetTexture(ground);
+    vertices.DrawIndexed(shallows, {.material = clear});
+}
+
+void Shoreline::DrawFoam(const RGBAColor& color) {
     for (const auto& each : bands) {
         if (each->material) vertices.DrawIndexed(each->indices, {.material = *each->material->Drawn(), .color = color});
     }

@@ -1,7 +1,7 @@
 #pragma once
 
-// The edge of the water: a band from where the land rises out of it, wide where that is flat and narrow where it is steep.
-// Waves run along it towards the shore.
+// The edge of the water: two bands from where the land rises out of it, wide where that is flat and narrow where it is
+// steep. In the one the water is so shallow that the ground is seen through it, in the other waves run towards the shore.
 
 #include <array>
 #include <map>
@@ -18,7 +18,8 @@ public:
     // After all of them.
     void Build();
     // As the world matrix places the land.
-    void Draw(const RGBAColor& color);
+    void DrawShallows(const RefHandle<Texture>& ground);  // the picture of what lies below the water
+    void DrawFoam(const RGBAColor& color);
 
 private:
     struct Point {
@@ -37,12 +38,16 @@ private:
     static constexpr uint32_t NoPoint = UINT32_MAX;
 
     uint32_t AddPoint(const Vector& place, DataID material);
-    void Link(uint32_t from, uint32_t to);
+    void Link(uint32_t a, uint32_t b);
     std::vector<uint32_t> WalkChain(uint32_t from);
     void AddBand(const std::vector<uint32_t>& chain, std::vector<struct ShoreVertex>& vertices);
+    Band& BandOf(DataID material);
 
     std::vector<Point> points;
     std::map<std::array<int32_t, 3>, uint32_t> known;  // by places in millimetres
     std::vector<std::unique_ptr<Band>> bands;
+    std::vector<uint32_t> clearCorners;
     VertexBuffer vertices;
+    IndexBuffer shallows;
+    Material clear;
 };

@@ -1,5 +1,7 @@
 // How water is drawn: what lies below it, its own surface, what that gives back, and the foam at its edge.
 
+#include <algorithm>
+
 #include "client/render/D3DRenderDevice.h"
 #include "client/scene/terrain/LandBlockRenderer.h"
 #include "client/scene/terrain/LandVertices.h"
@@ -9,12 +11,17 @@ namespace {
 using Argument = platform::TextureArgument;
 using Operation = platform::TextureOperation;
 
-// Small waves bend what is seen in the water. So much, a metre away.
-constexpr float Bending = 0.18f;
 constexpr uint32_t WithoutSky = 1;  // the pass in which materials leave out the sky that they are painted with
 
 Waveform Drift(float speed) {
     return {Waveform::Kind::Speed, 0, 1, 0, speed};
+}
+
+// Small waves bend what is seen in the water: so much, a metre away. Who is near the surface sees little else, and would
+// see nothing right.
+float BendingFrom(float height) {
+    constexpr float Most = 0.18f, Least = 0.02f, OfHeight = 0.08f;
+    return std::clamp(height * OfHeight, Least, Most);
 }
 
 // The first stage moves the second one's coordinates, which are those of the screen.
@@ -44,6 +51,7 @@ MaterialLayer MakeBentLayer() {
 
 void LandBlockRenderer::MakeWaterLayers() {
     lens.layers = {MakeBentLayer()};
+    lens.layers[0].writesDepth = 1;
     mirror.layers = {MakeBentLayer()};
     mirror.layers[0].SetBlend(platform::BlendFactor::SourceAlpha, platform::BlendFactor::InverseSourceAlpha);
     // The picture was taken upside down.
@@ -106,7 +114,10 @@ void LandBlockRenderer::DrawWater(RenderFrame& frame, const WaterLook& look, con
     if (!centre || !drawing) return;
     frame.SetOriginCell(centre);
     frame.SetWorldMatrix({});
-    drawing->SetBumpScale(0, Bending);
+    const float eye = frame.Viewer().frame.origin.z;
+    float level = eye;
+    (void)FindWaterLevel(frame.Viewer(), eye, level);
+    drawing->SetBumpScale(0, BendingFrom(eye - level));
     const auto drawBent = [&](Material& material, const RefHandle<Texture>& picture, const RGBAColor& color) {
         material.layers[0].stages[0].SetTexture(frame.ripples.Get());
         material.layers[0].stages[1].SetTexture(picture);
@@ -115,5 +126,7 @@ void LandBlockRenderer::DrawWater(RenderFrame& frame, const WaterLook& look, con
     if (look.ground) drawBent(lens, look.ground, {1, 1, 1, 1});
     DrawWaterSurfaces(frame, pass, nullptr, look.color, look.reflection ? WithoutSky : 0);
     if (look.reflection) drawBent(mirror, look.reflection, {1, 1, 1, look.reflectivity});
-    if (look.foam.a > 0 && !pass.isSimple) shoreline.Draw(look.foam);
+    if (pass.isSimple) return;
+    if (look.ground && look.hasShallows) shoreline.DrawShallows(look.ground);
+    if (look.foam.a > 0) shoreline.DrawFoam(look.foam);
 }

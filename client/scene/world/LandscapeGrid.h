@@ -69,8 +69,10 @@ public:
     void LoadIndoorCells();
     void ReleaseAllIndoorCells();
 
-    // How much of the sun the hills leave there, from 0 to 1.
-    virtual float GetSunlightAt(const Position& /*place*/) const { return 1; }
+    // How much of the sun the hills leave there, from 0 to 1; with things, also what stands around.
+    virtual float GetLightAt(const Position& /*place*/, bool /*withThings*/) const { return 1; }
+    // Another one whenever those answers have changed.
+    uint32_t LightStamp() const { return lightStamp; }
     // What is heard from the land.
     void CollectAmbientSources(const std::function<void(uint32_t key, const Position& place)>& tell) const;
 
@@ -79,6 +81,8 @@ protected:
     virtual void OnCenterChanged(uint32_t /*cellId*/) {}
     // A block came into the window or left it.
     virtual void OnWindowChanged() {}
+
+    uint32_t lightStamp = 1;
 
 private:
     // Null when there is no such land.

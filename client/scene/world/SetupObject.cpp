@@ -11,7 +11,6 @@
 #include "client/scene/world/CellQuery.h"
 #include "client/scene/world/LandscapeGrid.h"
 #include "client/scene/world/LoadedWorld.h"
-#include "core/GameClock.h"
 #include "core/config/Chosen.h"
 
 // --- what it is made of ---------------------------------------------------------------------------------------------
@@ -226,18 +225,25 @@ bool SetupObject::UpdateViewDistance(const Position& viewer) {
     return !isHidden && viewDistance < SeenFrom * reach * (isDynamic ? 1 : SceneryReach());
 }
 
-// Where a hill stands before the sun, things get less light. All share one sun, so it is taken from their colours.
+// What stands on the ground throws its own shadow there, so it is asked for the place before it. High things reach out of
+// the shadows of others.
+float SetupObject::FindSunlight(const RenderFrame& frame) const {
+    constexpr float High = 4, Before = 2;
+    const LandscapeGrid& land = *LoadedWorld::Get()->landscape;
+    if (isDynamic || GetScaledBox().max.z > High) return land.GetLightAt(position, isDynamic);
+    Position before = position;
+    before.frame.origin -= frame.lights.Sun().direction.Horizontal().Normalized() * (reach + Before);
+    return std::min(land.GetLightAt(position, false), before.AdjustToOutside() ? land.GetLightAt(before, true) : 1);
+}
+
+// Where something stands before the sun, things get less light. All share one sun, so it is taken from their colours.
 RGBAColor SetupObject::ColorIn(const RenderFrame& frame) const {
-    constexpr double Lasts = 10;
     constexpr float OfSun = 0.5f;  // falls on an upright thing
     const LoadedWorld* const world = LoadedWorld::Get();
     RGBAColor out = color;
     if (!cell || !LandDefs::IsOutdoor(position.cellId) || !world || !world->landscape) return out;
-    const double now = GameClock::GameTime();
-    if (sunlightTime < 0 || isDynamic || now > sunlightTime + Lasts) {
-        sunlight = world->landscape->GetSunlightAt(position);
-        sunlightTime = now;
-    }
+    const uint32_t now = world->landscape->LightStamp();
+    if (std::exchange(lightStamp, now) != now || isDynamic) sunlight = FindSunlight(frame);
     if (sunlight == 1) return out;
     const RGBAColor& ambient = frame.lights.Ambient();
     const Light& sun = frame.lights.Sun();
@@ -282,6 +288,8 @@ void SetupObject::EndBones() const {
 }
 
 void SetupObject::AddShadow(RenderFrame& frame) {
+    constexpr float InShade = 0.4f;  // where the ground is dark already
+    if (LandDefs::IsOutdoor(position.cellId) && sunlight < InShade) return;
     SetUpLights(frame);
     frame.SetOriginCell(position.cellId);
     BeginBones(frame);

@@ -92,6 +92,7 @@ private:
     void BeginBones(const RenderFrame& frame) const;
     void EndBones() const;
     void AddToPick(RenderFrame& frame, const Part& part) const;
+    float FindSunlight(const RenderFrame& frame) const;
     StepResult CollideMeshes(Transition& transition) const;
     template <class Shape>
     StepResult CollideShapes(Transition& transition, const std::vector<Shape>& shapes) const;
@@ -113,7 +114,7 @@ private:
     RGBAColor color;
     std::span<const Matrix4> bones;
     ObjectLights lights;
-    mutable float sunlight = 1;  // which the hills leave here
-    mutable double sunlightTime = -1;
+    mutable float sunlight = 1;  // which comes here
+    mutable uint32_t lightStamp = 0;
     bool isDynamic = false, isHidden = false, isParked = false;
 };

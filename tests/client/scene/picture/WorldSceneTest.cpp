@@ -4,6 +4,7 @@
 
 #include "client/data/ClientDatabase.h"
 #include "client/data/FetchData.h"
+#include "client/render/D3DRenderDevice.h"
 #include "client/render/GraphicsOptions.h"
 #include "client/render/RenderDriver.h"
 #include "client/scene/picture/WorldScene.h"
@@ -157,6 +158,57 @@ TEST_F(WorldSceneTest, UnderWaterAllFadesIntoItsColour) {
     (void)Draw(0, 1);
     ASSERT_TRUE(scene->DrawnLand().FindWaterBelow(camera.current.frame.origin.z, water));
     EXPECT_NEAR(-water.d, 32 + 8.95f, 0.01f);
+}
+
+// In the evening, on both sides of the village's hall.
+TEST_F(WorldSceneTest, ThingsAreDarkBehindAHouse) {
+    LookFrom({1649, 1205, 50}, {0, 1, -0.2f}, 0.75f);
+    const LandscapeDrawObject& land = scene->DrawnLand();
+    const auto lightAt = [&](float metresBehind) {
+        Vector place = Vector{1655, 1222, 44} + land.environment.Sun().Horizontal().Normalized() * metresBehind;
+        uint32_t cell = LandCorner;
+        EXPECT_TRUE(Position::AdjustToOutside(cell, place));
+        return land.GetLightAt(Position(cell, Frame(place, {})), true);
+    };
+    for (int frames = 0; frames < 200 && lightAt(12) > 0.3f; frames++)  // shadows are drawn a few at a time
+        (void)Draw(0, 1);
+    EXPECT_LT(lightAt(12), 0.3f);
+    EXPECT_GT(lightAt(-16), 0.8f);
+}
+
+TEST_F(WorldSceneTest, TheLandIsTheSameAfterAllThatMayHappenToIt) {
+    const Vector bank{1745, 1210, 37}, way{0.6f, 0.7f, -0.3f};
+    LookFrom(bank, way, 0.54f);
+    const RGBAColor before = Draw(Height / 2, Height);
+    const uint32_t corner = (camera.current.cellId & LandDefs::BlockMask) | LandDefs::LandBlockIndex;
+    const uint8_t height = FetchData<LandBlock>(corner)->HeightIndex(0, 0);
+    LandscapeDrawObject& land = scene->DrawnLand();
+    const auto edit = [&](uint32_t index) {
+        EXPECT_TRUE(land.EditVertex(corner, 0, 0, LandEdit::Height, index));
+        (void)Draw(0, 1);
+        scene->UpdateLandscape(LandEdit::Height);
+        (void)Draw(0, 1);
+    };
+    edit(255);
+    for (const uint32_t quality : {1u, 3u, 5u}) {
+        graphics_options::ApplyPreset(quality);
+        scene->Update();
+        (void)Draw(0, 1);
+    }
+    LookFrom({2900, 3000, 400}, {-1, -1, -1}, 0.54f);  // where the known land ends
+    (void)Draw(0, 1);
+    LookFrom(bank, way, 0.54f);
+    edit(height);
+    RenderDevice::Get()->AsD3DDevice()->Graphics()->SimulateLoss(platform::GraphicsResult::NotReset);
+    for (int frames = 0; frames < 3; frames++) {
+        scene->Prepare(camera);
+        picture->BeginFrame(RenderFrame::ClearAll);
+        scene->Draw(camera);
+        (void)picture->EndFrame();
+    }
+    const RGBAColor after = Draw(Height / 2, Height);
+    for (const auto channel : {&RGBAColor::r, &RGBAColor::g, &RGBAColor::b})
+        EXPECT_NEAR(before.*channel, after.*channel, 0.04f);
 }
 
 TEST_F(WorldSceneTest, TreesAreForeseenWhereTheyWillStand) {

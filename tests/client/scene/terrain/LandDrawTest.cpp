@@ -1,5 +1,8 @@
 // The sample's land, as it is drawn.
 
+#include <bit>
+#include <cstdlib>
+
 #include "client/data/ClientDatabase.h"
 #include "client/render/RenderDriver.h"
 #include "client/scene/land/RgnData.h"
@@ -77,6 +80,44 @@ TEST_F(LandDrawTest, HasNoGapsBetweenStepsOfDetail) {
     EXPECT_EQ(CountHoles({96, 96, 120}, {96, 97, 0}, {.isSimple = true, .isCentreOnly = true}), 0);
 }
 
+TEST_F(LandDrawTest, FarLandKeepsItsShape) {
+    constexpr int32_t Far = 7;  // blocks; the mountain lies so far north, and low land in the east
+    ASSERT_TRUE(land.Init(1, Far));
+    land.Rebuild(Cell);
+    EXPECT_LT(land.StepAt(-2, Far), land.StepAt(Far, -3));
+    for (int32_t x = -Far; x < Far; x++) {
+        for (int32_t y = -Far; y <= Far; y++)
+            EXPECT_LE(std::abs(std::countr_zero(static_cast<uint32_t>(land.StepAt(x, y))) -
+                               std::countr_zero(static_cast<uint32_t>(land.StepAt(x + 1, y)))),
+                      1);
+    }
+    // Between vertices that are drawn, a place lies on the ground that is drawn there.
+    const auto block = FetchData<LandBlock>(Cell | LandDefs::LandBlockIndex);
+    const float spacing = LandDefs::VertexSpacing();
+    EXPECT_FLOAT_EQ(LandBlockRenderer::FarHeightAt(*block, 4, 4 * spacing, 8 * spacing), block->HeightAt(4, 8));
+    EXPECT_FLOAT_EQ(LandBlockRenderer::FarHeightAt(*block, 4, 6 * spacing, 8 * spacing),
+                    (block->HeightAt(4, 8) + block->HeightAt(8, 8)) / 2);
+}
+
+// From the tower on its hill, which no water is near.
+TEST_F(LandDrawTest, TheWaterCountsThatIsSeenMost) {
+    constexpr uint32_t Tower = 0x140F0001;
+    constexpr float Sea = 32.95f, Lake = 40.95f, Height = 140;
+    ASSERT_TRUE(land.Init(1, 7));
+    land.Rebuild(Tower);
+    const auto levelTowards = [&](const Vector& way) {
+        Position eye(Tower, Frame({63, 23, Height}, {}));
+        eye.frame.SetFacing(way);
+        float level = 0;
+        EXPECT_TRUE(land.FindWaterLevel(eye, Height, level));
+        return level;
+    };
+    EXPECT_NEAR(levelTowards({-1, 0.9f, -0.1f}), Lake, 0.01f);
+    EXPECT_NEAR(levelTowards({0, -1, -0.1f}), Sea, 0.01f);
+    float level;
+    EXPECT_FALSE(land.FindWaterLevel(Position(Tower, Frame()), Sea - 1, level)) << "it is above him";
+}
+
 TEST_F(LandDrawTest, TheWorldsEdgeIsNoTrouble) {
     ASSERT_TRUE(land.Init(1, 2));
     land.Rebuild(0x00000001);
@@ -100,7 +141,7 @@ TEST_F(LandDrawTest, AnswersAndMovesWhatIsDrawn) {
     EXPECT_FLOAT_EQ(quad.corners[3].position.x, LandDefs::BlockLength());
     EXPECT_FLOAT_EQ(quad.corners[3].position.z, block->HeightAt(last, last));
     float sunlight = 0;
-    EXPECT_TRUE(land.GetSunlight(Position(Cell, Frame({50, 60, 0}, {})), sunlight));
+    EXPECT_TRUE(land.GetLightAt(Position(Cell, Frame({50, 60, 0}, {})), sunlight));
     EXPECT_FLOAT_EQ(sunlight, 1);
 
     // The corner of a block belongs to four.

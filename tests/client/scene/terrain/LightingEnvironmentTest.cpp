@@ -89,6 +89,10 @@ TEST_F(LightingEnvironmentTest, WaterHasFogByDepth) {
         (void)environment.Update(At(0, 0, height));
         EXPECT_FLOAT_EQ(environment.Fog().end, end) << height;
     }
+    environment.SetViewerCell(At(0, 0, 9), nullptr);
+    (void)environment.Update(At(0, 0, 9));
+    EXPECT_FLOAT_EQ(environment.Fog().end, 500);
+    environment.SetViewerCell(At(0, 0, 9), &surface);
     (void)environment.Update(At(0, 0, 9));
     EXPECT_FALSE(environment.Update(At(0, 0, 7)));
     EXPECT_TRUE(environment.Update(At(0, 0, 6.4f)));

@@ -226,7 +226,9 @@ void DrawAlong(const std::vector<TubePoint>& path, ShapeText& text, MeshBuilder&
     float size = path.empty() ? 0 : (path.back().place - path[0].place).Length();
     for (const TubePoint& each : path)
         size = std::max(size, 2 * each.radius);
-    if (path.size() < 2 || builder.IsTooSmall(size)) return;
+    // Of a body also heads and feet are missed: its shadow begins there.
+    constexpr float OfBody = 2;
+    if (path.size() < 2 || builder.IsTooSmall(text.Has("bones") ? OfBody * size : size)) return;
     DrawTube(builder, pieces > 1 ? Softened(path, pieces) : path, sides);
 }
 
