@@ -70,14 +70,13 @@ void LandBlock::CollectSceneDependencies(QualifiedDataIDSet& out) const {
         out.Add(id, data_type::ScnData);
 }
 
-// How the squares are cut follows from where they lie, so that neighbours agree.
 bool LandBlock::FinishLoad() {
     const auto squares = static_cast<uint32_t>(side - 1);
     const uint32_t firstX = (GetID() >> 24) * squares, firstY = (GetID() >> 16 & 0xFF) * squares;
     auto flag = splitFlags.begin();
     for (uint32_t x = firstX; x < firstX + squares; x++) {
         for (uint32_t y = firstY; y < firstY + squares; y++)
-            *flag++ = ((y * x * x * 961904591u - 1248134875u) * y - x * 1799118609u - 1373475605u) >> 31;
+            *flag++ = SplitFlagOf(x, y);
     }
     return true;
 }

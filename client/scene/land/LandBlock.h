@@ -49,7 +49,11 @@ public:
 
     // --- across the edges: up to one vertex and two squares beyond them ---
 
-    // 1: the square is cut from south-west to north-east; 0: from south-east to north-west.
+    // 1: the square is cut from south-west to north-east; 0: from south-east to north-west. It follows from where the square
+    // lies among all of the region, so that neighbours agree.
+    static uint8_t SplitFlagOf(uint32_t x, uint32_t y) {
+        return static_cast<uint8_t>(((y * x * x * 961904591u - 1248134875u) * y - x * 1799118609u - 1373475605u) >> 31);
+    }
     int32_t SplitFlagAt(int32_t x, int32_t y) const;
     float HeightAt(int32_t x, int32_t y) const;
     struct Corner {

@@ -13,7 +13,7 @@
 namespace {
 
 constexpr float Tall = 3.5f;  // metres; what is lower is hardly seen from so far
-constexpr uint32_t Cell = 64, Columns = 16, Rows = 8, Sides = 4, Levels = 5;  // of the pictures; a kind has four cells
+constexpr uint32_t Cell = 64, Columns = 16, Rows = 16, Sides = 4, Levels = 5;  // of the pictures; a kind has four cells
 constexpr uint32_t MostKinds = Columns * Rows / Sides;
 constexpr float Covered = 0.4f;  // of a point of a picture, for it to be drawn. Where nothing is, the alpha is a half
 constexpr double Appearing = 1;  // seconds until things that have come near are seen whole

@@ -21,6 +21,8 @@ public:
         blender.Setup(modes, pose.Count());
         phase = place.origin.x + place.origin.y;  // neighbours do not breathe together
         phase -= std::floor(phase);
+        const BBox box = object->GetScaledBox();
+        size = std::max(box.min.Length(), box.max.Length());
     }
 
     DataID Block() const { return block; }
@@ -33,8 +35,8 @@ public:
     }
 
     void Move(float seconds) {
-        constexpr float SeenWithin = 70;
-        if (!object || (isPosed && object->GetViewDistance() > SeenWithin)) return;
+        constexpr float SeenFrom = 50;  // sizes away
+        if (!object || (isPosed && object->GetViewDistance() > SeenFrom * size)) return;
         isPosed = true;
         parameters.Update(seconds);
         const float duration = movement->GetDuration(context);
@@ -68,6 +70,7 @@ private:
     SkeletonPose pose;
     std::unique_ptr<SetupObject> object;
     float phase = 0;
+    float size = 0;
     bool isPosed = false;
 };
 

@@ -42,6 +42,7 @@ void WorldScene::Reset(bool withObjects) {
     waterEffects.Clear();
     figures.Clear();
     farThings.Clear();
+    lampGlows.Clear();
     heard.Clear();
     SceneBase::Reset(withObjects);
 }
@@ -77,6 +78,7 @@ void WorldScene::Prepare(const CameraView& camera) {
     figures.Update(*land);
     ApplyEnvironment(Environment::Outdoors);
     farThings.Update(picture, *land);
+    lampGlows.Update(*land);
     if (LandDefs::IsOutdoor(camera.current.cellId)) TakeReflection(camera);
 }
 
@@ -180,6 +182,7 @@ void WorldScene::DrawEffects() {
     if (seesLand) marks->AddLightPools(picture, weather.Hour());
     marks->marks.ExpireAll();
     marks->marks.Draw(picture);
+    if (seesLand && !land->IsViewerUnderwater()) lampGlows.Draw(picture, Darkness());
     if (land->Center()) standing.Update(picture.FrameNumber(), *land);
     RenderDevice::Get()->SetAmbientColor(ScatteredLight());
     waterEffects.Begin(picture);
@@ -225,16 +228,24 @@ void WorldScene::FollowLight() {
     LightWindows();
 }
 
-// Windows that are only painted have a lamp behind them as well, as soon as it gets dark outside.
+// Windows that are only painted have a lamp behind them as well, as soon as it gets dark outside. So it is with all that
+// shines at night alone.
 void WorldScene::LightWindows() {
-    constexpr uint32_t Tables = 0x40000002, Window = 0x40FF0002;
+    constexpr uint32_t Tables = 0x40000002, Window = 0x40FF0002, Carving = 0x40FF0009;
+    const float glow = Darkness();
+    for (const uint32_t key : {Window, Carving}) {
+        const DataID id = MapDataID(key, Tables);
+        const auto material = id ? FetchData<MaterialInstance>(id) : RefHandle<MaterialInstance>();
+        if (material && material->Rebuild() && material->Drawn()->layers.size() > 1)
+            material->Drawn()->layers.back().SetSecondColor({glow, glow, glow, 1});
+    }
+}
+
+// From 0, by day, to 1, when every lamp is lit.
+float WorldScene::Darkness() const {
     constexpr float Bright = 0.62f, Dark = 0.36f;
     const RGBAColor light = ScatteredLight();
-    const float glow = std::clamp((Bright - (light.r + light.g + light.b) / 3) / (Bright - Dark), 0.0f, 1.0f);
-    const DataID id = MapDataID(Window, Tables);
-    const auto window = id ? FetchData<MaterialInstance>(id) : RefHandle<MaterialInstance>();
-    if (!window || !window->Rebuild() || window->Drawn()->layers.size() < 2) return;
-    window->Drawn()->layers.back().SetSecondColor({glow, glow, glow, 1});
+    return std::clamp((Bright - (light.r + light.g + light.b) / 3) / (Bright - Dark), 0.0f, 1.0f);
 }
 
 // Smoke, spray and foam take the sun's light from all sides.
@@ -384,6 +395,7 @@ void WorldScene::TakeReflection(const CameraView& camera) {
         farThings.Draw(picture);
         sky.PlaceAtCamera(below.current);
         sky.Draw(picture, 0, ReflectionPass);
+        lampGlows.Draw(picture, Darkness());
     };
     const auto drawBelow = [&](const CameraView& eye) {
         picture.CutBehind({{0, 0, -1}, Edge + level});

@@ -11,6 +11,7 @@
 #include "client/render/frame/RenderFrame.h"
 #include "client/scene/hearing/WorldSound.h"
 #include "client/scene/picture/FarThings.h"
+#include "client/scene/picture/LampGlows.h"
 #include "client/scene/picture/LandscapeDrawObject.h"
 #include "client/scene/picture/LandscapeFrill.h"
 #include "client/scene/picture/Precipitation.h"
@@ -74,6 +75,7 @@ private:
     FogRecord FogOverLand() const;
     void FollowLight();
     void LightWindows();
+    float Darkness() const;
     void ApplyEnvironment(Environment kind);
     RGBAColor ScatteredLight() const;
     RGBAColor LeftInShadow() const;
@@ -104,6 +106,7 @@ private:
     WaterEffects waterEffects;
     StandingFigures figures;
     FarThings farThings;
+    LampGlows lampGlows;
     WeatherSound weatherSound;
     WorldSound heard{*this};
     TravelTunnel tunnel;

@@ -44,47 +44,61 @@ protected:
         DatFileBuffer bytes;
         return file.Open(desc) && file.ReadFile(id, bytes) && record.UnPack(bytes.Bytes()) && record.FinishLoad();
     }
+    bool Stage(const std::string& text) {
+        if (!Make(text) || !Read(FigureId, *setup) || !Read(WalkId, *walk)) return false;
+        pose.SetSetup(setup);
+        return true;
+    }
+    Vector PlaceAt(float phase, uint32_t bone) {
+        PoseSum sum = pose.BeginBlend();
+        walk->Evaluate(MotionContext{object}, 1, phase, sum);
+        pose.EndBlend(0);
+        return pose.PartMatrices()[bone].Row(3);
+    }
+
+    const RefHandle<SetupData> setup = MakeRef<SetupData>();
+    const RefHandle<AnimData> walk = MakeRef<AnimData>();
+    TestObject object;
+    SkeletonPose pose;
 };
 
 TEST_F(FigureTest, FeetStayOnTheGround) {
     ASSERT_TRUE(
-        Make("figure [ man.set ] seconds [ 1 ] ground [ 1.2 ]"
-             "feet [ LeftFoot [ 0 0.6 lift [ 0.1 ] ] ]"
-             "Hips [ turn [ 0 [ 0 0 10 ] 0.5 [ 0 0 -10 ] ] ]"));
-    const RefHandle<SetupData> setup = MakeRef<SetupData>();
-    const RefHandle<AnimData> walk = MakeRef<AnimData>();
+        Stage("figure [ man.set ] seconds [ 1 ] ground [ 1.2 ]"
+              "feet [ LeftFoot [ 0 0.6 lift [ 0.1 ] ] ]"
+              "Hips [ turn [ 0 [ 0 0 10 ] 0.5 [ 0 0 -10 ] ] ]"));
     Mesh mesh;
-    ASSERT_TRUE(Read(FigureId, *setup) && Read(WalkId, *walk) && Read(setup->parts.at(0), mesh));
+    ASSERT_TRUE(Read(setup->parts.at(0), mesh));
     EXPECT_EQ(setup->cylinders.size(), 1u);
     EXPECT_EQ(mesh.vertices->Layout().extras, 3u) << "its vertices follow bones";
     EXPECT_FALSE(mesh.vertices->IsStatic());
 
-    TestObject object;
-    const MotionContext context{object};
-    SkeletonPose pose;
-    pose.SetSetup(setup);
     ASSERT_EQ(pose.Count(), 7u);
-    const auto placeAt = [&](float phase, uint32_t bone) {
-        PoseSum sum = pose.BeginBlend();
-        walk->Evaluate(context, 1, phase, sum);
-        pose.EndBlend(0);
-        return pose.PartMatrices()[bone].Row(3);
-    };
-    const Vector first = placeAt(0.05f, LeftFoot - 1);
+    const Vector first = PlaceAt(0.05f, LeftFoot - 1);
     float highest = 0;
     for (float phase = 0; phase < 1; phase += 0.013f) {
-        const Vector left = placeAt(phase, LeftFoot - 1);
+        const Vector left = PlaceAt(phase, LeftFoot - 1);
         highest = std::max(highest, left.z);
         if (phase > 0.05f && phase < 0.55f) {
             EXPECT_NEAR(left.y + 1.2f * phase, first.y + 1.2f * 0.05f, 0.004) << "it slides at " << phase;
             EXPECT_NEAR(left.z, 0.08f, 0.004) << "it leaves the ground at " << phase;
         }
         // The other one does the same half a cycle later.
-        const Vector right = placeAt(phase + 0.5f, RightFoot - 1);
+        const Vector right = PlaceAt(phase + 0.5f, RightFoot - 1);
         EXPECT_NEAR(right.x, -left.x, 0.004);
         EXPECT_NEAR(right.y, left.y, 0.004);
     }
     EXPECT_GT(highest, 0.16f);
+}
+
+TEST_F(FigureTest, WhatSpinsGoesOnAtTheEndOfItsCycle) {
+    ASSERT_TRUE(Stage("figure [ man.set ] seconds [ 2 ] Hips [ spin [ 0 0 360 ] ]"));
+    constexpr float Round = 6.2831853f, Radius = 0.1f;
+    for (float phase = 0; phase < 2; phase += 0.037f) {
+        const Vector foot = PlaceAt(phase, LeftFoot - 1);
+        EXPECT_NEAR(foot.x, -Radius * std::cos(phase * Round), 0.003f) << phase;
+        EXPECT_NEAR(foot.y, Radius * std::sin(phase * Round), 0.003f) << phase;
+    }
 }
 
 TEST_F(FigureTest, WhatMakesNoSenseIsRefused) {

@@ -92,7 +92,7 @@ protected:
 TEST_F(HeardLandTest, SoundsLikeTheRoomsAndPlacesInIt) {
     EXPECT_THAT(Listen(PlaceAt(1655, 1310), 16),
                 AllOf(HasSubstr("village.mif"), ContainsRegex("changes .* wind_soft.sif .* -1[0-9].* dB"),
-                      ContainsRegex("begins .* bell.sif at 9.0 .* -4.0 -7.0 dB"), Not(HasSubstr("around"))));
+                      ContainsRegex("begins .* bell.sif at 6.5 .* -8.5 -7.0 dB"), Not(HasSubstr("around"))));
     EXPECT_THAT(Listen(InRoom(PlaceAt(1618, 1326), 0, {1.5f, 1, 1.6f}), 6),
                 AllOf(ContainsRegex("around .* house.snv"), ContainsRegex("begins .* fire.sif at .* -7.0 dB"),
                       ContainsRegex("changes .* wind_soft.sif .* -[12][0-9].* dB"), Not(HasSubstr("mif"))));

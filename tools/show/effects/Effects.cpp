@@ -39,7 +39,7 @@ struct Scene {
 const std::vector<Scene>& Scenes() {
     static const std::vector<Scene> scenes = {
         {"smoke",
-         {{"house_small.set", {}}},
+         {{"cottage_bees.set", {}}},
          {{"chimney_smoke.psdesc", {2.6f, 0, 5.6f}}},
          {-9, 26, 4},
          {3, 0, 6},

@@ -71,22 +71,29 @@ protected:
         }
     }
 
-    // The picture's mean colour between two of its rows.
-    RGBAColor Draw(uint32_t top, uint32_t bottom) {
+    // Every third point of the picture between two of its rows, or more.
+    std::vector<RGBAColor> DrawPoints(uint32_t top, uint32_t bottom, uint32_t step = 3) {
         scene->Prepare(camera);
         picture->BeginFrame(RenderFrame::ClearAll);
         scene->Draw(camera);
         std::vector<uint32_t> samples;
-        for (uint32_t y = top; y < bottom; y += 3) {
-            for (uint32_t x = 0; x < Width; x += 3)
+        for (uint32_t y = top; y < bottom; y += step) {
+            for (uint32_t x = 0; x < Width; x += step)
                 samples.push_back(picture->SampleBackBuffer(x, y));
         }
         EXPECT_TRUE(picture->EndFrame());
-        RGBAColor mean{0, 0, 0, 1}, each;
-        for (const uint32_t sample : samples) {
-            EXPECT_TRUE(picture->GetSample(sample, each));
+        std::vector<RGBAColor> points(samples.size());
+        for (size_t i = 0; i < samples.size(); i++)
+            EXPECT_TRUE(picture->GetSample(samples[i], points[i]));
+        return points;
+    }
+    // Their mean.
+    RGBAColor Draw(uint32_t top, uint32_t bottom) {
+        const std::vector<RGBAColor> points = DrawPoints(top, bottom);
+        RGBAColor mean{0, 0, 0, 1};
+        for (const RGBAColor& each : points) {
             for (const auto channel : {&RGBAColor::r, &RGBAColor::g, &RGBAColor::b})
-                mean.*channel += each.*channel / static_cast<float>(samples.size());
+                mean.*channel += each.*channel / static_cast<float>(points.size());
         }
         return mean;
     }
@@ -244,9 +251,22 @@ TEST_F(WorldSceneTest, PeopleStandWhereTheyLiveAndGoWithTheirLand) {
     LookFrom({1656, 1291, 46}, {-0.6f, 0.8f, 0}, 0.54f);
     (void)Draw(0, 1);
     EXPECT_GE(people(), 10u);
-    LookFrom({430, 1000, 60}, {0, 1, 0}, 0.54f);
+    LookFrom({1300, 900, 60}, {0, 1, 0}, 0.54f);
     (void)Draw(0, 1);
     EXPECT_EQ(people(), 0u);
+}
+
+TEST_F(WorldSceneTest, ALampIsSeenAcrossTheLakeAtNight) {
+    const auto warmest = [this](const Vector& way) {
+        LookFrom({1516, 1450, 43}, way, 0);
+        float warmth = 0;
+        for (const RGBAColor& each : DrawPoints(Height * 2 / 5, Height * 3 / 5, 1))
+            warmth = std::max(warmth, each.r - each.b);
+        return warmth;
+    };
+    const Vector hermit{-341, 269, 4}, wood{-60, 430, 4};
+    EXPECT_GT(warmest(hermit), 0.1f);
+    EXPECT_LT(warmest(wood), 0.1f);
 }
 
 TEST_F(WorldSceneTest, TheTunnelHidesTheWorldUntilItOpens) {

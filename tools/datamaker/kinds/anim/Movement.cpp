@@ -117,6 +117,8 @@ void Movement::ReadBone(PFileNode& node) {
             own.move.Read(*child, GoesRound());
         } else if (child->ValueIs("reach")) {
             own.reach.Read(*child, GoesRound());
+        } else if (child->ValueIs("spin")) {
+            (void)own.spin.ReadFromNode(*child);
         } else if (child->ValueIs("steady")) {
             own.steady = ShapeText(*child).Number(0, 1);
         } else if (child->ValueIs("late")) {
@@ -131,7 +133,8 @@ void Movement::ReadBone(PFileNode& node) {
 
 const Movement::BoneWords* Movement::WordsOf(uint32_t bone, bool& isMirrored) const {
     const auto isTold = [](const BoneWords& each) {
-        return each.turn.IsTold() || each.move.IsTold() || each.reach.IsTold() || each.steady > 0;
+        return each.turn.IsTold() || each.move.IsTold() || each.reach.IsTold() || each.steady > 0 ||
+               each.spin != Vector::Zero;
     };
     isMirrored = !isTold(words[bone]) && bones[bone].isRight;
     const BoneWords& told = words[isMirrored ? bones[bone].other : bone];
@@ -150,9 +153,9 @@ Quaternion Movement::TurnOf(uint32_t bone, float time) const {
     bool isMirrored;
     const BoneWords* const told = WordsOf(bone, isMirrored);
     if (!told) return {};
-    if (!isMirrored) return TurnAbout(bones[bone], told->turn.At(time - told->late));
+    if (!isMirrored) return TurnAbout(bones[bone], AnglesOf(*told, time - told->late));
     const uint32_t other = bones[bone].other;
-    return Mirrored(TurnAbout(bones[other], told->turn.At(time - told->late + otherSideLater)));
+    return Mirrored(TurnAbout(bones[other], AnglesOf(*told, time - told->late + otherSideLater)));
 }
 
 void Movement::Place(std::vector<AnimTransform>& pose, float time, std::vector<Placed>& placed) const {

@@ -28,6 +28,7 @@ private:
     struct BoneWords {
         const PFileNode* node = nullptr;  // null when nothing is told of it
         Curve turn, move, reach;
+        Vector spin;  // degrees in a cycle, beside its turns
         float steady = 0;
         float late = 0;
         std::optional<FootPath> foot;
@@ -52,6 +53,7 @@ private:
     // What is told of the bone, or of the one on the other side.
     const BoneWords* WordsOf(uint32_t bone, bool& isMirrored) const;
     Vector ValueOf(uint32_t bone, Curve BoneWords::*curve, float time) const;
+    static Vector AnglesOf(const BoneWords& told, float time) { return told.turn.At(time) + told.spin * time; }
     Quaternion TurnOf(uint32_t bone, float time) const;
     std::optional<Goal> GoalOf(uint32_t bone, float time) const;
 

@@ -184,7 +184,7 @@ void DrawRoof(MeshBuilder& builder, const Materials& materials, const Roof& roof
 //         loft                                               # a window in each gable
 //         open [ 2.4 ]                                       # up to there are rooms behind its doors and windows
 //         chimneys [ 2.5 ]
-//         material, upper, gable, roof, wood, door, window   # sources ]
+//         material, upper, chimney, gable, roof, wood, door, window   # sources ]
 const ShapeWord house("house", [](ShapeText& text, MeshBuilder& builder, DataMaker& maker) {
     const Brush kept = builder.brush;
     const auto material = [&](const char* keyword) { return MaterialOf(text, keyword, builder, maker); };
@@ -239,6 +239,7 @@ const ShapeWord house("house", [](ShapeText& text, MeshBuilder& builder, DataMak
 
     for (const float at : chimneys) {
         builder.brush = kept;
+        builder.brush.material = material("chimney");
         builder.brush.rough = 0.02f;
         builder.BeginShape();
         const float top = roof.ridge + 0.95f, low = roof.ridge - 1;
@@ -295,7 +296,8 @@ const ShapeWord arches("arches", [](ShapeText& text, MeshBuilder& builder, DataM
     });
 });
 
-// hull [ 6.5 2.1 0.9  stripe [ blue-paint.mi ] ]: a boat, its length, width and height; the stripe is its uppermost strake.
+// hull [ 6.5 2.1 0.9  stripe [ blue-paint.mi ] painted [ 1 ] ]: a boat, its length, width and height; the stripe covers so
+// many of its six strakes, from above.
 const ShapeWord hull("hull", [](ShapeText& text, MeshBuilder& builder, DataMaker& maker) {
     const float length = text.Number(0, 6), wide = text.Number(1, 2), high = text.Number(2, 0.9f);
     const DataID wood = builder.brush.material, stripe = MaterialOf(text, "stripe", builder, maker);
@@ -309,20 +311,20 @@ const ShapeWord hull("hull", [](ShapeText& text, MeshBuilder& builder, DataMaker
                       keel + (high + sheer - keel) * up + inset * (1 - up)};
     };
     constexpr int strakes = 6;
+    const auto painted = static_cast<int>(text.Value("painted", 1));
     for (int i = 0; i < strakes; i++) {
         const float low = static_cast<float>(i) / strakes, top = static_cast<float>(i + 1) / strakes;
-        builder.brush.material = i + 1 == strakes ? stripe : wood;
         for (const float side : {1.0f, -1.0f}) {
             for (const bool isInside : {false, true}) {
                 builder.BeginShape();
-                if (isInside) builder.brush.material = wood;
+                builder.brush.material = !isInside && i + painted >= strakes ? stripe : wood;
                 // Each strake laps over the one below it.
+                const float foot = isInside ? low : std::max(0.0f, low - 0.03f);
                 builder.Grid(columns, 1, [&](float x, float y) {
-                    const float along = (side > 0) == isInside ? 1 - x : x;
-                    Vector p = at(along, low + (top - low) * y, isInside ? 0.035f : y < 0.5f ? -0.012f : 0.0f);
+                    const float along = (side > 0) == isInside ? 1 - x : x, up = foot + (top - foot) * y;
+                    Vector p = at(along, up, isInside ? 0.035f : y < 0.5f ? -0.012f : 0.0f);
                     p.x *= side;
-                    return Corner{p, along * length / 2, -(low + (top - low) * y) / 2,
-                                  isInside ? 0.55f + 0.4f * low : 0.8f + 0.2f * low};
+                    return Corner{p, along * length / 2, -up / 2, isInside ? 0.55f + 0.4f * low : 0.8f + 0.2f * low};
                 });
             }
         }

@@ -42,8 +42,8 @@ Brush BrushOf(ShapeText& text, const MeshBuilder& builder, DataMaker& maker) {
     brush.tile = text.Value("tile", brush.tile);
     brush.rough = text.Value("rough", brush.rough);
     if (text.Has("thin")) brush.isSolid = false;
-    const PFileNode* const bones = builder.skeleton ? text.Find("bones") : nullptr;
-    if (!bones) return brush;
+    const PFileNode* const bones = text.Find("bones");  // which a statue has not
+    if (!bones || !builder.skeleton) return brush;
     brush.bones.clear();
     for (const RefHandle<PFileNode>& name : bones->Children()) {
         const Skeleton::Bone* const bone = builder.skeleton->Find(*name);

@@ -48,6 +48,23 @@ void SetMovement(EntityDesc& entity, DataID movement) {
     if (property.InitFromName(Movement) && property.Value().Set(DataIDValue{movement})) entity.properties.Set(property);
 }
 
+// Of the triangle that is drawn there. `x` and `y` are metres from the land's origin.
+float GroundAt(const LandField& heights, float x, float y) {
+    const float row = (x - heights.grid.corner.x) / heights.grid.spacing,
+                column = (y - heights.grid.corner.y) / heights.grid.spacing;
+    const int32_t i = std::clamp(static_cast<int32_t>(row), 0, heights.grid.rows - 2);
+    const int32_t j = std::clamp(static_cast<int32_t>(column), 0, heights.grid.columns - 2);
+    const float u = row - static_cast<float>(i), v = column - static_cast<float>(j);
+    const float southWest = heights.At(i, j), southEast = heights.At(i + 1, j), northWest = heights.At(i, j + 1),
+                northEast = heights.At(i + 1, j + 1);
+    if (LandBlock::SplitFlagOf(static_cast<uint32_t>(i), static_cast<uint32_t>(j))) {
+        return southWest + (u >= v ? u * (southEast - southWest) + v * (northEast - southEast)
+                                   : v * (northWest - southWest) + u * (northEast - northWest));
+    }
+    return u + v <= 1 ? southWest + u * (southEast - southWest) + v * (northWest - southWest)
+                      : northEast + (1 - u) * (northWest - northEast) + (1 - v) * (southEast - northEast);
+}
+
 // Places are told from the land's origin; a thing stands on the ground there, or as much higher as it says.
 bool PlaceThings(DataMaker& maker, const LandPlan& plan, const std::vector<Thing>& things, StandingByBlock& standing) {
     LandField ground(plan.grid);
@@ -68,7 +85,7 @@ bool PlaceThings(DataMaker& maker, const LandPlan& plan, const std::vector<Thing
             entity.kind = LandBlockInfo::Static;
             entity.frame.origin = {spot.x - plan.grid.corner.x - static_cast<float>(blockX) * length,
                                    spot.y - plan.grid.corner.y - static_cast<float>(blockY) * length,
-                                   ground.Between(spot.x, spot.y) + spot.above};
+                                   GroundAt(ground, spot.x, spot.y) + spot.above};
             entity.frame.SetHeading(Heading(spot.heading));
             if (!thing.rooms.IsEmpty() && !rooms.Place(maker, Position(cellId, entity.frame), standing)) return false;
             if (thing.echo) SetEcho(there.info, thing.echo);

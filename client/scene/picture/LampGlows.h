@@ -1,0 +1,42 @@
+#pragma once
+
+// Lamps outside as they are seen at night: a small glow around each, as far as the land is drawn. What a lamp hangs on may
+// be too small to be drawn from there, but its light is not.
+
+#include <vector>
+
+#include "client/render/IndexBuffer.h"
+#include "client/render/geometry/VertexBuffer.h"
+#include "client/render/materials/MaterialInstance.h"
+#include "client/scene/picture/LandscapeDrawObject.h"
+
+class LampGlows {
+public:
+    // Finds what lamps there are around the viewer, some blocks at a time.
+    void Update(const LandscapeDrawObject& land);
+    // From 0, by day, to 1.
+    void Draw(RenderFrame& frame, float darkness);
+    void Clear() {
+        centre = 0;
+        lamps.clear();
+    }
+
+    size_t Count() const { return lamps.size(); }
+
+private:
+    static constexpr uint32_t Most = 256;
+    struct Lamp {
+        Position place;
+        RGBAColor color;
+    };
+
+    void Look(DataID block);
+    bool Prepare();
+
+    uint32_t centre = 0;
+    int32_t ring = 0;  // of blocks around it, which is looked at next
+    std::vector<Lamp> lamps, found;
+    RefHandle<MaterialInstance> material;
+    VertexBuffer vertices;
+    IndexBuffer quads;
+};
