@@ -60,7 +60,8 @@ uint8_t* DeviceVertexBuffer::BeginWrite(uint32_t count, uint32_t& start) {
 
 uint8_t* DeviceVertexBuffer::BeginWriteAt(uint32_t first, uint32_t count) {
     if (isDynamic || !Use() || first > capacity || count > capacity - first) return nullptr;
-    return Lock(first, count, 0);
+    // What is written as a whole need not wait until the old contents have been drawn.
+    return Lock(first, count, count == capacity ? platform::LockDiscard : 0);
 }
 
 uint8_t* DeviceVertexBuffer::Lock(uint32_t first, uint32_t count, uint32_t flags) {

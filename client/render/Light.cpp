@@ -59,9 +59,8 @@ float Light::GetRange() const {
 }
 
 float Light::GetIntensityAt(float distance) const {
-    const float reach = GetRange();
-    const float fading = kind == LightKind::Directional ? 1 : 1 / (distance * distance / (reach * reach) * 10 + 1);
-    return intensity.Evaluate(GameClock::GameTime()) * fading;
+    const float share = kind == LightKind::Directional ? 1 : ShareAt(distance, GetRange());
+    return intensity.Evaluate(GameClock::GameTime()) * share;
 }
 
 float Light::GetPriority(float distance, const Light& sun) const {

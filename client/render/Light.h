@@ -51,6 +51,8 @@ public:
     // All of these as they are at this moment.
     float GetRange() const;
     float GetIntensityAt(float distance) const;
+    // How much is left at a distance of what reaches so far.
+    static float ShareAt(float distance, float reach) { return 1 / (distance * distance / (reach * reach) * 10 + 1); }
     // An opening has nothing of its own but its range.
     const RGBAColor& GetColor(const Light& sun) const { return kind == LightKind::SunOpening ? sun.ambient : diffuse; }
     // From 0 to 1: how much an object at that distance would miss it.

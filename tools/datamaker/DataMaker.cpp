@@ -137,12 +137,23 @@ uint32_t DataMaker::PlannedIdOf(std::string_view name) {
     return id;
 }
 
-bool DataMaker::ReadDocument(std::string_view name, PFileNode& out) {
+const Source* DataMaker::FindSource(std::string_view name) {
     for (const Folder& folder : folders) {
         const auto source = std::ranges::find(folder.sources, name, &Source::name);
-        if (source != folder.sources.end()) return PFileParser().ParseFile(out, source->path.c_str());
+        if (source != folder.sources.end()) return &*source;
     }
-    return Fail(platform::Format("there is no \"%s\"", std::string(name)));
+    Fail(platform::Format("there is no \"%s\"", std::string(name)));
+    return nullptr;
+}
+
+bool DataMaker::ReadDocument(std::string_view name, PFileNode& out) {
+    const Source* const source = FindSource(name);
+    return source && PFileParser().ParseFile(out, source->path.c_str());
+}
+
+bool DataMaker::ReadText(std::string_view name, std::string& out) {
+    const Source* const source = FindSource(name);
+    return source && (platform::ReadWholeFile(source->path, out) || Fail(source->name + " cannot be read"));
 }
 
 bool DataMaker::AddLikeness(PFileNode& document) {

@@ -66,6 +66,8 @@ public:
     uint32_t PlannedIdOf(std::string_view name);
     // The document of another source, when several are made from one text.
     [[nodiscard]] bool ReadDocument(std::string_view name, PFileNode& out);
+    // Or another source as it is written.
+    [[nodiscard]] bool ReadText(std::string_view name, std::string& out);
     // "like [ walk.anm ]": what a document does not tell is as it is there.
     [[nodiscard]] bool AddLikeness(PFileNode& document);
     // What kinds of sources keep for one another while the files are made, by a name of theirs.
@@ -106,6 +108,7 @@ private:
     bool FindFolders(const std::string& path);
     bool FindSources(const std::string& path, Folder& folder);
     bool AddSource(const std::string& path, const std::string& fileName, Folder& folder);
+    const Source* FindSource(std::string_view name);
     bool ReadSettings(Folder& folder);
     bool MakeSource(Folder& folder, Source& source);
     bool IsFor(uint32_t id, uint32_t type);

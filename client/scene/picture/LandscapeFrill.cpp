@@ -54,7 +54,9 @@ uint32_t Lit(uint32_t color, uint32_t light) {
     return (color & 0xFF000000) | channel(16) | channel(8) | channel(0);
 }
 
-// Rooms that reach into a cell.
+constexpr float MostWidth = 3;  // metres from a plant's middle to its farthest blade
+
+// Rooms into which plants of a cell may reach.
 std::vector<const WorldCell*> RoomsIn(const LandscapeDrawObject& land, int32_t x, int32_t y) {
     std::vector<const WorldCell*> rooms;
     Position middle;
@@ -67,13 +69,22 @@ std::vector<const WorldCell*> RoomsIn(const LandscapeDrawObject& land, int32_t x
             const Vector away =
                 room->bounds.GetCenter() + LandDefs::BlockOffset(middle.cellId, id) - middle.frame.origin;
             const Vector half = room->bounds.GetHalfSize();
-            if (std::fabs(away.x) < half.x + LandDefs::HalfCellLength() &&
-                std::fabs(away.y) < half.y + LandDefs::HalfCellLength()) {
+            const float reach = LandDefs::HalfCellLength() + MostWidth;
+            if (std::fabs(away.x) < half.x + reach && std::fabs(away.y) < half.y + reach) {
                 rooms.push_back(room);
             }
         }
     }
     return rooms;
+}
+
+// Whether a place of the ground in that cell lies under a floor.
+bool IsIndoors(const std::vector<const WorldCell*>& rooms, const Vector& ground, uint32_t cellId) {
+    constexpr Vector AboveFloor{0, 0, 0.6f};
+    return std::ranges::any_of(rooms, [&](const WorldCell* room) {
+        const Vector place = ground + AboveFloor + LandDefs::BlockOffset(room->GetCellId(), cellId);
+        return room->bounds.ContainsPoint(place) && room->ContainsPoint(place);
+    });
 }
 
 }  // namespace
@@ -111,8 +122,8 @@ size_t LandscapeFrill::KindOf(const LandscapeDrawObject& land, DataID setupId) {
 
 std::vector<LandscapeFrill::Plant> LandscapeFrill::Gather(const LandscapeDrawObject& land, uint32_t cellId,
                                                           float reach) {
-    constexpr Vector AboveFloor{0, 0, 0.6f};  // nothing grows in houses
     std::vector<Plant> plants;
+    houses.clear();
     Position middle;
     const int32_t x = Position(cellId, {}).GetGlobalCellX(), y = Position(cellId, {}).GetGlobalCellY();
     const auto around = static_cast<int32_t>(std::ceil(reach / LandDefs::CellLength()));
@@ -122,15 +133,11 @@ std::vector<LandscapeFrill::Plant> LandscapeFrill::Gather(const LandscapeDrawObj
             const uint32_t id = LandDefs::CellIdFromGlobalXY(i, j);
             const LandCell* const cell = id ? land.FindCell(id) : nullptr;
             if (!cell) continue;
-            const std::vector<const WorldCell*> rooms = RoomsIn(land, i, j);
+            const std::vector<const WorldCell*>& rooms = houses[id] = RoomsIn(land, i, j);
             const Vector offset = LandDefs::BlockOffset(middle.cellId, id) - middle.frame.origin;
             for (const LandCell::PlacedRecord& record : cell->placedRecords) {
                 const float distance = (record.frame.origin + offset).HorizontalLengthSquared();
-                const auto isIndoors = [&](const WorldCell* room) {
-                    return room->ContainsPoint(record.frame.origin + AboveFloor +
-                                               LandDefs::BlockOffset(room->GetCellId(), id));
-                };
-                if (distance >= reach * reach || std::ranges::any_of(rooms, isIndoors)) continue;
+                if (distance >= reach * reach || IsIndoors(rooms, record.frame.origin, id)) continue;
                 const size_t kind = KindOf(land, record.objectId);
                 if (kinds[kind].shape) plants.push_back({distance, id, &record, kind});
             }
@@ -151,13 +158,17 @@ void LandscapeFrill::Write(const LandscapeDrawObject& land, const Plant& plant, 
     const Vector offset = LandDefs::BlockOffset(builtCell, plant.cellId);
     const Frame& frame = plant.record->frame;
     const Vector scale = plant.record->scale, up = frame.GetUp();
+    constexpr float Sunk = 1.5f;  // blades that would come up through a floor
+    const std::vector<const WorldCell*>& rooms = houses.at(plant.cellId);
     for (uint32_t i = 0; i < kinds[plant.kind].vertexCount; i++, out += sizeof(FrillVertex)) {
         const uint8_t* const source = shape.Vertex(i);
         FrillVertex vertex;
         std::memcpy(&vertex.place, source, sizeof(vertex.place));
         std::memcpy(&vertex.color, source + layout.diffuse, sizeof(vertex.color));
         std::memcpy(&vertex.u, source + layout.textures[0], 2 * sizeof(float));
-        vertex.place = frame.LocalToGlobal(vertex.place.ScaledBy(scale)) + offset;
+        vertex.place = frame.LocalToGlobal(vertex.place.ScaledBy(scale));
+        if (IsIndoors(rooms, {vertex.place.x, vertex.place.y, frame.origin.z}, plant.cellId)) vertex.place.z -= Sunk;
+        vertex.place += offset;
         vertex.normal = up;
         vertex.color = Lit(vertex.color, light);
         // Each its own: what lies at one point as a whole is filtered wrongly by some devices.
@@ -218,8 +229,8 @@ void LandscapeFrill::Draw(RenderFrame& frame, const LandscapeDrawObject& land) {
         kinds.clear();
         Invalidate();
     }
-    // As the land comes, more grows.
-    size_t records = 0;
+    // As the land comes, more grows; and less, as rooms come.
+    size_t records = LoadedWorld::Get()->loadedCells.Count();
     for (const LandscapeBlock* const block : land.Window())
         records += block && block->IsPrepared() ? block->ObjectCount() + 1 : 0;
     if (builtCell != viewer.cellId || builtRecords != records) {

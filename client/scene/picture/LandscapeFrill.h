@@ -7,6 +7,7 @@
 // shaders let them fade with the distance. That happens when he comes to another cell, or light and shadows have
 // changed. When the array is full, the farthest are left out.
 
+#include <map>
 #include <vector>
 
 #include "client/render/meshes/Mesh.h"
@@ -14,6 +15,7 @@
 
 class LandscapeDrawObject;
 class RenderFrame;
+class WorldCell;
 
 class LandscapeFrill {
 public:
@@ -49,6 +51,7 @@ private:
     void Write(const LandscapeDrawObject& land, const Plant& plant, uint8_t* out) const;
 
     std::vector<Kind> kinds;
+    std::map<uint32_t, std::vector<const WorldCell*>> houses;  // by cell, of those that were gathered last
     VertexBuffer vertices;
     IndexBuffer indices;
     RefHandle<Texture> shadows, clouds;  // which the materials lay over them

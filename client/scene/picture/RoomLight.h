@@ -1,8 +1,9 @@
 #pragma once
 
-// How rooms are lit. Which corners of a room each lamp reaches, and which the sun, was worked out when the land was made;
-// here these corners get their colours. Lamps are added once, when a room has come, the sun and the sky whenever they have
-// changed, and lamps that flicker all the time, in the rooms that are seen.
+// How rooms are lit. Which corners of a room each lamp reaches, and which the sun and the sky, was worked out when the
+// land was made; here these corners get their colours, and the way from which most of their light comes: by it, a wall
+// shows its relief. Lamps are added once, when a room has come, the sun and the sky whenever they have changed, and
+// flames all the time, in the rooms that are seen.
 //
 // Rooms may share a mesh. Each has vertices of its own, because no two lie in the same light.
 
@@ -28,24 +29,42 @@ public:
     void SetDaylight(const Daylight& light);
     // Once a frame: all that are seen get the light that they stand in.
     void Update(const std::vector<RoomView::SeenRoom>& seen);
+    // For what of the room's mesh is lit as things are.
+    void SetUpLamps(RenderFrame& frame, const WorldCell& room);
+    // What comes from all sides to a thing that stands in one of them; `otherwise` where that is unknown.
+    RGBAColor LightAround(const Position& place, const RGBAColor& otherwise) const;
     // Lamps and openings, for the things in the rooms.
     static void AddLights(const std::vector<RoomView::SeenRoom>& seen, SceneLights& lights);
 
 private:
-    using Colors = std::vector<Vector>;
+    struct Corner {
+        Vector color;
+        Vector way;  // towards the light, in the room's axes, and as long as it is strong
+    };
+    using Corners = std::vector<Corner>;
+    // A lamp that does not burn evenly, and what it adds to the corners where it has the strength 1.
+    struct Flame {
+        RefHandle<Light> lamp;
+        std::vector<std::pair<uint16_t, Vector>> added;
+    };
     struct Lit {
-        WorldCell* room = nullptr;
-        Colors lamps;     // with those that are steady
-        Colors daylight;  // and with what comes from outside
+        RefHandle<VertexBuffer> vertices;  // of this room alone
+        Vector everywhere;                 // what each corner has at least
+        Corners lamps;                     // the ways of flames are in it, but not their colours
+        std::vector<Flame> flames;
+        float lamplight = 1;         // how much of it one sees by day
+        std::vector<Vector> colors;  // with what comes from outside
+        std::vector<Vector> shown;   // and with the flames, as they burn now
+        ObjectLights nearby;
         uint32_t stamp = 0;
-        bool flickers = false;
     };
 
     static RefHandle<LightInfo> InfoOf(const WorldCell& room);
-    void Bake(WorldCell& room, Lit& lit) const;
+    static void Bake(const WorldCell& room, Lit& lit);
+    Corners FromOutside(const WorldCell& room, const VertexBuffer& vertices) const;
     void AddDaylight(const WorldCell& room, Lit& lit) const;
-    static void AddFlickering(const WorldCell& room, Colors& colors);
-    static void Write(WorldCell& room, const Colors& colors);
+    static void WriteColors(Lit& lit);
+    static void WriteWays(const Corners& corners, float everywhere, VertexBuffer& vertices);
 
     std::map<uint32_t, Lit> rooms;
     Daylight daylight;

@@ -12,8 +12,8 @@
 
 class StandingFigures::Figure final : public AnimatedObject {
 public:
-    Figure(DataID blockId, const EntityDesc& desc, RefHandle<AnimData> newMovement)
-        : block(blockId), place(desc.frame), movement(std::move(newMovement)), object(SetupObject::Create(desc)) {
+    Figure(uint32_t newHome, const EntityDesc& desc, RefHandle<AnimData> newMovement)
+        : home(newHome), place(desc.frame), movement(std::move(newMovement)), object(SetupObject::Create(desc)) {
         if (!object) return;
         object->SetDynamic(true);
         pose.SetSetup(FetchData<SetupData>(object->Setup().GetID()));
@@ -25,13 +25,13 @@ public:
         size = std::max(box.min.Length(), box.max.Length());
     }
 
-    DataID Block() const { return block; }
+    uint32_t Home() const { return home; }
 
     // Whatever became of the ground, he stands on it.
-    void Stand(const LandscapeBlock& on) {
-        Position there(block, place);
-        if (!object || object->IsInWorld() || !there.AdjustToOutside()) return;
-        if (LandCell* const cell = on.GetCell(there.cellId)) object->EnterWorld(*cell, there.frame);
+    void Stand() {
+        Position there(home, place);
+        if (!object || object->IsInWorld() || (Homes::IsBlock(home) && !there.AdjustToOutside())) return;
+        if (CellBase* const cell = GetCell(there.cellId)) object->EnterWorld(*cell, there.frame);
     }
 
     void Move(float seconds) {
@@ -61,7 +61,7 @@ public:
 private:
     static constexpr uint32_t Standing = 0x40000001;  // the mode in which he plays it
 
-    const DataID block;
+    const uint32_t home;
     const Frame place;
     const RefHandle<AnimData> movement;
     MotionContext context{*this, 1, Standing, true};
@@ -79,29 +79,22 @@ StandingFigures::~StandingFigures() = default;
 
 void StandingFigures::Clear() {
     figures.clear();
-    blocks.clear();
+    homes.Clear();
 }
 
 void StandingFigures::Update(const LandscapeGrid& land) {
-    const auto isGone = [&land](DataID block) { return !land.FindBlock(block); };
-    std::erase_if(blocks, isGone);
-    std::erase_if(figures, [&](const auto& each) { return isGone(each->Block()); });
-    for (const LandscapeBlock* const block : land.Window()) {
-        if (!block || !block->BlockInfo() || !block->IsPrepared()) continue;
-        if (std::ranges::find(blocks, block->BlockId()) != blocks.end()) continue;
-        blocks.push_back(block->BlockId());
-        for (const EntityDesc& entity : block->BlockInfo()->entities.entities) {
-            DataIDValue id{};
-            auto movement =
-                entity.GetProperty(Movement, id) ? FetchData<AnimData>(static_cast<DataID>(id)) : RefHandle<AnimData>();
-            if (movement) figures.push_back(std::make_unique<Figure>(block->BlockId(), entity, std::move(movement)));
-        }
-    }
+    std::erase_if(figures, [&land](const auto& each) { return !Homes::IsThere(land, each->Home()); });
+    homes.Update(land, [this](uint32_t home, const EntityDesc& entity) {
+        DataIDValue id{};
+        auto movement =
+            entity.GetProperty(Movement, id) ? FetchData<AnimData>(static_cast<DataID>(id)) : RefHandle<AnimData>();
+        if (movement) figures.push_back(std::make_unique<Figure>(home, entity, std::move(movement)));
+    });
     constexpr double Longest = 0.25;
     const double now = GameClock::GameTime();
     const auto seconds = static_cast<float>(std::clamp(now - std::exchange(updated, now), 0.0, Longest));
     for (const auto& each : figures) {
-        each->Stand(*land.FindBlock(each->Block()));
+        each->Stand();
         each->Move(seconds);
     }
 }

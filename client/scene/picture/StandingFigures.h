@@ -1,12 +1,12 @@
 #pragma once
 
-// People and beasts who live at a place of the land: those of its things that were told a movement. Each stands there and
-// goes on with it.
+// People and beasts who live at a place of the land or in a room: those of its things that were told a movement. Each
+// stands there and goes on with it.
 
 #include <memory>
 #include <vector>
 
-#include "client/scene/world/LandscapeGrid.h"
+#include "client/scene/picture/Homes.h"
 
 class StandingFigures {
 public:
@@ -22,6 +22,6 @@ public:
 private:
     class Figure;
     std::vector<std::unique_ptr<Figure>> figures;
-    std::vector<DataID> blocks;  // whose figures are known
+    Homes homes;
     double updated = 0;
 };

@@ -18,6 +18,12 @@ RefHandle<LandBlockInfo> PlaceOf(const WorldCell& room) {
     return FetchData<LandBlockInfo>((room.GetCellId() & LandDefs::BlockMask) | LandDefs::BlockInfoIndex);
 }
 
+// What the room asks for, as far as the player wants it.
+float DetailOf(const WorldCell& room) {
+    constexpr float Most[] = {0, 0.5f, 1};
+    return std::min(room.GetDetail(), Most[std::min(ChoiceOf(OptionNamed("ModelDetail")), 2u)]);
+}
+
 }  // namespace
 
 bool WorldScene::Init(WorldMakers& makers, CameraTargetSink* followed) {
@@ -43,6 +49,7 @@ void WorldScene::Reset(bool withObjects) {
     figures.Clear();
     farThings.Clear();
     lampGlows.Clear();
+    sunSpots.Clear();
     heard.Clear();
     SceneBase::Reset(withObjects);
 }
@@ -183,7 +190,7 @@ void WorldScene::DrawEffects() {
     marks->marks.ExpireAll();
     marks->marks.Draw(picture);
     if (seesLand && !land->IsViewerUnderwater()) lampGlows.Draw(picture, Darkness());
-    if (land->Center()) standing.Update(picture.FrameNumber(), *land);
+    if (land->Center()) standing.Update(picture.FrameNumber(), *land, rooms.Rooms());
     RenderDevice::Get()->SetAmbientColor(ScatteredLight());
     waterEffects.Begin(picture);
     if (seesLand) {
@@ -219,12 +226,14 @@ void WorldScene::FollowLight() {
     const LightRecord& light = environment.Light();
     const float strength = light.sunIntensity;
     const SunShare sun = BetweenSunPlaces(environment.Sun());
-    Daylight daylight{.rays = environment.Sun(), .sky = environment.GetAmbient()};
+    Daylight daylight{.rays = environment.Sun(), .sky = ScatteredLight()};
     daylight.sun = {light.sunColor.r * strength, light.sunColor.g * strength, light.sunColor.b * strength, 1};
     daylight.place = sun.first;
     daylight.otherPlace = sun.second;
     daylight.share = sun.share;
     roomLight.SetDaylight(daylight);
+    picture.lights.SetDaylight(environment.GetAmbient());
+    sunSpots.SetSun(daylight.rays, daylight.sun);
     LightWindows();
 }
 
@@ -306,13 +315,18 @@ void WorldScene::AddOutdoorLights() {
 // --- drawing --------------------------------------------------------------------------------------------------------
 
 void WorldScene::DrawRooms() {
+    // The materials of walls have a relief in all passes but the first one.
+    const bool hasRelief = RenderDevice::Get()->Capabilities().vertexShaders;
+    const uint32_t relief = hasRelief ? ChoiceOf(OptionNamed("MaterialDetail")) : 0;
     roomLight.Update(rooms.Rooms());
     for (const RoomView::SeenRoom& seen : rooms.Rooms()) {
         PartArray* const mesh = seen.room->mesh.GetItem();
         if (!mesh) continue;
+        roomLight.SetUpLamps(picture, *seen.room);
         picture.SetOriginCell(seen.room->GetCellId());
-        (void)mesh->SelectLod(picture, seen.room->worldMatrix, {});
+        (void)mesh->SelectLod(picture, seen.room->worldMatrix, {.detail = DetailOf(*seen.room), .pass = relief});
     }
+    sunSpots.Draw(picture, rooms.Rooms());
 }
 
 // A place that shows its rooms only so far ends in its own fog there.
@@ -328,9 +342,16 @@ void WorldScene::DrawClosedDoorways() {
 void WorldScene::DrawObjects(Environment where) {
     for (const DrawItem& each : drawList.objects) {
         if (each.isIndoors != (where == Environment::Indoors) || ThrowsShadow(each)) continue;
-        if (each.isIndoors || !farThings.TakeOver(picture, *land, *each.object, each.distance))
-            each.object->UpdateInScene(picture, each.fade);
+        if (each.isIndoors || !farThings.TakeOver(picture, *land, *each.object, each.distance)) DrawObject(each);
     }
+}
+
+void WorldScene::DrawObject(const DrawItem& item) {
+    if (item.isIndoors) {
+        const RGBAColor around = roomLight.LightAround(item.object->GetPosition(), picture.lights.Ambient());
+        RenderDevice::Get()->SetAmbientColor(around);
+    }
+    item.object->UpdateInScene(picture, item.fade);
 }
 
 // What moves throws its shadow on all that stands, and comes behind it. The land has the shadows of what stands on it.
@@ -350,7 +371,7 @@ void WorldScene::DrawCasters(Environment where) {
     picture.shadows.DrawStencilShadows(picture,
                                        where == Environment::Outdoors ? LeftInShadow() : picture.lights.Ambient());
     for (const DrawItem& each : drawList.objects) {
-        if (isCaster(each)) each.object->UpdateInScene(picture, each.fade);
+        if (isCaster(each)) DrawObject(each);
     }
 }
 

@@ -20,6 +20,7 @@
 #include "client/scene/picture/SkyObjectSet.h"
 #include "client/scene/picture/StandingEffects.h"
 #include "client/scene/picture/StandingFigures.h"
+#include "client/scene/picture/SunSpots.h"
 #include "client/scene/picture/TravelTunnel.h"
 #include "client/scene/picture/WaterEffects.h"
 #include "client/scene/picture/WaterMirror.h"
@@ -82,6 +83,7 @@ private:
     void DrawRooms();
     void DrawClosedDoorways();
     void DrawObjects(Environment where);
+    void DrawObject(const DrawItem& item);
     bool ThrowsShadow(const DrawItem& item) const;
     void DrawCasters(Environment where);
     void DrawLand();
@@ -97,6 +99,7 @@ private:
     SkyObjectSet sky;
     RoomView rooms;
     RoomLight roomLight;
+    SunSpots sunSpots;
     WaterMirror mirror;
     std::optional<SceneMarks> marks;
     std::optional<StreakSet> streaks;

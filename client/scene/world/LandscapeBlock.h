@@ -112,6 +112,6 @@ private:
     bool areObjectsMade = false, areLinked = false;
 
     EtherealPhysicsType kindOfScenery;
-    uint32_t seenFrame = 0;
-    double shownAt = 0;  // game time
+    uint32_t seenFrame = 0;  // in which something of it was last in view
+    double shownAt = 0;      // game time
 };

@@ -120,11 +120,18 @@ void WorldCell::ApplyCellAppearance() {
     if (!table || !static_cast<AppearanceTable&>(*table).Apply({appearanceKey, appearanceValue}, changes, false)) {
         return;
     }
+    if (!mesh.SelectKind(PartArrayCopy::Data)) return;
     for (const AppearanceModification& change : changes.modifications) {
         auto modifier = FetchData<MaterialModifier>(change.first);
         auto material = FetchData<Material>(change.second);
         if (modifier && material) (void)mesh.ApplyToInstance(change.slot, std::move(modifier), std::move(material));
     }
+}
+
+bool WorldCell::TakeOwnVertices() {
+    const PartArrayCopy* const own = mesh.GetObject();
+    const bool hasThem = own && !(own->ShareFlags() & PartArrayCopy::Vertices);
+    return hasThem || mesh.SelectKind(PartArrayCopy::Data | PartArrayCopy::Materials);
 }
 
 void WorldCell::LoadNeighbours() {
@@ -166,6 +173,11 @@ void WorldCell::PrepareRelease() {
 }
 
 // --- what it is like ------------------------------------------------------------------------------------------------
+
+float WorldCell::GetDetail() const {
+    constexpr uint32_t Half = 0x40000003, Least = 0x40000004;
+    return detailKind == EnumValue{Half} ? 0.5f : detailKind == EnumValue{Least} ? 0.0f : 1.0f;
+}
 
 bool WorldCell::HasOutdoorPortal() const {
     return std::ranges::any_of(portals,

@@ -30,6 +30,9 @@ public:
     BBox bounds;          // in its block
     std::vector<RefHandle<Light>> lights;
 
+    // No two rooms lie in the same light, even if they share a mesh. False without a mesh.
+    bool TakeOwnVertices();
+    float GetDetail() const;  // from 0 to 1, as PartDraw has it
     bool HasOutdoorPortal() const;
     // Whether a ray from outside comes in before that part of its length, which becomes the part up to there.
     bool FindEntry(const Ray& ray, uint32_t fromCell, float& fraction) const;

@@ -5,6 +5,7 @@
 #include "client/data/ClientDatabase.h"
 #include "client/scene/land/LandBlock.h"
 #include "client/scene/land/LandBlockInfo.h"
+#include "client/scene/land/LightInfo.h"
 #include "client/scene/land/RgnData.h"
 #include "client/scene/sky/DydData.h"
 #include "client/scene/world/WorldCell.h"
@@ -144,6 +145,9 @@ protected:
         LandSourceTest::SetUp();
         WriteFile("sources/vantor/2B000001-lime.mat", "layer [ lit ]");
         WriteFile("sources/vantor/31000001-lime.mi", "material [ lime.mat ]");
+        std::string properties;  // among them those of lights
+        ASSERT_TRUE(platform::ReadWholeFile("sample/data/vantor/emp/property/properties.mpr", properties));
+        WriteFile("sources/vantor/34000001-properties.mpr", properties);
         WriteFile("sources/vantor/04000100-isle.things",
                   "hut.set [ high [ 3 ] wide [ 4 ] looks [ \"low\" ] rooms [ hut.rooms ] at [ 200 10 90 ] ]");
     }
@@ -158,7 +162,7 @@ protected:
 };
 
 TEST_F(RoomSourceTest, BecomeCellsWhereTheThingStands) {
-    ASSERT_EQ(MakeRooms("door [ 0 2 1 2 ] door [ -2 0 1 2 store ] below [ pit ]"), 0);
+    ASSERT_EQ(MakeRooms("door [ 0 2 1 2 ] door [ -2 0 1 2 store ] below [ pit ] fire [ FF9A52 5  1 -1 1 ]"), 0);
     ClientDatabase database;
     ASSERT_TRUE(database.OpenDatFiles("vantor.dat", true) && RgnData::SetCurrentByNumber(5));
     constexpr uint32_t Hall = 0x02010100, Store = Hall + 1, Pit = Hall + 2;
@@ -176,9 +180,18 @@ TEST_F(RoomSourceTest, BecomeCellsWhereTheThingStands) {
         const CellPortal& back = hall->portals[room->portals[0].otherPortal];
         EXPECT_EQ(back.otherCell, room->GetCellId());
         EXPECT_LT(back.opening->plane.normal.Dot(room->portals[0].opening->plane.normal), -0.99f);
-        EXPECT_TRUE(room->seesOutside && !room->needsOutside);
+        EXPECT_TRUE(room->seesOutside);
     }
-    EXPECT_TRUE(hall->needsOutside);
+
+    // A fire, and the sky in the door. Both reach the store, through the door between.
+    const auto lights = FetchData<LightInfo>(0x0201FFFC);
+    ASSERT_TRUE(lights && lights->lights.size() == 2);
+    EXPECT_NE(lights->lights[0].light->intensity.kind, Waveform::Kind::None);
+    EXPECT_EQ(lights->lights[1].light->kind, LightKind::SunOpening);
+    for (uint32_t i = 0; i < 2; i++) {
+        EXPECT_FALSE(lights->IndexListOfLight(Store, i).empty()) << i;
+        EXPECT_GT(lights->IndexListOfLight(Hall, i).size(), lights->IndexListOfLight(Store, i).size()) << i;
+    }
 
     // It looks east: what is ahead of it lies there, and the store in the north.
     const Vector floor = hall->position.frame.origin;

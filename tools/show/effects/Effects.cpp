@@ -77,6 +77,14 @@ const std::vector<Scene>& Scenes() {
          32,
          {0.1, 0.5, 1, 1.3},
          true},
+        {"hearth",
+         {},
+         {{"hearth_fire.psdesc", {0, 0, 0.4f}}, {"lamp_glow.psdesc", {1, 0, 1.4f}}},
+         {0.4f, 3.6f, 1.1f},
+         {0.4f, 0, 0.9f},
+         40,
+         {0.5, 1, 1.6, 3},
+         true},
         {"blade", {{"axe.set", {}}}, {}, {0.5f, 4.2f, 1.6f}, {0, 0, 1.25f}, 40, {0.17, 0.24, 0.32, 0.5}},
         {"steps", {}, {}, {16.7f, -2.1f, 1.6f}, {15.9f, -0.4f, 0.1f}, 40, {0.9, 2.7, 7, 9.4}},
         {"shadow",
@@ -372,8 +380,8 @@ int ShowEffects(Verb::Arguments arguments) {
     return isSaved ? 0 : 1;
 }
 
-const Verb effects("effects",
-                   "PICTURE [smoke|forge|wheel|fireflies|dust|torch|blade|steps|shadow...]: four moments of each",
-                   ShowEffects);
+const Verb effects(
+    "effects", "PICTURE [smoke|forge|wheel|fireflies|dust|torch|hearth|blade|steps|shadow...]: four moments of each",
+    ShowEffects);
 
 }  // namespace

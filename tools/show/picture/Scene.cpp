@@ -132,13 +132,7 @@ public:
             platform::Sleep(1);
             slowest = std::max(slowest, Update(camera, false));
         }
-        // A place in a room is told from its block alone.
-        if (const LandscapeBlock* const block = scene->Landscape().FindBlock(camera.current.cellId)) {
-            if (const uint32_t room = block->FindIndoorCellAt(camera.current.frame.origin)) {
-                camera.current.frame.origin -= LandDefs::BlockOffset(camera.current.cellId, room);
-                camera.current.cellId = room;
-            }
-        }
+        EnterRoom(camera.current);
         double all = 0, longest = 0;
         std::clock_t worked = 0;
         for (int i = 0; i < Frames; i++) {
@@ -157,6 +151,19 @@ public:
     }
 
 private:
+    // A house may stand on the border of two blocks, and belongs to one.
+    void EnterRoom(Position& eye) const {
+        for (const LandscapeBlock* const block : scene->Landscape().Window()) {
+            if (!block) continue;
+            const Vector place = eye.frame.origin - LandDefs::BlockOffset(eye.cellId, block->BlockId());
+            const uint32_t room = block->FindIndoorCellAt(place);
+            if (!room) continue;
+            eye.frame.origin -= LandDefs::BlockOffset(eye.cellId, room);
+            eye.cellId = room;
+            return;
+        }
+    }
+
     double Update(const CameraView& camera, bool hasArrived) {
         const double begin = GameClock::Now();
         GameClock::Update();

@@ -11,6 +11,7 @@
 #include "client/scene/sky/GameTime.h"
 #include "client/scene/world/WorldMakers.h"
 #include "core/GameClock.h"
+#include "platform/StandingClock.h"
 #include "tests/platform/Sandbox.h"
 
 namespace {
@@ -152,6 +153,50 @@ TEST_F(WorldSceneTest, APlaceEndsInItsFogWhereItsRoomsAreHidden) {
     EXPECT_EQ(left, 1u);
     EXPECT_EQ(closed, all - 1);
     place->viewMode = EnumValue{LandBlockInfo::NoViewDistance};
+}
+
+// The fire of the village hall flickers; in the Lantern there are steady lamps alone.
+TEST_F(WorldSceneTest, FlamesAloneChangeTheLightOfRooms) {
+    platform::StandingClock clock;
+    GameClock::Restart();
+    const auto lightOf = [&](const Vector& place) {
+        LookFrom(place, {-1, 0.2f, 0}, 0.0f);
+        (void)Draw(0, 1);
+        const WorldCell* const room = GetLoadedIndoorCell(camera.current.cellId);
+        const VertexBuffer& vertices = *room->mesh.GetItem()->vertices;
+        EXPECT_NE(&vertices, room->mesh.GetEntry()->vertices.Get()) << "other rooms share the mesh";
+        std::vector<uint32_t> colors(vertices.Count());
+        for (uint32_t i = 0; i < vertices.Count(); i++) {
+            Vector way;
+            std::memcpy(&colors[i], vertices.Vertex(i) + vertices.Layout().diffuse, 4);
+            std::memcpy(&way, vertices.Vertex(i) + vertices.Layout().custom[2], sizeof way);
+            EXPECT_GT(way.z, 0) << "light falls onto a wall, never out of it";
+        }
+        return colors;
+    };
+    for (const auto& [place, flickers] : {std::pair(Vector{1655, 1222, 46}, true), {{2175, 1175, 104.5f}, false}}) {
+        const std::vector<uint32_t> before = lightOf(place);
+        GameClock::AdvanceTo(GameClock::GameTime() + 0.3);
+        EXPECT_EQ(lightOf(place) != before, flickers) << place.x;
+    }
+}
+
+TEST_F(WorldSceneTest, TheSunShinesInWhereAnOpeningFacesIt) {
+    LookFrom({1639, 1339, 46}, {0, -1, 0}, 0.5f);  // a house whose door and windows look south
+    const WorldCell* const room = GetLoadedIndoorCell(camera.current.cellId);
+    ASSERT_TRUE(room);
+    SunSpots spots;
+    spots.SetSun({0, 1, -0.8f}, {1, 1, 1, 1});
+    const RefHandle<VertexBuffer> fromSouth = spots.Make(*room);
+    ASSERT_TRUE(fromSouth);
+    for (uint32_t i = 0; i < fromSouth->Count(); i++) {
+        const Vector place = room->position.frame.LocalToGlobal(fromSouth->Position(i));
+        ASSERT_TRUE(room->ContainsPoint(place + (room->bounds.GetCenter() - place) * 0.01f)) << i;
+    }
+    spots.SetSun({0, -1, -0.8f}, {1, 1, 1, 1});
+    EXPECT_FALSE(spots.Make(*room));
+    spots.SetSun({0, 1, -0.8f}, {0.01f, 0.01f, 0.02f, 1});  // at night
+    EXPECT_FALSE(spots.Make(*room));
 }
 
 TEST_F(WorldSceneTest, UnderWaterAllFadesIntoItsColour) {

@@ -16,6 +16,9 @@
 //     normals   for `bump`: compares the normal map with the direction of the light
 //     stage     as written: color [ modulate texture current ]  alpha [ select texture current ]
 //
+// "vertex_shader [ room-relief.vsh ]" names a source that is written by hand. Its constants are those of shader_register,
+// and it reads the vertices as fragments do (fragment/packer/Main.cpp).
+//
 // In a texture's brackets stand its source, "coordinates [ 1 ]" or the name of something computed, "clamp", "points", and
 // modifiers of its coordinates (client/render/materials/UVModifier.h).
 
@@ -65,6 +68,7 @@ constexpr Word<std::pair<BlendFactor, BlendFactor>> Blends[] = {
     {"add", {BlendFactor::One, BlendFactor::One}},
     {"add_alpha", {BlendFactor::SourceAlpha, BlendFactor::One}},
     {"multiply", {BlendFactor::DestinationColor, BlendFactor::Zero}},
+    {"brighten", {BlendFactor::DestinationColor, BlendFactor::One}},
 };
 constexpr Word<uint32_t> Coordinates[] = {
     {"none", coordinate_source::None},
@@ -214,6 +218,12 @@ private:
             return ReadLayerColor(node, TargetKind::SpecularColor, own.specular) &&
                    (node.ChildCount() < 2 || own.power.ParseText(*node.GetChild(1)));
         }
+        if (node.ValueIs("vertex_shader")) {
+            std::string text;
+            if (!maker.ReadText(node.GetChildString(0).AsView(), text)) return false;
+            own.vertexShaderText = text.c_str();
+            return true;
+        }
         if (node.ValueIs("number")) {
             uint32_t number;
             return value->GetUInt(number) && number < 0x10000 && (own.conditions |= number, true);
@@ -276,6 +286,9 @@ private:
     Material& material;
     uint32_t layer = 0;
 };
+
+// Read with the materials that name them.
+const SourceKind vertexShaders({".vsh"}, [](DataMaker&, const Source&) { return true; });
 
 const RecordKind<Material> material([](DataMaker& maker, PFileNode& document, Material& made) {
     return MaterialReader(maker, made).Read(document);

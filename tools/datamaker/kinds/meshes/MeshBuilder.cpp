@@ -10,6 +10,7 @@ namespace {
 constexpr float SmoothCosine = 0.5f;  // faces that meet more sharply have an edge
 constexpr uint32_t PlainFormat = 0x152;
 constexpr uint32_t SlopedFormat = 0x30000152;
+constexpr uint32_t RoomFormat = 0x70000152;
 constexpr uint32_t BonesShift = 16;
 
 // Soft waves through space: neighbours move alike.
@@ -37,6 +38,19 @@ bool MakeSurfaces(std::span<const PolygonOutline> outlines, const VertexArray& v
     return polygons.IsEmpty() || MakeSurfaceTree(polygons, tree) || (problem = "nothing can collide with it", false);
 }
 
+// By the nearest of its walls, its floor or its ceiling.
+void LeavePassage(const BBox& passage, Vector& place) {
+    if (!passage.ContainsPoint(place)) return;
+    const float left = place.x - passage.min.x, right = passage.max.x - place.x;
+    const float down = place.z - passage.min.z, up = passage.max.z - place.z;
+    const float least = std::min({left, right, down, up});
+    if (least == left || least == right) {
+        place.x = least == left ? passage.min.x : passage.max.x;
+    } else {
+        place.z = least == down ? passage.min.z : passage.max.z;
+    }
+}
+
 Vector FaceOf(const Corner (&corners)[3]) {
     return (corners[1].place - corners[0].place).Cross(corners[2].place - corners[0].place);
 }
@@ -56,7 +70,8 @@ void MeshBuilder::Triangle(const Corner& a, const Corner& b, const Corner& c) {
             return place.Row(0) * v.x + place.Row(1) * v.y + place.Row(2) * v.z;
         };
         corner.place = moved(corner.place) + place.Row(3);
-        corner.place += Wobble(corner.place) * brush.rough;
+        corner.place += Wobble(corner.place) * (brush.rough * corner.rough);
+        if (brush.passage) LeavePassage(*brush.passage, corner.place);
         corner.normal = moved(corner.normal).Normalized();
         piece.colors[i] = Packed(brush.tint * corner.shade);
         if (skeleton) piece.shares[i] = skeleton->SharesAt(corner.place, brush.bones);
@@ -122,8 +137,8 @@ MeshBuilder::Vertex MeshBuilder::VertexOf(const Piece& piece, int index) {
     const auto onSurface = [&](const Vector& way) {
         return (way - corner.normal * way.Dot(corner.normal)).Normalized();
     };
-    return {corner.place,     corner.normal,   piece.colors[index], corner.u, corner.v,
-            onSurface(along), onSurface(down), piece.shares[index]};
+    return {corner.place, corner.normal,    piece.colors[index], corner.u,
+            corner.v,     onSurface(along), onSurface(down),     piece.shares[index]};
 }
 
 std::set<DataID> MeshBuilder::Materials() const {
@@ -135,8 +150,9 @@ std::set<DataID> MeshBuilder::Materials() const {
     return materials;
 }
 
-bool MeshBuilder::FillMesh(Mesh& mesh, bool hasSlopes, std::span<const Vector> unseen,
+bool MeshBuilder::FillMesh(Mesh& mesh, uint32_t format, std::span<const Vector> unseen,
                            std::vector<PolygonOutline>& solids, PString& problem) {
+    const bool hasSlopes = format != PlainFormat;
     // The last level is left out when it is hardly simpler, or nothing is so large that it would show there.
     while (levels.size() > 1 &&
            (levels.back().empty() || levels.back().size() * 4 > levels[levels.size() - 2].size() * 3))
@@ -157,10 +173,19 @@ bool MeshBuilder::FillMesh(Mesh& mesh, bool hasSlopes, std::span<const Vector> u
                 const auto place = Rounded(vertex.position, 2000), normal = Rounded(vertex.normal, 60);
                 const auto along = Rounded(hasSlopes ? vertex.along : Vector(), 4);
                 const auto texture = Rounded({vertex.u, vertex.v, 0}, 1000);
-                const std::array<int32_t, 13> key{
-                    place[0], place[1], place[2], normal[0],  normal[1],  normal[2],
-                    along[0], along[1], along[2], texture[0], texture[1], static_cast<int32_t>(vertex.color),
-                    static_cast<int32_t>(vertex.shares[0].bone)};
+                const std::array<int32_t, 13> key{place[0],
+                                                  place[1],
+                                                  place[2],
+                                                  normal[0],
+                                                  normal[1],
+                                                  normal[2],
+                                                  along[0],
+                                                  along[1],
+                                                  along[2],
+                                                  texture[0],
+                                                  texture[1],
+                                                  static_cast<int32_t>(vertex.color),
+                                                  static_cast<int32_t>(vertex.shares[0].bone)};
                 const auto [found, isNew] = known.try_emplace(key, static_cast<uint16_t>(vertices.size()));
                 if (isNew) vertices.push_back(vertex);
                 outline.push_back(found->second);
@@ -191,7 +216,7 @@ bool MeshBuilder::FillMesh(Mesh& mesh, bool hasSlopes, std::span<const Vector> u
     mesh.vertices = CreateVertexBuffer();
     const auto count = static_cast<uint32_t>(vertices.size());
     const uint32_t bones = skeleton ? static_cast<uint32_t>(Skeleton::SharesPerVertex) : 0;
-    if (!mesh.vertices->Init(count, (hasSlopes ? SlopedFormat : PlainFormat) | bones << BonesShift)) return false;
+    if (!mesh.vertices->Init(count, format | bones << BonesShift)) return false;
     const VertexLayout& layout = mesh.vertices->Layout();
     uint8_t* to = mesh.vertices->LockVertices(0, count);
     for (const Vertex& vertex : vertices) {
@@ -216,11 +241,11 @@ bool MeshBuilder::FillMesh(Mesh& mesh, bool hasSlopes, std::span<const Vector> u
 bool MeshBuilder::Finish(Mesh& mesh, bool hasSlopes, PString& problem) {
     std::vector<PolygonOutline> solids;
     PartData& data = *mesh.data;
-    return FillMesh(mesh, hasSlopes, {}, solids, problem) &&
+    return FillMesh(mesh, hasSlopes ? SlopedFormat : PlainFormat, {}, solids, problem) &&
            MakeSurfaces(solids, *mesh.vertices, data.polygons, data.tree, problem);
 }
 
-bool MeshBuilder::FinishRoom(const RoomSurfaces& surfaces, CellMesh& mesh, bool hasSlopes, PString& problem) {
+bool MeshBuilder::FinishRoom(const RoomSurfaces& surfaces, CellMesh& mesh, PString& problem) {
     std::vector<Vector> places;
     std::vector<PolygonOutline> solids, walls, border, portals;
     const auto gather = [&](const RoomSurfaces::Faces& faces, std::vector<PolygonOutline>& outlines) {
@@ -235,7 +260,7 @@ bool MeshBuilder::FinishRoom(const RoomSurfaces& surfaces, CellMesh& mesh, bool 
     gather(surfaces.solid, walls);
     gather(surfaces.border, border);
     gather(surfaces.portals, portals);
-    if (!FillMesh(mesh, hasSlopes, places, solids, problem)) return false;
+    if (!FillMesh(mesh, RoomFormat, places, solids, problem)) return false;
     const size_t first = mesh.vertices->Count() - places.size();
     for (std::vector<PolygonOutline>* outlines : {&walls, &border, &portals}) {
         for (PolygonOutline& outline : *outlines) {

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <optional>
 #include <random>
 #include <set>
 #include <span>
@@ -18,14 +19,17 @@ struct Corner {
     float u = 0, v = 0;
     float shade = 1;     // of the brush's colour
     Vector normal = {};  // found when it is zero
+    float rough = 1;     // of the brush's
 };
 
 // How shapes are painted, until another brush is taken.
 struct Brush {
     DataID material = 0;
     Vector tint{1, 1, 1};
-    float tile = 2;   // metres that a texture covers
-    float rough = 0;  // metres by which nothing is straight
+    float tile = 2;                    // metres that a texture covers
+    float rough = 0;                   // metres by which nothing is straight
+    float piece = 1000;                // metres: what is lit at its corners must have enough of them
+    std::optional<BBox> passage = {};  // along y: what would stand in it moves aside
     bool isSolid = true;
     std::vector<uint32_t> bones = {};  // that it follows; none means all
 };
@@ -67,7 +71,8 @@ public:
     std::set<DataID> Materials() const;
     // False, with the reason, when no record can be made. With slopes, light from the side can show the surface's relief.
     [[nodiscard]] bool Finish(Mesh& mesh, bool hasSlopes, PString& problem);
-    [[nodiscard]] bool FinishRoom(const RoomSurfaces& surfaces, CellMesh& mesh, bool hasSlopes, PString& problem);
+    // Its vertices also have room for the way of the light, which comes when the room is seen.
+    [[nodiscard]] bool FinishRoom(const RoomSurfaces& surfaces, CellMesh& mesh, PString& problem);
 
     // The same numbers in every run.
     void Seed(uint32_t seed) { random.seed(seed * 7919 + 17); }
@@ -98,7 +103,7 @@ private:
     };
 
     // With places that only polygons name, behind all others.
-    bool FillMesh(Mesh& mesh, bool hasSlopes, std::span<const Vector> unseen, std::vector<PolygonOutline>& solids,
+    bool FillMesh(Mesh& mesh, uint32_t format, std::span<const Vector> unseen, std::vector<PolygonOutline>& solids,
                   PString& problem);
     static void FindNormals(std::vector<Piece>& pieces);
     static Vertex VertexOf(const Piece& piece, int corner);

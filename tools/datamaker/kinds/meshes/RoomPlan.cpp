@@ -36,11 +36,14 @@ struct RoomText : Room {
     }
     static bool ReadLamp(RoomText& room, PFileNode& node) {
         Lamp& lamp = room.lamps.emplace_back();
+        lamp.flickers = node.ValueIs("fire");
         return ReadValues(node, lamp.color, lamp.range, lamp.place.x, lamp.place.y, lamp.place.z);
     }
     static bool ReadThing(RoomText& room, PFileNode& node) {
         Thing& thing = room.things.emplace_back();
-        return ReadValues(node, thing.source, thing.place.x, thing.place.y, thing.place.z, thing.heading);
+        auto& [source, place, heading, plays] = thing;
+        return ReadValues(node, source, place.x, place.y, place.z, heading) ||
+               ReadValues(node, source, place.x, place.y, place.z, heading, plays);
     }
 };
 
@@ -197,6 +200,7 @@ bool RoomPlan::Read(DataMaker& maker) {
     fields.AddWith("window", RoomText::ReadOpening(5, true), many);
     fields.AddWith("below", [](RoomText& room, PFileNode& node) { return (room.below = &node) != nullptr; });
     fields.AddWith("lamp", RoomText::ReadLamp, many);
+    fields.AddWith("fire", RoomText::ReadLamp, many);
     fields.AddWith("put", RoomText::ReadThing, many);
     fields.AddWith("of", [](RoomText& room, PFileNode& node) { return (room.shapes = &node) != nullptr; });
     const auto material = [&](const char* keyword, uint32_t Room::*field, KeywordRules rules) {

@@ -15,9 +15,14 @@
 //         leaf [ thing-door.mi ]              # outside doors have one, which stands open
 //         rough [ 0.2 ] tile [ 3 ]            # as for shapes
 //         lamp [ FFC98A 7  0 0 1.9 ]          # its colour, how far it shines, where it hangs
-//         put [ pot.set  1 2 0.8  45 ]        # a thing or a sound, its place and heading
+//         fire [ FF9A52 8  1 -2 0.9 ]         # the same, and it flickers
+//         put [ pot.set  1 2 0.8  45 ]        # a thing, an effect or a sound, its place and heading
+//         put [ miller.set  0 1 0.1  90  idle.amod ]   # somebody, and how he stands there
 //         of [ ... ]                          # shapes that belong to the room
 //     ]
+//
+// Light is in the colours of a room's vertices, so its materials are those that take it from there: room-oak.mi and others
+// of that name. What stands in many rooms has its shapes in room_things.shapes.
 
 #include <span>
 #include <string>
@@ -47,11 +52,13 @@ struct Room {
         PackedColor color;
         float range = 0;
         Vector place;
+        bool flickers = false;
     };
     struct Thing {
         PString source;
         Vector place;
         float heading = 0;
+        PString plays = {};
     };
 
     std::string name;
@@ -61,7 +68,7 @@ struct Room {
     std::vector<Lamp> lamps;
     std::vector<Thing> things;
     uint32_t walls = 0, ground = 0, ceiling = 0, frame = 0, leaf = 0;  // materials
-    float rough = 0, tile = 2;
+    float rough = 0, tile = 1.6f;
     PFileNode* shapes = nullptr;
 
     uint32_t CornerCount() const { return static_cast<uint32_t>(outline.size() / 2); }

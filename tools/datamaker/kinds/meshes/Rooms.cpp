@@ -86,14 +86,34 @@ private:
         }
     }
 
+    // What is behind an opening meets it, however rough it is.
+    float RoughAt(const Vector& place) const {
+        constexpr float Around = 0.8f;
+        float nearest = Around;
+        for (const Room::Opening& opening : room.openings) {
+            if (opening.wall >= room.CornerCount()) continue;
+            const Vector from = room.OnWall(opening.wall, 0, 0), way = room.OnWall(opening.wall, 1, 0) - from;
+            Vector met = from + way * std::clamp((place - from).Dot(way), opening.begin, opening.end);
+            met.z = std::clamp(place.z, opening.low, opening.high);
+            nearest = std::min(nearest, (place - met).Length());
+        }
+        return nearest / Around;
+    }
+    Corner CornerAt(const Vector& place, float u, float v) const {
+        return {.place = place, .u = u / room.tile, .v = v / room.tile, .rough = RoughAt(place)};
+    }
+
     void DrawWall(uint32_t wall, std::vector<Vector>& rim) {
         const std::vector<float> columns = ColumnsOf(wall);
+        float before = 0;  // the picture goes on around the corners
+        for (uint32_t i = 0; i < wall; i++)
+            before += room.WallLength(i);
         builder.BeginShape();
         builder.brush.material = room.walls;
         ForPieces(wall, columns, [&](float begin, float end, float low, float high) {
             builder.Grid(builder.Steps(end - begin, Piece), builder.Steps(high - low, Piece), [&](float x, float y) {
                 const float along = end + (begin - end) * x, height = low + (high - low) * y;
-                return Corner{room.OnWall(wall, along, height), -along / room.tile, -height / room.tile};
+                return CornerAt(room.OnWall(wall, along, height), -before - along, -height);
             });
         });
         for (size_t i = 0; i + 1 < columns.size(); i++) {
@@ -120,7 +140,7 @@ private:
             Vector place =
                 middle + (rim[index % rim.size()] - middle) * (static_cast<float>(ring) / static_cast<float>(rings));
             place.z = height;
-            return Corner{place, place.x / room.tile, -place.y / room.tile};
+            return CornerAt(place, place.x, -place.y);
         };
         for (size_t i = 0; i < rim.size(); i++) {
             const size_t first = side > 0 ? i : i + 1, second = side > 0 ? i + 1 : i;
@@ -179,15 +199,14 @@ bool MakeRoom(DataMaker& maker, const Room& room) {
     builder.Seed(1);
     RoomPainter painter(room, builder);
     painter.Draw();
-    builder.brush = {.material = room.walls};
+    builder.brush = {.material = room.walls, .tile = 1.3f, .piece = Piece};
     if (room.shapes) {
         DrawShapes(*room.shapes, builder, maker);
         if (room.shapes->Diagnostics() && room.shapes->Diagnostics()->errors) return false;
     }
     CellMesh mesh;
     PString problem;
-    return (builder.FinishRoom(painter.Surfaces(), mesh, false, problem) ||
-            maker.Fail(room.name + ": " + problem.Text())) &&
+    return (builder.FinishRoom(painter.Surfaces(), mesh, problem) || maker.Fail(room.name + ": " + problem.Text())) &&
            maker.StorePart(room.name, mesh);
 }
 

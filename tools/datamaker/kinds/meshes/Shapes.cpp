@@ -42,6 +42,9 @@ Brush BrushOf(ShapeText& text, const MeshBuilder& builder, DataMaker& maker) {
     brush.tile = text.Value("tile", brush.tile);
     brush.rough = text.Value("rough", brush.rough);
     if (text.Has("thin")) brush.isSolid = false;
+    const std::vector<float> passage = text.List("passage");
+    if (passage.size() == 6)
+        brush.passage = BBox{{passage[0], passage[1], passage[2]}, {passage[3], passage[4], passage[5]}};
     const PFileNode* const bones = text.Find("bones");  // which a statue has not
     if (!bones || !builder.skeleton) return brush;
     brush.bones.clear();
@@ -132,7 +135,7 @@ const ShapeWord box("box", [](ShapeText& text, MeshBuilder& builder, DataMaker&)
         // Right and up on the face, as seen from its front.
         const int right = axis == 0 ? 1 : 0, up = axis == 2 ? 1 : 2;
         const float mirror = (axis == 1) == (side > 0) ? -1.0f : 1.0f;
-        const float piece = builder.brush.rough > 0 ? std::max(0.6f, size[longest] / 24) : 1000;
+        const float piece = builder.brush.rough > 0 ? std::max(0.6f, size[longest] / 24) : builder.brush.piece;
         builder.Grid(builder.Steps(size[right], piece), builder.Steps(size[up], piece), [&](float x, float y) {
             Vector p;
             p[axis] = side * size[axis] / 2;

@@ -40,14 +40,6 @@ void SetObstruction(EntityDesc& entity, float radius) {
     if (property.InitFromName(ObstructionRadius) && property.Value().Set(radius)) entity.properties.Set(property);
 }
 
-// Somebody who lives there: he is not of the things that stand still.
-void SetMovement(EntityDesc& entity, DataID movement) {
-    constexpr uint32_t Movement = 0x80000005;
-    entity.kind = LandBlockInfo::Dynamic;
-    BaseProperty property;
-    if (property.InitFromName(Movement) && property.Value().Set(DataIDValue{movement})) entity.properties.Set(property);
-}
-
 // Of the triangle that is drawn there. `x` and `y` are metres from the land's origin.
 float GroundAt(const LandField& heights, float x, float y) {
     const float row = (x - heights.grid.corner.x) / heights.grid.spacing,

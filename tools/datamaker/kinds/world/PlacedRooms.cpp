@@ -7,6 +7,8 @@
 namespace {
 
 constexpr float Ahead = 0.06f;  // of a wall, so that it does not stand in its own way
+constexpr float LampStrength = 1.1f, FireStrength = 1.5f, DaylightStrength = 3.6f;
+constexpr float DaylightReach = 3.5f;  // of an opening of one square metre
 
 std::vector<uint16_t> Select(size_t count, const std::function<bool(size_t)>& isWanted) {
     std::vector<uint16_t> indices;
@@ -16,7 +18,25 @@ std::vector<uint16_t> Select(size_t count, const std::function<bool(size_t)>& is
     return indices;
 }
 
+// The nearest place that is as far from all walls.
+Vector Within(const Room& room, Vector place) {
+    for (uint32_t i = 0; i < room.CornerCount(); i++) {
+        const Vector from = room.Corner(i, 0), in = Vector{0, 0, 1}.Cross(room.Corner(i + 1, 0) - from).Normalized();
+        place += in * std::max(Ahead - (place - from).Dot(in), 0.0f);
+    }
+    if (room.HasSide(Room::Opening::Floor)) place.z = std::max(place.z, room.from + Ahead);
+    if (room.HasSide(Room::Opening::Ceiling)) place.z = std::min(place.z, room.to - Ahead);
+    return place;
+}
+
 }  // namespace
+
+void SetMovement(EntityDesc& entity, DataID movement) {
+    constexpr uint32_t Movement = 0x80000005;
+    entity.kind = LandBlockInfo::Dynamic;
+    BaseProperty property;
+    if (property.InitFromName(Movement) && property.Value().Set(DataIDValue{movement})) entity.properties.Set(property);
+}
 
 bool RoomSet::Read(DataMaker& maker, const std::string& source) {
     if (!plan.ReadFrom(maker, source)) return false;
@@ -28,11 +48,12 @@ bool RoomSet::Read(DataMaker& maker, const std::string& source) {
         for (uint32_t i = 0; i < mesh->vertices->Count(); i++) {
             Vector normal;
             std::memcpy(&normal, mesh->vertices->Vertex(i) + mesh->vertices->Layout().normal, sizeof normal);
-            of.push_back({mesh->vertices->Position(i), normal});
+            const Vector place = mesh->vertices->Position(i);
+            of.push_back({place, normal, Within(room, place + normal * Ahead)});
         }
     }
     FindSeen();
-    FindLamplight();
+    FindSources();
     return true;
 }
 
@@ -50,7 +71,7 @@ bool RoomSet::IsClear(const Vector& from, const Vector& to) const {
 bool RoomSet::SeesSun(const Corner& corner, const Vector& towards) const {
     constexpr float Far = 40, Spread = 0.16f;
     const Vector beside = towards.Cross({0, 0, 1}).Normalized() * Spread, above = beside.Cross(towards);
-    const Vector start = corner.place + corner.normal * Ahead;
+    const Vector& start = corner.ahead;
     for (const Vector& stray : {Vector(), beside, beside * -1, above, above * -1}) {
         const Vector end = start + (towards + stray) * Far;
         const Ray ray = Ray::Between(start, end);
@@ -68,26 +89,6 @@ bool RoomSet::SeesSun(const Corner& corner, const Vector& towards) const {
     return false;
 }
 
-// Only near an opening is there enough light to tell of.
-bool RoomSet::SeesSky(const Corner& corner) const {
-    constexpr float Far = 4.5f;
-    for (const Room& room : plan.rooms) {
-        for (const Room::Opening& opening : room.openings) {
-            if (!opening.LeadsOut()) continue;
-            const std::vector<Vector> border = room.CornersOf(opening);
-            Vector middle;
-            for (const Vector& each : border)
-                middle += each * (1 / static_cast<float>(border.size()));
-            const Vector way = middle - corner.place;
-            // A pane stops bodies, and no light.
-            if (way.Length() < Far && way.Dot(corner.normal) > 0 &&
-                IsClear(corner.place + corner.normal * Ahead, middle - way.Normalized() * 0.15f))
-                return true;
-        }
-    }
-    return false;
-}
-
 // Neighbours, and all rooms of which some corner can be seen. Beams and rough walls reach out of their room, where
 // nothing is in the way.
 void RoomSet::FindSeen() {
@@ -96,8 +97,7 @@ void RoomSet::FindSeen() {
     std::vector<std::vector<Vector>> within(plan.rooms.size());
     for (size_t room = 0; room < within.size(); room++) {
         for (const Corner& corner : corners[room]) {
-            const Vector place = corner.place + corner.normal * Ahead;
-            if (meshes[room]->inside.ContainsPoint(place)) within[room].push_back(place);
+            if (meshes[room]->inside.ContainsPoint(corner.ahead)) within[room].push_back(corner.ahead);
         }
     }
     const auto sample = [&](uint32_t room, size_t index) {
@@ -122,18 +122,49 @@ void RoomSet::FindSeen() {
     }
 }
 
-void RoomSet::FindLamplight() {
-    for (const Room& room : plan.rooms) {
+void RoomSet::FindSources() {
+    constexpr float Thick = 0.15f;  // a pane stops bodies, and no light
+    for (uint32_t i = 0; i < plan.rooms.size(); i++) {
+        const Room& room = plan.rooms[i];
         for (const Room::Lamp& lamp : room.lamps) {
-            std::vector<Indices>& lit = litCorners.emplace_back();
-            for (const std::vector<Corner>& of : corners) {
-                lit.push_back(Select(of.size(), [&](size_t i) {
-                    const Vector way = lamp.place - of[i].place;
-                    return way.Length() < lamp.range && way.Dot(of[i].normal) > 0 &&
-                           IsClear(lamp.place, of[i].place + of[i].normal * Ahead);
-                }));
+            Light light;
+            light.diffuse = light.specular = lamp.color;
+            light.range.base = lamp.range;
+            light.position = lamp.place;
+            light.intensity = Waveform(LampStrength);
+            if (lamp.flickers) {  // each in its own way
+                light.intensity = Waveform(Waveform::Kind::Fractal, FireStrength, 0.45f, 7.3f * sources.size(), 1);
+                light.intensity.roughness = 0.6f;
             }
+            AddSource(light, i, 0);
         }
+        for (const Room::Opening& opening : room.openings) {
+            if (!opening.LeadsOut()) continue;
+            const std::vector<Vector> border = room.CornersOf(opening);
+            Light light;
+            light.kind = LightKind::SunOpening;
+            for (const Vector& each : border)
+                light.position += each * (1 / static_cast<float>(border.size()));
+            const float area = (border[1] - border[0]).Cross(border[2] - border[0]).Length();
+            light.range.base = DaylightReach * std::sqrt(area);
+            light.intensity = Waveform(DaylightStrength);
+            AddSource(light, i, Thick);
+        }
+    }
+}
+
+// As far as one can tell its light.
+void RoomSet::AddSource(const Light& light, uint32_t room, float stopsBefore) {
+    constexpr float Seen = 0.03f;
+    Source& source = sources.emplace_back(Source{light, room, {}});
+    for (const std::vector<Corner>& of : corners) {
+        source.corners.push_back(Select(of.size(), [&](size_t i) {
+            const Vector way = light.position - of[i].place;
+            const float distance = way.Length();
+            return way.Dot(of[i].normal) > 0 &&
+                   light.intensity.base * Light::ShareAt(distance, light.range.base) > Seen &&
+                   IsClear(light.position - way * (stopsBefore / distance), of[i].ahead);
+        }));
     }
 }
 
@@ -144,7 +175,7 @@ void RoomSet::AddCell(DataMaker& maker, const Position& place, uint32_t index, u
     cell.position = Position(firstCell + index, place.frame);
     cell.meshId = meshes[index]->GetID();
     const auto leadsOut = [](const Room& each) { return std::ranges::any_of(each.openings, &Room::Opening::LeadsOut); };
-    cell.needsOutside = cell.seesOutside = leadsOut(room);
+    cell.seesOutside = leadsOut(room);
     for (const uint32_t other : seen[index]) {
         cell.stabList.push_back(firstCell + other);
         cell.seesOutside |= leadsOut(plan.rooms[other]);
@@ -163,41 +194,36 @@ void RoomSet::AddCell(DataMaker& maker, const Position& place, uint32_t index, u
         entity.name = thing.source;
         entity.frame.origin = place.frame.LocalToGlobal(thing.place);
         entity.frame.SetHeading(Heading(place.frame.GetHeading().GetDegrees() + thing.heading));
+        if (!thing.plays.IsEmpty()) SetMovement(entity, maker.PlannedIdOf(thing.plays.AsView()));
     }
 }
 
 void RoomSet::AddLights(const Position& place, uint32_t firstCell, LightInfo& lights) const {
-    size_t number = 0;
     std::vector<std::vector<uint32_t>> reaching(plan.rooms.size());
     const auto addLit = [&](std::vector<CellIndexList>& lists, size_t room, const Indices& lit) {
         if (!lit.empty()) lists.push_back({{firstCell + static_cast<uint32_t>(room)}, lit});
     };
-    for (uint32_t i = 0; i < plan.rooms.size(); i++) {
-        for (const Room::Lamp& lamp : plan.rooms[i].lamps) {
-            const auto index = static_cast<uint32_t>(lights.lights.size());
-            LightEntry& entry = lights.lights.emplace_back();
-            entry.id = index + 1;
-            entry.light->diffuse = entry.light->specular = lamp.color;
-            entry.light->range.base = lamp.range;
-            entry.light->position = place.frame.LocalToGlobal(lamp.place);
-            entry.light->cellId = firstCell + i;
-            const std::vector<Indices>& lit = litCorners[number++];
-            for (size_t room = 0; room < lit.size(); room++) {
-                addLit(entry.lists, room, lit[room]);
-                if (!lit[room].empty()) reaching[room].push_back(index);
-            }
+    for (const Source& source : sources) {
+        const auto index = static_cast<uint32_t>(lights.lights.size());
+        LightEntry& entry = lights.lights.emplace_back();
+        entry.id = index + 1;
+        *entry.light = source.light;
+        entry.light->position = place.frame.LocalToGlobal(source.light.position);
+        entry.light->cellId = firstCell + source.room;
+        for (size_t room = 0; room < source.corners.size(); room++) {
+            addLit(entry.lists, room, source.corners[room]);
+            if (!source.corners[room].empty()) reaching[room].push_back(index);
         }
     }
     for (uint32_t room = 0; room < reaching.size(); room++) {
         if (!reaching[room].empty()) (void)lights.cellLights.Insert({firstCell + room}, std::move(reaching[room]));
     }
     for (uint32_t state = 0; state < LightInfo::StateCount; state++) {
-        const bool isSky = state == PlaceWithoutShadows;
+        if (state == PlaceWithoutShadows) continue;
         const Vector towards = place.frame.GlobalToLocalVec(SunPlaces[state].Normalized()) * -1;
         for (size_t room = 0; room < corners.size(); room++) {
             addLit(lights.states[state], room, Select(corners[room].size(), [&](size_t i) {
-                       const Corner& corner = corners[room][i];
-                       return isSky ? SeesSky(corner) : corner.normal.Dot(towards) > 0 && SeesSun(corner, towards);
+                       return corners[room][i].normal.Dot(towards) > 0 && SeesSun(corners[room][i], towards);
                    }));
         }
     }

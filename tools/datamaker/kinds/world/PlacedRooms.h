@@ -1,7 +1,7 @@
 #pragma once
 
 // The rooms of things (RoomPlan.h) as cells of the land, wherever such a thing stands: what can be seen from each, which
-// corners of its walls every lamp reaches, and where the sun falls in through doors and windows.
+// corners of its walls every lamp reaches, and where sun and sky shine in through doors and windows.
 
 #include <map>
 #include <memory>
@@ -14,6 +14,9 @@
 #include "tools/datamaker/kinds/meshes/RoomPlan.h"
 
 class DataMaker;
+
+// Somebody who lives there: he is not of the things that stand still.
+void SetMovement(EntityDesc& entity, DataID movement);
 
 // What stands on one block, as far as something does.
 struct Standing {
@@ -35,19 +38,26 @@ private:
     using Indices = std::vector<uint16_t>;
     struct Corner {
         Vector place, normal;
+        Vector ahead;  // a little in front of it, and within the room, however rough the wall is
     };
 
     bool IsClear(const Vector& from, const Vector& to) const;
     bool SeesSun(const Corner& corner, const Vector& towards) const;
-    bool SeesSky(const Corner& corner) const;
     void FindSeen();
-    void FindLamplight();
+    void FindSources();
+    void AddSource(const Light& light, uint32_t room, float stopsBefore);
     void AddCell(DataMaker& maker, const Position& place, uint32_t index, uint32_t firstCell, Standing& there) const;
     void AddLights(const Position& place, uint32_t firstCell, LightInfo& lights) const;
 
     RoomPlan plan;
     std::vector<RefHandle<CellMesh>> meshes;
     std::vector<std::vector<Corner>> corners;
-    std::vector<std::vector<uint32_t>> seen;       // other rooms, by room
-    std::vector<std::vector<Indices>> litCorners;  // by lamp, in the order of the rooms, and by room
+    std::vector<std::vector<uint32_t>> seen;  // other rooms, by room
+    // A lamp, or an opening that lets in the sky's light; where it is, and the corners that it reaches, by room.
+    struct Source {
+        Light light;
+        uint32_t room;
+        std::vector<Indices> corners;
+    };
+    std::vector<Source> sources;
 };

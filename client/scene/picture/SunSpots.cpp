@@ -1,0 +1,154 @@
+#include "client/scene/picture/SunSpots.h"
+
+#include <array>
+
+#include "client/data/FetchData.h"
+#include "client/render/frame/RenderFrame.h"
+#include "client/scene/world/LandscapeGrid.h"
+#include "client/scene/world/LoadedWorld.h"
+
+namespace {
+
+constexpr uint32_t Tables = 0x40000002, Spot = 0x40FF000A;  // its material
+constexpr uint32_t Format = 0x142;                          // place, colour and texture
+constexpr float Weak = 0.05f;
+
+// The walls of a beam through so much of its opening: they face inside.
+template <class Beam>
+std::array<Plane, 4> WallsOf(const Beam& beam, float left, float right, float low, float high) {
+    std::array<Plane, 4> walls;
+    const Vector across = beam.up.Cross(beam.rays).Normalized(), along = beam.right.Cross(beam.rays).Normalized();
+    const auto set = [&beam](Plane& wall, const Vector& normal, float u, float v, const Vector& inside) {
+        const Vector point = beam.corner + beam.right * u + beam.up * v;
+        wall.SetFromNormalAndPoint(normal.Dot(inside) < 0 ? normal * -1 : normal, point);
+    };
+    set(walls[0], across, left, low, beam.right);
+    set(walls[1], across, right, low, beam.right * -1);
+    set(walls[2], along, left, low, beam.up);
+    set(walls[3], along, left, high, beam.up * -1);
+    return walls;
+}
+
+bool Cut(PolygonProjector& piece, std::span<const Plane> walls) {
+    return std::ranges::all_of(walls, [&piece](const Plane& wall) {
+        const PlaneCut cut = Polygon::ClipByPlane(piece, wall, false, Tolerance);
+        return cut != PlaneCut::Nothing && cut != PlaneCut::Behind;
+    });
+}
+
+}  // namespace
+
+void SunSpots::SetSun(const Vector& newRays, const RGBAColor& newColor) {
+    rays = newRays.Normalized();
+    color = newColor;
+    rooms.clear();
+}
+
+void SunSpots::Draw(RenderFrame& frame, const std::vector<RoomView::SeenRoom>& seen) {
+    if (!material) {
+        const DataID id = MapDataID(Spot, Tables);
+        material = id ? FetchData<MaterialInstance>(id) : RefHandle<MaterialInstance>();
+        if (!material) return;
+    }
+    if (!material->Rebuild()) return;
+    for (const auto& [room, share] : seen) {
+        const auto [known, isNew] = rooms.try_emplace(room->GetCellId());
+        if (isNew) known->second = Make(*room);
+        if (!known->second) continue;
+        frame.SetOriginCell(room->GetCellId());
+        frame.SetWorldMatrix(room->worldMatrix);
+        (void)known->second->DrawRange(0, known->second->Count() / 3, {.material = *material->Drawn()});
+    }
+}
+
+RefHandle<VertexBuffer> SunSpots::Make(const WorldCell& room) const {
+    std::vector<Vertex> vertices;
+    const LoadedWorld& world = *LoadedWorld::Get();
+    const Position middle(room.GetCellId(), Frame(room.bounds.GetCenter(), {}));
+    const float shining = world.landscape ? world.landscape->GetLightAt(middle, false) : 1;
+    const RGBAColor light{color.r * shining, color.g * shining, color.b * shining, 1};
+    for (const CellPortal& portal : room.portals) {
+        if (portal.otherCell != CellPortal::Outdoors || !portal.opening || portal.opening->Count() != 4) continue;
+        const std::vector<Vector>& corners = portal.opening->Corners();
+        const Beam beam{corners[0], corners[1] - corners[0], corners[3] - corners[0],
+                        room.position.frame.GlobalToLocalVec(rays), portal.opening->plane.normal};
+        if (beam.rays.Dot(beam.inwards) > Weak && std::max({light.r, light.g, light.b}) > Weak)
+            AddPieces(room, beam, light, vertices);
+    }
+    if (vertices.empty()) return {};
+    RefHandle<VertexBuffer> buffer = CreateVertexBuffer();
+    const auto count = static_cast<uint32_t>(vertices.size());
+    if (!buffer->Init(count, Format)) return {};
+    static_assert(sizeof(Vertex) == 24);
+    std::memcpy(buffer->LockVertices(0, count), vertices.data(), count * sizeof(Vertex));
+    buffer->UnlockVertices(true);
+    return buffer;
+}
+
+// What faces the sun and reaches into the beam.
+std::vector<SunSpots::Triangle> SunSpots::FindLit(const WorldCell& room, const Beam& beam) {
+    std::vector<Triangle> lit;
+    const CellMesh& mesh = *room.Mesh();
+    if (!mesh.data->levels || mesh.data->levels->levels.empty()) return lit;
+    const std::array<Plane, 4> walls = WallsOf(beam, 0, 1, 0, 1);
+    for (const DynamicBuffer& batch : mesh.data->levels->levels[0].entries) {
+        for (uint32_t i = 0; batch.indices && i + 2 < batch.indices->Count(); i += 3) {
+            Triangle triangle;
+            for (uint32_t j = 0; j < 3; j++)
+                triangle.corners[j] = mesh.vertices->Position(batch.indices->Index(i + j));
+            const Vector &a = triangle.corners[0], &b = triangle.corners[1], &c = triangle.corners[2];
+            triangle.normal = (b - a).Cross(c - a).Normalized();
+            const bool isBeside = std::ranges::any_of(walls, [&](const Plane& wall) {
+                return wall.Distance(a) < 0 && wall.Distance(b) < 0 && wall.Distance(c) < 0;
+            });
+            const bool isWithin = (a - beam.corner).Dot(beam.inwards) > Weak;
+            if (!isBeside && isWithin && triangle.normal.Dot(beam.rays) < -Weak) lit.push_back(triangle);
+        }
+    }
+    return lit;
+}
+
+// The opening is taken in parts, each of which something can be in the way of.
+void SunSpots::AddPieces(const WorldCell& room, const Beam& beam, const RGBAColor& light,
+                         std::vector<Vertex>& out) const {
+    constexpr float Size = 0.2f, Ahead = 0.008f, Clear = 0.05f, Thick = 0.2f, Tall = 1.5f;
+    const float wide = beam.right.Length(), high = beam.up.Length();
+    const float half = high > Tall ? 0.5f : 0;  // of the picture: a window's cross, or an open door
+    const auto columns = static_cast<int>(std::ceil(wide / Size)), rows = static_cast<int>(std::ceil(high / Size));
+    const std::vector<Triangle> lit = FindLit(room, beam);
+    const float facing = beam.rays.Dot(beam.inwards);
+    const auto wayBack = [&](const Vector& place) { return (place - beam.corner).Dot(beam.inwards) / facing; };
+    for (int part = 0; part < columns * rows; part++) {
+        const float left = static_cast<float>(part % columns) / static_cast<float>(columns),
+                    low = static_cast<float>(part / columns) / static_cast<float>(rows);
+        const std::array<Plane, 4> walls =
+            WallsOf(beam, left, left + 1 / static_cast<float>(columns), low, low + 1 / static_cast<float>(rows));
+        for (const Triangle& triangle : lit) {
+            Polygon whole;
+            whole.SetCorners(0, {triangle.corners[0], triangle.corners[1], triangle.corners[2]});
+            PolygonProjector piece;
+            piece.Set(whole);
+            if (!Cut(piece, walls)) continue;
+            const std::vector<Vector>& points = piece.Points();
+            const Vector middle = (points[0] + points[1] + points[2]) * (1.0f / 3) + triangle.normal * Clear;
+            float fraction;
+            Vector normal;
+            const Vector window = middle - beam.rays * (wayBack(middle) - Thick);
+            if (wayBack(middle) < Thick ||
+                room.Mesh()->roomTree.RayTest(Ray::Between(middle, window), fraction, normal))
+                continue;
+            const float strength = -triangle.normal.Dot(beam.rays);
+            const uint32_t shade = PackClamped({light.r * strength, light.g * strength, light.b * strength, 1});
+            const auto add = [&](const Vector& place) {
+                const Vector at = place - beam.rays * wayBack(place) - beam.corner;
+                const float u = at.Dot(beam.right) / (wide * wide), v = at.Dot(beam.up) / (high * high);
+                out.push_back({place + triangle.normal * Ahead, shade, half + u / 2, 1 - v});
+            };
+            for (size_t i = 1; i + 1 < points.size(); i++) {
+                add(points[0]);
+                add(points[i]);
+                add(points[i + 1]);
+            }
+        }
+    }
+}
