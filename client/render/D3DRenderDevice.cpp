@@ -171,6 +171,7 @@ void D3DRenderDevice::Shutdown() {
     shownCopy = {};
     if (cursor) platform::DeleteObject(cursor);
     cursor = {};
+    backBuffer = depthSurface = renderTarget = depthTarget = {};
     graphics.reset();
     ResetCachedState();
 }

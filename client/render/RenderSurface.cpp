@@ -53,6 +53,10 @@ const platform::GraphicsSurface& RenderSurface::GetDeviceSurface() {
 
 bool RenderSurface::ReleaseDeviceObject() {
     if (deviceSurface && deviceSurface.Image()->IsInMemory()) return false;
+    const platform::GraphicsDevice* const graphics = Graphics();
+    if (deviceSurface && graphics &&
+        (deviceSurface == graphics->BackBuffer() || deviceSurface == graphics->DepthBuffer()))
+        return false;
     deviceSurface = {};
     CountBytes(0);
     return true;

@@ -27,7 +27,7 @@ public:
     // Empty when it cannot be had.
     const platform::GraphicsSurface& GetDeviceSurface();
 
-    // Pictures in memory survive their device and stay.
+    // Pictures in memory survive their device and stay. What the device itself draws into goes with it alone.
     bool ReleaseDeviceObject() override;
     bool Restore() override;
 

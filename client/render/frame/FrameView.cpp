@@ -216,6 +216,10 @@ void FrameView::RebuildFrustum() {
                             isOrthographic ? everything : verticalView, nearDistance);
 }
 
+float FrameView::Magnification() const {
+    return static_cast<float>(tile.down) / std::tan(verticalView * HalfDegree);
+}
+
 // --- through it -----------------------------------------------------------------------------------------------------
 
 Matrix4 FrameView::ToPicture() const {

@@ -70,6 +70,8 @@ public:
     const Position& Viewer() const { return viewer; }
     const ViewFrustum& Frustum() const { return frustum; }
     bool IsOrthographic() const { return isOrthographic; }
+    // The height of something, in halves of the viewport's, when it is as high as it is far away.
+    float Magnification() const;
 
     // --- through it ---
     // Where a place, given in the axes of the world matrix, appears: x and y from -1 to 1, z its depth. False for what

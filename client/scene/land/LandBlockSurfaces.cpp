@@ -76,8 +76,11 @@ void LandBlock::PrepareSurfaces() {
 
     const auto terrains = FetchData<TrdData>(GetRegionTerrainId());
     const auto surfaces = FetchData<SfdData>(GetRegionSurfaceId());
-    const auto waters = FetchData<WtdData>(GetRegionWtdId());
-    if (!terrains || !surfaces || !waters || !FindWater(*waters)) return;
+    if (!terrains || !surfaces) return;
+    if (const DataID id = GetRegionWtdId()) {  // a region may be dry
+        const auto waters = FetchData<WtdData>(id);
+        if (!waters || !FindWater(*waters)) return;
+    }
     MakeNormals();
     ChooseSurfaces(*terrains, *surfaces);
     surfacesPrepared = true;

@@ -95,12 +95,11 @@ FarThings::Block FarThings::Look(LandBlock& land) {
 }
 
 // A few blocks at a time, the nearest first. True when the last one has become known.
-bool FarThings::LookAround(const LandscapeDrawObject& land) {
+bool FarThings::LookAround() {
     constexpr double Unnoticed = 0.0015;
     constexpr size_t JustArrived = 30;
-    const int32_t radius = land.DrawRadius() + land.Radius();
     const double end = GameClock::Now() + (blocks.size() < JustArrived ? 1000 : Unnoticed);
-    for (int32_t ring = 0; ring <= radius; ring++) {
+    for (int32_t ring = 0; ring <= reach; ring++) {
         for (int32_t x = -ring; x <= ring; x++) {
             for (int32_t y = -ring; y <= ring; y += std::abs(x) == ring ? 1 : std::max(2 * ring, 1)) {
                 const DataID id = LandDefs::LandBlockIdAtOffset(centre, x, y);
@@ -147,18 +146,22 @@ void FarThings::Update(RenderFrame& frame, const LandscapeDrawObject& land) {
     if (!land.Center()) return;
     const uint32_t middle = land.Center() | LandDefs::LandBlockIndex;
     const uint32_t before = std::exchange(centre, middle);
-    bool isNew = before != middle;
+    const int32_t seen = land.DrawRadius() + land.Radius();
+    bool isNew = std::exchange(reach, seen) != seen || before != middle;
     if (isNew) knowsAll = false;
     if (!before || !IsNear(before, 1)) Arrive(land.Radius());
-    if (!knowsAll) isNew |= LookAround(land);
+    if (!knowsAll) isNew |= LookAround();
     isNew |= FollowNearBlocks(land);
-    const float scale = land.Shade().cloudScale;
-    isNew |= std::exchange(cloudScale, scale) != scale;
+    const LandShade& shade = land.Shade();
+    if (std::exchange(clouds, shade.clouds) != shade.clouds) {
+        isNew = true;
+        if (pictures) MakeMaterial(shade);
+    }
     if (isNew) Build(land);
     const bool isLost = pictures && (pictures->IsReleased() || target->IsReleased() || depth->IsReleased());
     if (isLost) target = pictures = {};
     wantsPictures |= isLost;
-    if (wantsPictures || isTakingPictures) TakePictures(frame, land.Shade());
+    if (wantsPictures || isTakingPictures) TakePictures(frame, shade);
 }
 
 // --- cards ----------------------------------------------------------------------------------------------------------
@@ -168,15 +171,14 @@ void FarThings::Build(const LandscapeDrawObject& land) {
         sector = std::make_unique<Sector>();
     std::vector<CardVertex> cards;
     const double now = GameClock::GameTime();
-    const int32_t radius = land.DrawRadius() + land.Radius();
     const Vector middle{LandDefs::BlockLength() / 2, LandDefs::BlockLength() / 2, 0};
     std::erase_if(blocks, [&](const auto& each) {
         const Vector away = LandDefs::BlockOffset(centre, each.first) / LandDefs::BlockLength();
         const float distance = std::max(std::fabs(away.x), std::fabs(away.y));
-        return distance > static_cast<float>(2 * radius);
+        return distance > static_cast<float>(2 * reach);
     });
-    for (int32_t x = -radius; x <= radius; x++) {
-        for (int32_t y = -radius; y <= radius; y++) {
+    for (int32_t x = -reach; x <= reach; x++) {
+        for (int32_t y = -reach; y <= reach; y++) {
             const DataID id = LandDefs::LandBlockIdAtOffset(centre, x, y);
             const auto known = blocks.find(id);
             const auto close = nearBlocks.find(id);
@@ -237,7 +239,7 @@ float FarThings::AddCard(const LandscapeDrawObject& land, const Thing& thing, co
 
 bool FarThings::TakeOver(RenderFrame& frame, const LandscapeDrawObject& land, const WorldObject& object,
                          float distance) {
-    constexpr float Sharp = 9.5f;  // so many sizes away, a picture of a cell's pixels is no less sharp than the thing
+    constexpr float Sharp = 0.2f;  // of half the viewport: up to there, a picture of a cell's pixels is no less sharp
     const auto* const thing = dynamic_cast<const SetupObject*>(&object);
     if (!pictures || !thing || thing->IsDynamic() || thing->GetID() != InstanceID::Null ||
         takenOver.size() >= 4 * MostTakenOver)
@@ -246,7 +248,7 @@ bool FarThings::TakeOver(RenderFrame& frame, const LandscapeDrawObject& land, co
     if (known == kinds.end() || !known->second.isGrown) return false;
     const Kind& kind = known->second;
     const float size = thing->GetScale();
-    if (distance < Sharp * size * std::max(kind.wide, kind.high)) return false;
+    if (distance * Sharp < frame.Magnification() * size * std::max(kind.wide, kind.high)) return false;
     const Position& position = thing->GetPosition();
     const auto& [x, y, z] = position.frame.origin;
     const Vector way = position.frame.origin + LandDefs::BlockOffset(frame.Viewer().cellId, position.cellId) -
@@ -342,6 +344,10 @@ void FarThings::TakePictures(RenderFrame& frame, const LandShade& shade) {
     frame.EndTexture();
     if (isTakingPictures) return;
     if (!CopyPictures()) pictures = {};
+    MakeMaterial(shade);
+}
+
+void FarThings::MakeMaterial(const LandShade& shade) {
     material.layers = {MakeLayer(shade, CardVertex::CloudSet)};
     material.layers[0].stages[0].SetTexture(pictures);
 }

@@ -60,7 +60,7 @@ private:
 
     const Kind* KindOf(DataID setup, bool isGrown);
     Block Look(LandBlock& land);
-    bool LookAround(const LandscapeDrawObject& land);
+    bool LookAround();
     bool IsNear(DataID block, int32_t radius) const;
     void Arrive(int32_t radius);
     bool FollowNearBlocks(const LandscapeDrawObject& land);
@@ -69,6 +69,7 @@ private:
     float AddCard(const LandscapeDrawObject& land, const Thing& thing, const Vector& place, const Vector& way,
                   const RGBAColor& light, std::vector<CardVertex>& cards) const;
     void DrawTakenOver();
+    void MakeMaterial(const LandShade& shade);
     void TakePictures(RenderFrame& frame, const LandShade& shade);
     void TakePicture(RenderFrame& frame, Kind& kind) const;
     bool CopyPictures();
@@ -80,7 +81,8 @@ private:
     bool knowsAll = false;
     std::map<DataID, double> nearBlocks;  // whose things are drawn themselves, and since when
     size_t leftOut = 0;                   // of these
-    float cloudScale = 0;                 // with which the cards were made
+    int32_t reach = 0;                    // blocks of land to each side, on which they stand
+    RefHandle<Texture> clouds;            // whose shadows lie over them
 
     VertexBuffer vertices;
     std::unique_ptr<Sector> sectors[SectorCount];

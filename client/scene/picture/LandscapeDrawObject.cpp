@@ -130,6 +130,14 @@ bool LandscapeDrawObject::PrepareShadows(RenderFrame& frame) {
     return isNew;
 }
 
+void LandscapeDrawObject::KeepOffWater(Position& eye, float distance) const {
+    const LandCell* const cell = FindCell(eye.cellId);
+    Plane surface;
+    if (!cell || !cell->GetWaterPlane(surface)) return;
+    const float height = surface.Distance(eye.frame.origin);
+    if (std::fabs(height) < distance) eye.frame.origin.z += std::copysign(distance, height) - height;
+}
+
 bool LandscapeDrawObject::IsViewerUnderwater() const {
     constexpr float Little = 0.0002f;
     return hasWater && water.Distance(viewer.frame.origin) < -Little;

@@ -31,7 +31,11 @@ public:
     bool PrepareShadows(RenderFrame& frame);
     LightingEnvironment environment;
 
+    // An eye that is nearer to its water than this is moved off, up or down.
+    void KeepOffWater(Position& eye, float distance) const;
     bool IsViewerUnderwater() const;
+    // Where there is some, in the viewer's cell.
+    float WaterLevel() const { return -water.d; }
     // The water that somebody in the viewer's place, but at this height, looks down on, measured from the viewer's block:
     // that of which he sees the most. False when there is none, and under water.
     bool FindWaterBelow(float height, Plane& out) const;

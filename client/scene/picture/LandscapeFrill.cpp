@@ -233,9 +233,10 @@ void LandscapeFrill::Draw(RenderFrame& frame, const LandscapeDrawObject& land) {
     size_t records = LoadedWorld::Get()->loadedCells.Count();
     for (const LandscapeBlock* const block : land.Window())
         records += block && block->IsPrepared() ? block->ObjectCount() + 1 : 0;
-    if (builtCell != viewer.cellId || builtRecords != records) {
+    if (builtCell != viewer.cellId || builtRecords != records || builtReach != wanted) {
         builtCell = viewer.cellId;
         builtRecords = records;
+        builtReach = wanted;
         const float farthest = wanted + cell * reach.share;
         const std::vector<Plant> plants = Gather(land, viewer.cellId, farthest);
         Build(land, plants);

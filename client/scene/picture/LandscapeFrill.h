@@ -57,6 +57,7 @@ private:
     RefHandle<Texture> shadows, clouds;  // which the materials lay over them
     uint32_t builtCell = 0;
     size_t builtRecords = 0;
+    float builtReach = 0;  // which the player has chosen
     size_t count = 0;
     float seen = 0;  // how far away the last of them fade
 };

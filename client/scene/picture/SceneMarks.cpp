@@ -25,14 +25,18 @@ uint32_t PoolFor(float hour) {
 
 void SceneMarks::AddBlobShadows(RenderFrame& frame, const std::vector<DrawItem>& things) {
     constexpr float Share = 0.85f, Least = 0.25f, Height = 1.2f;
+    constexpr float Narrow = 0.7f;  // for its height: who stands upright would hide a smaller one under his feet
     const DataID material = MapDataID(Blob, Tables);
     const RGBAColor& ambient = frame.lights.Ambient();
-    const float shade = 1 - (ambient.r + ambient.g + ambient.b) / 3;
+    constexpr float Darkest = 0.36f;  // their material doubles it
+    const float shade = std::min(0.7f * (1 - (ambient.r + ambient.g + ambient.b) / 3), Darkest);
     for (const DrawItem& each : things) {
         if (each.distance > SeenWithin) continue;
         const BBox box = each.object->GetScaledBox();
-        const Vector size = (box.max - box.min) * Share;
+        Vector size = (box.max - box.min) * Share;
         if (size.x < Least || size.y < Least) continue;
+        if (each.object->IsDynamic())
+            size = {std::max(size.x, size.z * Narrow), std::max(size.y, size.z * Narrow), size.z};
         const Position& place = each.object->GetPosition();
         (void)marks.CreateDecal(Position(place.cellId, Frame(place.frame.origin, {})),
                                 {.materialId = material,

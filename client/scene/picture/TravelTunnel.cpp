@@ -6,12 +6,14 @@
 #include <utility>
 
 #include "client/data/FetchData.h"
+#include "client/sound/SoundSystem.h"
 #include "core/GameClock.h"
 #include "core/math/Waveform.h"
 
 namespace {
 
 constexpr uint32_t Tables = 0x40000002, Wall = 0x40FF0001;   // its material
+constexpr uint32_t Sounds = 0x40FF0010;                      // by the states
 constexpr float Radius = 3, BetweenRings = 1.2f, Pace = 26;  // metres, and metres a second
 constexpr uint32_t Format = platform::VertexPosition | platform::VertexDiffuse | 1 << platform::VertexSetShift;
 
@@ -34,16 +36,24 @@ float TravelTunnel::DurationOf(State state) {
     return Seconds[static_cast<size_t>(state)];
 }
 
+void TravelTunnel::ChangeTo(State next) {
+    state = next;
+    since = GameClock::GameTime();
+    SoundSystem* const sound = SoundSystem::Get();
+    const bool isHeard = next != State::Outside && next != State::Through;
+    const DataID id = sound && isHeard ? MapDataID(Sounds + static_cast<uint32_t>(next), Tables) : 0;
+    if (id) (void)sound->PlaySound({.id = id});
+}
+
 void TravelTunnel::Enter() {
     if (state != State::Outside) return;
-    state = State::Entering;
-    since = updateTime = GameClock::GameTime();
+    updateTime = GameClock::GameTime();
+    ChangeTo(State::Entering);
 }
 
 void TravelTunnel::Leave() {
     if (state != State::Inside) return;
-    state = State::Nearing;
-    since = GameClock::GameTime();
+    ChangeTo(State::Nearing);
 }
 
 void TravelTunnel::Update() {
@@ -52,8 +62,7 @@ void TravelTunnel::Update() {
     way += std::min(now - std::exchange(updateTime, now), 0.1) * Pace;
     const float lasts = DurationOf(state);
     if (lasts == 0 || now < since + lasts) return;
-    since = now;
-    state = state == State::Through ? State::Outside : static_cast<State>(static_cast<int>(state) + 1);
+    ChangeTo(state == State::Through ? State::Outside : static_cast<State>(static_cast<int>(state) + 1));
 }
 
 Vector TravelTunnel::CentreAt(double along) const {

@@ -28,6 +28,8 @@ private:
     static constexpr uint32_t Rings = 150, Sides = 16, RingVertices = Sides + 1;
 
     static float DurationOf(State state);
+    // Each has a sound of its own, with which it begins.
+    void ChangeTo(State next);
     Vector CentreAt(double along) const;
     [[nodiscard]] bool Build();
     void Wind();

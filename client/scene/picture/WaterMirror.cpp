@@ -30,8 +30,8 @@ bool WaterMirror::Take(RenderFrame& frame, const CameraView& camera, const Plane
     Vector& eye = below.current.frame.origin;
     const float height = water.Distance(eye);
     eye.z -= 2 * height;
-    const Vector ahead = camera.current.frame.GetForward();
-    below.current.frame.SetFacing({ahead.x, ahead.y, -ahead.z});
+    const Vector ahead = camera.current.frame.GetForward(), up = camera.current.frame.GetUp();
+    below.current.frame.SetAxes({-up.x, -up.y, up.z}, {ahead.x, ahead.y, -ahead.z});
     const FrameTile tile = frame.Tile();
     const Part wide = Widened(part, height);
     const Part turned{{wide.least.x, -wide.most.y}, {wide.most.x, -wide.least.y}};
@@ -41,6 +41,12 @@ bool WaterMirror::Take(RenderFrame& frame, const CameraView& camera, const Plane
     const RGBAColor depths{horizon.r * Dark, horizon.g * Dark, horizon.b * Dark, 1};
     if (drawBelow) hasGround = TakePicture(frame, tile, wide, ground, camera, depths, drawBelow);
     return hasReflection;
+}
+
+void WaterMirror::TakeFromBelow(RenderFrame& frame, const CameraView& camera, const Part& part,
+                                const RGBAColor& horizon, const Draw& drawAbove) {
+    Forget();
+    hasGround = TakePicture(frame, frame.Tile(), Widened(part, 1), ground, camera, horizon, drawAbove);
 }
 
 // It has the shape of the screen, squeezed into a square. Of a picture in tiles it is the same part.

@@ -21,6 +21,9 @@ public:
     // picture.
     bool Take(RenderFrame& frame, const CameraView& camera, const Plane& water, const Part& part,
               const RGBAColor& horizon, const Draw& drawAbove, const Draw& drawBelow);
+    // Under water: what lies above it takes the place of what lies below.
+    void TakeFromBelow(RenderFrame& frame, const CameraView& camera, const Part& part, const RGBAColor& horizon,
+                       const Draw& drawAbove);
     void Forget() { hasReflection = hasGround = false; }
 
     // Null when none was taken for this frame.

@@ -26,15 +26,20 @@ DataID Weather::ChooseDay(const SkdData& schedule) {
     return chosen ? chosen : schedule.ChooseDayDescription();
 }
 
+// Without a sky it stays as it is.
+Weather::Change Weather::EndDay() {
+    const bool isNew = !std::exchange(isDayKnown, true) || day;
+    day.Release();
+    scheduleId = 0;
+    FollowWind({});
+    return isNew ? Change::Enough : Change::None;
+}
+
 Weather::Change Weather::Update() {
     const RefHandle<GameTime>& calendar = GameTime::Current();
     const DataID id = GetRegionSkyId();
     const auto schedule = id && calendar ? FetchData<SkdData>(id) : RefHandle<SkdData>();
-    if (!schedule) {
-        day.Release();
-        scheduleId = 0;
-        return Change::None;
-    }
+    if (!schedule) return EndDay();
     const uint32_t today = calendar->DayNumber();
     hour = calendar->DayFraction();
     const double length = calendar->DayLength(), now = (today + double{hour}) * length;
@@ -43,9 +48,9 @@ Weather::Change Weather::Update() {
         day = FetchData<DydData>(ChooseDay(*schedule));
         dayNumber = today;
         scheduleId = id;
-        isDayKnown = true;
     }
-    if (!day) return Change::None;
+    if (!day) return EndDay();
+    isDayKnown = true;
     FollowWind(day->GetValues(hour));
 
     // The clock may have been set, and to an earlier hour, too.

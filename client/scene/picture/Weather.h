@@ -25,7 +25,7 @@ public:
     // From now on.
     void Wish(const Wishes& newWishes);
 
-    // Null without a region.
+    // Null where there is no sky, and so neither light nor fog of its own.
     const RefHandle<DydData>& Day() const { return day; }
     float Hour() const { return hour; }  // a part of the day
     LightRecord light;
@@ -36,6 +36,7 @@ public:
 
 private:
     DataID ChooseDay(const class SkdData& schedule);
+    Change EndDay();
     void FollowWind(const std::array<float, 3>& values);
 
     RefHandle<DydData> day;

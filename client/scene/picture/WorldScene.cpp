@@ -66,9 +66,13 @@ void WorldScene::Update() {
     land->FollowOptions();
     SceneBase::Update();
     const Weather::Change change = weather.Update();
-    if (change != Weather::Change::None) {
+    if (change != Weather::Change::None && weather.Day()) {
         land->environment.SetLight(weather.light, weather.rays);
         land->environment.SetFog(weather.fog);
+    } else if (change != Weather::Change::None) {
+        land->environment.SetDefaultLight();
+        land->environment.SetFog({});
+        sky.Clear();
     }
     if (change == Weather::Change::Enough) land->Invalidate();
     if (weather.Day()) sky.Update(*weather.Day(), weather.Hour());
@@ -76,9 +80,18 @@ void WorldScene::Update() {
     tunnel.Update();
 }
 
-void WorldScene::Prepare(const CameraView& camera) {
+// The water is never cut open by the picture's near edge: who swims looks from above or from below.
+CameraView WorldScene::BesideWater(const CameraView& camera) const {
+    constexpr float ToCorner = 1.7f;  // of the way to the middle of that edge
+    CameraView beside = camera;
+    land->KeepOffWater(beside.current, camera.nearDistance * ToCorner);
+    return beside;
+}
+
+void WorldScene::Prepare(const CameraView& wanted) {
     mirror.Forget();
-    if (!RenderDevice::Get() || !land->Center() || !weather.Day()) return;
+    if (!RenderDevice::Get() || !land->Center()) return;
+    const CameraView camera = BesideWater(wanted);
     land->SetViewer(camera.current);
     FollowLight();
     if (land->PrepareShadows(picture)) frill.Invalidate();
@@ -86,7 +99,7 @@ void WorldScene::Prepare(const CameraView& camera) {
     ApplyEnvironment(Environment::Outdoors);
     farThings.Update(picture, *land);
     lampGlows.Update(*land);
-    if (LandDefs::IsOutdoor(camera.current.cellId)) TakeReflection(camera);
+    if (LandDefs::IsOutdoor(camera.current.cellId) || seesLand) TakeReflection(camera);
 }
 
 // He hears with the eye's ears, also where the eye looks into a house from its door.
@@ -135,7 +148,7 @@ void WorldScene::Gather(CellBase& cell, const ViewedFrom& view) {
 void WorldScene::Draw(const CameraView& camera) {
     if (!RenderDevice::Get() || !land) return;
     CellBase* const cell = tunnel.HidesWorld() ? nullptr : FindCellOf(camera.current);
-    if (cell && weather.Day()) DrawWorld(*cell, camera);
+    if (cell) DrawWorld(*cell, BesideWater(camera));
     tunnel.Draw(picture);
 }
 
@@ -390,6 +403,7 @@ void WorldScene::DrawWater() {
     land->DrawWater(picture, {.color = land->environment.GetBackgroundColour(),  // where it mirrors nothing but the sky
                               .reflection = mirror.Reflection(),
                               .ground = mirror.Ground(),
+                              .isFromBelow = land->IsViewerUnderwater(),
                               .hasShallows = shores >= WithShallows,
                               .foam = foam});
 }
@@ -400,11 +414,25 @@ void WorldScene::TakeReflection(const CameraView& camera) {
     constexpr uint32_t Disabled = 0, High = 2;
     constexpr LandPass Rough{.isSimple = true};
     const uint32_t choice = ChoiceOf(OptionNamed("WaterReflections"));
+    const bool isUnderwater = land->IsViewerUnderwater();
     Plane water;
-    if (choice == Disabled || !land->FindWaterBelow(camera.current.frame.origin.z, water)) return;
+    if (choice == Disabled || (isUnderwater && choice < High) ||
+        (!isUnderwater && !land->FindWaterBelow(camera.current.frame.origin.z, water)))
+        return;
     WaterMirror::Part part;
     picture.SetCamera(camera);
     if (!land->FindWater(picture, part.least, part.most)) return;
+    if (isUnderwater) {
+        const auto drawAir = [&](const CameraView& eye) {
+            DrawObjectsAtWater(eye, land->WaterLevel(), true);
+            land->DrawTerrain(picture, Rough);
+            farThings.Draw(picture);
+            sky.PlaceAtCamera(eye.current);
+            sky.Draw(picture, 0, ReflectionPass);
+        };
+        RenderDevice::Get()->SetFog(false, {}, 0, 1000);
+        return mirror.TakeFromBelow(picture, camera, part, land->environment.GetBackgroundColour(), drawAir);
+    }
     // What the waves bend reaches a little over the edge.
     constexpr float Edge = 0.15f;
     const float level = -water.d;

@@ -71,6 +71,7 @@ public:
 private:
     enum class Environment { Outdoors, Indoors };
 
+    CameraView BesideWater(const CameraView& camera) const;
     void Gather(CellBase& cell, const ViewedFrom& view);
     std::vector<WorldCell*> FindHouses() const;
     FogRecord FogOverLand() const;

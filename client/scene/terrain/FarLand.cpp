@@ -313,12 +313,23 @@ void LandBlockRenderer::AddWaterPlace(const PatchBlock& at, const LandBlock& lan
                            static_cast<float>(covered) / static_cast<float>(ground.size())});
 }
 
-// Water at several levels may be in sight. The one counts that takes the most room in the picture.
+// Water at several levels may be in sight. The one counts that lies before the viewer's feet, or else that which takes the
+// most room in the picture.
 bool LandBlockRenderer::FindWaterLevel(const Position& viewer, float height, float& level) const {
     constexpr float InSight = 0.5f;  // the cosine of an angle that is wider than any picture
+    constexpr float BeforeHim = 8;   // metres
+    const Vector ahead = viewer.frame.GetForward().Horizontal().Normalized();
+    Position near(viewer.cellId, Frame(viewer.frame.origin + ahead * BeforeHim, {}));
+    const auto land =
+        near.AdjustToOutside() ? FetchData<LandBlock>(near.cellId | LandDefs::LandBlockIndex) : RefHandle<LandBlock>();
+    const Vector& place = near.frame.origin;
+    if (land && land->hasWater && height > land->WaterLevel() &&
+        FarHeightAt(*land, 1, place.x, place.y) < land->WaterLevel()) {
+        level = land->WaterLevel();
+        return true;
+    }
     const float length = LandDefs::BlockLength();
     const Vector eye = viewer.frame.origin + LandDefs::BlockOffset(centre, viewer.cellId);
-    const Vector ahead = viewer.frame.GetForward().Horizontal().Normalized();
     std::map<float, float> sizes;  // by levels
     for (const WaterPlace& each : waterPlaces) {
         const Vector way = (each.middle - eye).Horizontal();

@@ -10,7 +10,6 @@
 
 namespace {
 
-constexpr int32_t WaterSquares = 4;  // on a block's side
 constexpr uint32_t AllBright = 0xFFFFFFFF;
 
 }  // namespace

@@ -31,7 +31,8 @@ struct WaterLook {
     RGBAColor color;                // multiplies its own
     RefHandle<Texture> reflection;  // the picture from under the water, upside down; null: there is none
     float reflectivity = 0.5f;
-    RefHandle<Texture> ground;   // the picture of what lies below it
+    RefHandle<Texture> ground;  // the picture of what lies below it, or above it for who is under water
+    bool isFromBelow = false;
     bool hasShallows = false;    // that is seen clearly at the shores
     RGBAColor foam{1, 1, 1, 0};  // along the shores; without alpha there is none
 };
@@ -132,6 +133,8 @@ private:
         IndexBuffer terrain, water;
         BBox terrainBounds, waterBounds;
     };
+    // On the side of a near block's water. Fog is worked out at their corners, and under water it begins near by.
+    static constexpr int32_t WaterSquares = 12;
     static constexpr size_t FirstFarPatch = 2;  // behind the block in the middle, and the near land
     struct WaterPlace {
         Vector middle;

@@ -17,7 +17,7 @@ static_assert(sizeof(ShoreVertex) == 44);
 
 namespace {
 
-constexpr float Widest = 12, Inland = 0.05f, AboveWater = 0.03f;
+constexpr float Widest = 12, Inland = 0.05f, FarthestInland = 2, AboveWater = 0.03f;
 constexpr float Shallow = 0.8f;  // metres of water
 constexpr float LatestPhase = 0.8f;
 constexpr float LeastPond = 20;          // metres around it; waves on smaller ones would run into one another
@@ -106,8 +106,10 @@ void Shoreline::AddBand(const std::vector<uint32_t>& chain, std::vector<ShoreVer
         if (i > 0) length += (point.place - points[chain[i - 1]].place).Length();
         const Vector normal = point.normal.Normalized();
         const Vector outwards = normal.Horizontal().Normalized();
-        const Vector place = point.place - outwards * Inland + Vector{0, 0, AboveWater};
         const float slope = normal.Horizontal().Length() / std::max(normal.z, Tolerance);
+        // It ends in the ground, or the water's edge would be seen beneath it.
+        const float inland = std::min(Inland + AboveWater / std::max(slope, Tolerance), FarthestInland);
+        const Vector place = point.place - outwards * inland + Vector{0, 0, AboveWater};
         const float clearWidth = std::min(Shallow / std::max(slope, Tolerance), Widest);
         constexpr uint32_t Clear = 0xC0FFFFFF, Covered = 0x00FFFFFF;
         made.push_back({place, {0, 0, 1}, Clear, length, phase, length, 0});

@@ -42,7 +42,7 @@ MaterialLayer MakeBentLayer() {
     TextureRef& picture = layer.stages.emplace_back();
     picture.SetColor(Operation::Modulate, Argument::Texture, Argument::Factor);
     picture.SetAlpha(Operation::SelectArgument2, Argument::Texture, Argument::Factor);
-    picture.SetAddress(platform::TextureAddress::Clamp);
+    picture.SetAddress(platform::TextureAddress::Mirror);  // where waves bend it over the edge
     picture.coordinates = coordinate_source::Screen;
     return layer;
 }
@@ -90,20 +90,21 @@ bool LandBlockRenderer::FindWater(RenderFrame& frame, ClipPoint& least, ClipPoin
     if (!centre) return false;
     frame.SetOriginCell(centre);
     frame.SetWorldMatrix({});
-    // Four corners after another make a square.
-    const auto look = [&](const VertexBuffer& vertices, uint32_t first, uint32_t count) {
-        for (uint32_t i = first; i < first + count; i += 4) {
+    // Four corners after another make a square, and `side` times as many a column of squares.
+    const auto look = [&](const VertexBuffer& vertices, uint32_t first, uint32_t count, uint32_t side) {
+        const uint32_t column = 4 * (side - 1), block = 4 * side * side;
+        for (uint32_t i = first; i < first + count; i += block) {
             ClipPoint low, high;
-            const Vector corners[] = {vertices.Position(i), vertices.Position(i + 1), vertices.Position(i + 3),
-                                      vertices.Position(i + 2)};
+            const Vector corners[] = {vertices.Position(i), vertices.Position(i + column * side + 1),
+                                      vertices.Position(i + block - 1), vertices.Position(i + column + 2)};
             if (corners[0].z == DeepBelow || !frame.IsShapeVisible(corners, low, high)) continue;
             least = {std::min(least.x, low.x), std::min(least.y, low.y)};
             most = {std::max(most.x, high.x), std::max(most.y, high.y)};
         }
     };
-    if (!waters.empty()) look(waterVertices, 0, waterVertices.Count());
+    if (!waters.empty()) look(waterVertices, 0, waterVertices.Count(), WaterSquares);
     ForEachSeen(frame, {}, &Patch::waterBounds, [&](const Patch& patch) {
-        look(farWaterVertices, patch.blocks.front().firstWater, static_cast<uint32_t>(patch.blocks.size()) * 4);
+        look(farWaterVertices, patch.blocks.front().firstWater, static_cast<uint32_t>(patch.blocks.size()) * 4, 1);
     });
     return least.x < most.x;
 }
@@ -124,6 +125,7 @@ void LandBlockRenderer::DrawWater(RenderFrame& frame, const WaterLook& look, con
         DrawWaterSurfaces(frame, pass, &material, color, 0);
     };
     if (look.ground) drawBent(lens, look.ground, {1, 1, 1, 1});
+    if (look.ground && look.isFromBelow) return;  // a window to the air, and nothing else
     DrawWaterSurfaces(frame, pass, nullptr, look.color, look.reflection ? WithoutSky : 0);
     if (look.reflection) drawBent(mirror, look.reflection, {1, 1, 1, look.reflectivity});
     if (pass.isSimple) return;

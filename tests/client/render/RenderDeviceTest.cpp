@@ -148,14 +148,20 @@ TEST_F(DeviceTest, PicturesOfTheWindowShowTheScene) {
                                                             .openGl = true});
     ASSERT_TRUE(RenderDriver::Create({}));
     ASSERT_TRUE(RenderDevice::Create({.window = window, .width = Width, .height = Height}, {.focusWindow = window}));
-    RenderDevice::Get()->Clear(RenderDevice::ClearTarget, {0, 1, 0, 1}, 1);
-    RenderDevice::Get()->Present();
-    platform::Picture picture;
-    ASSERT_TRUE(platform::TakePicture(window, picture));
-    ASSERT_EQ(picture.channels, 4u);
-    uint32_t pixel;
-    std::memcpy(&pixel, &picture.bits[(size_t{picture.width} * Height / 2 + Width / 2) * 4], 4);
-    EXPECT_EQ(pixel, 0xFF00FF00);
+    const auto show = [&](const RGBAColor& color) {
+        (void)RenderDevice::Get()->SetRenderTargets(nullptr, nullptr);
+        RenderDevice::Get()->Clear(RenderDevice::ClearTarget, color, 1);
+        RenderDevice::Get()->Present();
+        platform::Picture picture;
+        EXPECT_TRUE(platform::TakePicture(window, picture));
+        EXPECT_EQ(picture.channels, 4u);
+        uint32_t pixel;
+        std::memcpy(&pixel, &picture.bits[(size_t{picture.width} * Height / 2 + Width / 2) * 4], 4);
+        return pixel;
+    };
+    EXPECT_EQ(show({0, 1, 0, 1}), 0xFF00FF00);
+    ASSERT_TRUE(RenderDevice::ReleaseAllResources());
+    EXPECT_EQ(show({1, 0, 0, 1}), Red) << "what the device draws into is no resource";
     RenderDevice::ReleaseFrameResources();
     window.Destroy();
 }

@@ -222,6 +222,11 @@ TEST_F(LandBlockTest, ChoosesByWhereItLies) {
     EXPECT_NE(middle->roadSurfaces[middle->VertexIndex(3, 3)].pairs[0].material, 0u);
     EXPECT_EQ(middle->GetRoad(3, 4), 0u);
     EXPECT_FALSE(corner->hasWater);
+
+    RgnData::CurrentRegion()->List(RegionList::Waters).clear();
+    corner->SetHeightIndex(3, 3, 20);
+    corner->PrepareSurfaces();
+    EXPECT_TRUE(corner->SurfacesPrepared()) << "land needs no water";
 }
 
 TEST_F(LandBlockTest, TellsPropertiesBetweenItsCorners) {

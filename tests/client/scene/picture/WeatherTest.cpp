@@ -72,8 +72,9 @@ TEST_F(WeatherTest, ASetClockIsFollowedAtOnce) {
     EXPECT_EQ(weather.Update(), Weather::Change::Enough);
     EXPECT_NEAR(weather.Hour(), 0.5f, 0.01f);
     RgnData::ClearCurrent();
-    (void)weather.Update();
-    EXPECT_FALSE(weather.Day()) << "without a region there is none";
+    EXPECT_EQ(weather.Update(), Weather::Change::Enough) << "without a region there is none";
+    EXPECT_FALSE(weather.Day());
+    EXPECT_EQ(weather.Update(), Weather::Change::None);
 }
 
 }  // namespace

@@ -212,6 +212,30 @@ TEST_F(WorldSceneTest, UnderWaterAllFadesIntoItsColour) {
     EXPECT_NEAR(-water.d, 32 + 8.95f, 0.01f);
 }
 
+TEST_F(WorldSceneTest, WaterMirrorsWhatItsOwnLevelAsksFor) {
+    const auto levelBefore = [&](const Vector& place) {
+        LookFrom(place, {0, -1, 0}, 0.54f);
+        (void)Draw(0, 1);
+        Plane water;
+        EXPECT_TRUE(scene->DrawnLand().FindWaterBelow(camera.current.frame.origin.z, water));
+        return -water.d - 32;
+    };
+    EXPECT_NEAR(levelBefore({1805, 1365, 32 + 10}), 8.95f, 0.01f) << "above the weir";
+    EXPECT_NEAR(levelBefore({1800, 1345, 32 + 11}), 0.95f, 0.01f) << "down from it";
+}
+
+TEST_F(WorldSceneTest, TheWaterIsNeverCutOpen) {
+    const float level = 32 + 8.95f;
+    for (const float height : {-0.3f, -0.01f, 0.01f, 0.3f}) {
+        LookFrom({1340, 1665, level + height}, {0, 1, 0}, 0.54f);
+        (void)Draw(0, 1);
+        const float seen = picture->Viewer().frame.origin.z - level;
+        EXPECT_GT(seen * height, 0);
+        EXPECT_GT(std::fabs(seen), camera.nearDistance);
+        EXPECT_NEAR(seen, height, 2 * camera.nearDistance);
+    }
+}
+
 // In the evening, on both sides of the village's hall.
 TEST_F(WorldSceneTest, ThingsAreDarkBehindAHouse) {
     LookFrom({1649, 1205, 50}, {0, 1, -0.2f}, 0.75f);
