@@ -12,7 +12,7 @@
 namespace {
 
 constexpr uint32_t PicturePass = 1, ReflectionPass = 2;  // in which things of the sky may be seen
-constexpr float HousesOpenWithin = 90;                   // metres: farther away their doors and windows are painted
+constexpr float HousesOpenWithin = 55;                   // metres: farther away their doors and windows are painted
 
 RefHandle<LandBlockInfo> PlaceOf(const WorldCell& room) {
     return FetchData<LandBlockInfo>((room.GetCellId() & LandDefs::BlockMask) | LandDefs::BlockInfoIndex);
