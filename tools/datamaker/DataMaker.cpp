@@ -198,6 +198,7 @@ bool DataMaker::MakeAll(const std::string& sources, const std::string& target, s
         isGood = isGood && !folder.hasFailed;
     if (!isGood || !names.Save()) return false;
     TellMissingTexts();
+    std::erase_if(planned, [this](const std::string& name) { return FindRecord(names.Find(name)); });
     if (!planned.empty()) {
         std::string missing;
         for (const std::string& each : planned)

@@ -34,14 +34,13 @@ Reach ChosenReach() {
     return Choices[std::min<size_t>(ChoiceOf(OptionNamed("LandscapeFrillDistance")), std::size(Choices) - 1)];
 }
 
-// On level ground, of which the hills leave so much of the sun. Blades let some of it through.
-RGBAColor LightOf(const LightingEnvironment& environment, float sunlight) {
-    constexpr float Through = 1.35f;
+// On ground that looks up so, of which the hills leave so much of the sun.
+RGBAColor LightOf(const LightingEnvironment& environment, float sunlight, const Vector& up) {
     const LightRecord& light = environment.Light();
-    const float sun = sunlight * std::max(0.0f, -environment.Sun().z);
+    const float sun = sunlight * std::max(0.0f, -environment.Sun().Dot(up));
     RGBAColor result = environment.GetAmbient();
     for (const auto channel : {&RGBAColor::r, &RGBAColor::g, &RGBAColor::b})
-        result.*channel = std::min(Through * (result.*channel + sun * light.sunColor.*channel), 1.0f);
+        result.*channel = std::min(result.*channel + sun * light.sunColor.*channel, 1.0f);
     result.a = 1;
     return result;
 }
@@ -152,7 +151,7 @@ std::vector<LandscapeFrill::Plant> LandscapeFrill::Gather(const LandscapeDrawObj
 // Grass has the light of the ground that it stands on, whatever way its blades lean, and lies in the same shadows.
 void LandscapeFrill::Write(const LandscapeDrawObject& land, const Plant& plant, uint8_t* out) const {
     const Position place(plant.cellId, plant.record->frame);
-    const uint32_t light = PackClamped(LightOf(land.environment, land.GetLightAt(place, false)));
+    const uint32_t light = PackClamped(LightOf(land.environment, land.GetLightAt(place, false), place.frame.GetUp()));
     const VertexBuffer& shape = *kinds[plant.kind].mesh->vertices;
     const VertexLayout& layout = shape.Layout();
     const Vector offset = LandDefs::BlockOffset(builtCell, plant.cellId);

@@ -7,6 +7,7 @@
 #include "client/scene/land/LandBlockInfo.h"
 #include "client/scene/land/LightInfo.h"
 #include "client/scene/land/RgnData.h"
+#include "client/scene/land/SfdData.h"
 #include "client/scene/sky/DydData.h"
 #include "client/scene/world/WorldCell.h"
 #include "tests/platform/Sandbox.h"
@@ -137,6 +138,39 @@ TEST_F(LandSourceTest, IsToldWhatMakesNoSense) {
     EXPECT_NE(MakeLand("", "roads [ nowhere [ type [ 1 ] ] ]"), 0);
     EXPECT_NE(MakeLand("", "roads [ lake [ type [ 4 ] under [ rock ] beside [ grass ] ] ]"), 0);  // there is room for 3
     EXPECT_EQ(MakeLand("", "roads [ lake [ type [ 3 ] under [ rock ] beside [ grass ] ] ]"), 0);
+}
+
+TEST_F(LandSourceTest, IsPaintedOnceForTheDistance) {
+    const std::string ground = "sources/vantor/12000100-isle.ground", source = "sources/vantor/isle.farland";
+    std::string kinds;
+    ASSERT_TRUE(platform::ReadWholeFile(In(ground), kinds));
+    WriteFile(ground, "far [ isle_afar.texture 0.00104 ] painted [ 808080 ] " + kinds);
+    const std::string land = "land [ isle.land ]", road = "road [ A08C66 4 ]", side = "side [ 64 ]",
+                      rugged = "rugged [ rock.mat [ 1 ] ]";
+    const auto write = [&](const std::string& text) {
+        WriteFile(source, "picture [ isle_afar.texture ] ground [ isle.ground ] " + text);
+    };
+    write(land + road + side + rugged);
+    ASSERT_EQ(MakeLand(), 0);
+    {
+        ClientDatabase database;
+        ASSERT_TRUE(database.OpenDatFiles("vantor.dat", true) && RgnData::SetCurrentByNumber(5));
+        const auto surfaces = FetchData<SfdData>(GetRegionSurfaceId());
+        const auto block = FetchData<LandBlock>(0x0101FFFF);
+        ASSERT_TRUE(surfaces && block);
+        EXPECT_TRUE(database.Exists(QualifiedDataID(surfaces->baseTexture, data_type::Texture)));
+        // The colours are in the picture, so all kinds of ground have the same.
+        block->PrepareSurfaces();
+        for (const SurfaceRecord& each : block->terrainSurfaces)
+            EXPECT_NEAR(each.secondColor.g, 0.25f, 0.01f);
+        RgnData::ClearCurrent();
+    }
+    for (const std::string& wrong :
+         {land + road + rugged + "side [ 100 ]", land + road + side + "rugged [ rock.mat ]",
+          land + side + rugged + "road [ 4 ]", road + side + rugged + "land [ nowhere.land ]"}) {
+        write(wrong);
+        EXPECT_NE(MakeLand(), 0) << wrong;
+    }
 }
 
 class RoomSourceTest : public LandSourceTest {

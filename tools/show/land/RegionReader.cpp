@@ -3,7 +3,10 @@
 #include <cstdio>
 
 #include "client/data/DataErrorReporter.h"
+#include "client/render/Texture.h"
+#include "client/scene/land/SfdData.h"
 #include "platform/Process.h"
+#include "tools/show/RenderStage.h"
 
 bool OpenData(ClientDatabase& database, const std::string& folder) {
     SetThreadReporter(std::make_unique<DataErrorReporter>(ReportMode::Print));
@@ -19,6 +22,7 @@ bool RegionReader::Open(const std::string& dataFolder, uint32_t region) {
         std::fprintf(stderr, "%s has no region %u\n", dataFolder.c_str(), region);
         return false;
     }
+    OpenPicture();
     rows = LandDefs::BlocksX() * LandDefs::BlockVertexIntervals() + 1;
     columns = LandDefs::BlocksY() * LandDefs::BlockVertexIntervals() + 1;
     vertices.resize(static_cast<size_t>(rows) * static_cast<size_t>(columns));
@@ -29,6 +33,29 @@ bool RegionReader::Open(const std::string& dataFolder, uint32_t region) {
         }
     }
     return true;
+}
+
+// The far land's colours may stand in its picture. Textures need a device.
+void RegionReader::OpenPicture() {
+    const auto surfaces = FetchData<SfdData>(GetRegionSurfaceId());
+    if (!surfaces || !RenderStage::CreateDevice(64, 64)) return;
+    const RefHandle<Texture> texture = GetTextureObject(surfaces->baseTexture);
+    const RefHandle<Surface> from = texture ? texture->GetLevelSurface(0) : RefHandle<Surface>();
+    const auto code = static_cast<uint32_t>(platform::PixelCode::A8R8G8B8);
+    if (from && picture.Create(from->Width(), from->Height(), code, true) && picture.CopyFrom(*from))
+        pictureScale = surfaces->baseScale;
+}
+
+// At a vertex. It is shown at twice its brightness.
+RGBAColor RegionReader::PaintAt(int32_t x, int32_t y) {
+    const auto pixel = [this](int32_t vertex, uint32_t side) {
+        const float place = static_cast<float>(vertex) * LandDefs::VertexSpacing() * pictureScale;
+        return static_cast<int32_t>((place - std::floor(place)) * static_cast<float>(side));
+    };
+    RGBAColor paint{0.5f, 0.5f, 0.5f, 1};
+    if (pictureScale > 0)
+        (void)SurfaceRect(picture).GetPixel(pixel(x, picture.Width()), pixel(y, picture.Height()), paint);
+    return {paint.r * 2, paint.g * 2, paint.b * 2, 1};
 }
 
 bool RegionReader::ReadBlock(int32_t blockX, int32_t blockY) {
@@ -44,10 +71,11 @@ bool RegionReader::ReadBlock(int32_t blockX, int32_t blockY) {
         for (int32_t y = 0; y <= intervals; y++) {
             const uint32_t index = block->VertexIndex(x, y);
             const RGBAColor& half = block->terrainSurfaces[index].secondColor;
+            const RGBAColor paint = PaintAt(blockX * intervals + x, blockY * intervals + y);
             vertices[static_cast<size_t>((blockX * intervals + x) * columns + blockY * intervals + y)] = {
                 LandDefs::LandHeightTable()[block->HeightIndex(x, y)],
                 block->normals[index],
-                {half.r * 2, half.g * 2, half.b * 2, 1},
+                {half.r * 2 * paint.r, half.g * 2 * paint.g, half.b * 2 * paint.b, 1},
                 static_cast<uint8_t>(block->GetTerrainType(x, y)),
                 static_cast<uint8_t>(block->GetRoad(x, y)),
                 static_cast<uint8_t>(block->GetLayerBits(x, y)),

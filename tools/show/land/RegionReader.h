@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "client/data/ClientDatabase.h"
+#include "client/render/Surface.h"
 #include "client/scene/land/LandBlock.h"
 #include "client/scene/land/RgnData.h"
 
@@ -45,6 +46,8 @@ public:
     }
 
 private:
+    void OpenPicture();
+    RGBAColor PaintAt(int32_t x, int32_t y);
     bool ReadBlock(int32_t blockX, int32_t blockY);
 
     ClientDatabase database;
@@ -52,4 +55,6 @@ private:
     int32_t columns = 0;
     std::vector<Vertex> vertices;
     std::vector<Block> blocks;
+    Surface picture;  // what the far land is painted with
+    float pictureScale = 0;
 };

@@ -2,6 +2,8 @@
 // /surfaces and /scenes.
 //
 //     far     [ far_ground.texture 0.02 ]            # what the far land is painted with, and how often in a metre
+//     painted [ B4B4B4 ]                             # that has the grounds' colours already (FarPicture.cpp): the far
+//                                                    # land's vertices have this one
 //     detail  [ cloud_shade.texture 0.002 0.01 0 ]   # what lies over everything, and how it drifts in a second
 //     water   [ water_far.mi ]
 //     masks   [ a.texture b.texture c.texture d.texture ]  # one corner, an edge, three corners, two across
@@ -23,6 +25,7 @@
 #include "client/scene/land/ScdData.h"
 #include "client/scene/land/SfdData.h"
 #include "client/scene/land/TrdData.h"
+#include "tools/datamaker/kinds/land/FarGround.h"
 #include "tools/datamaker/kinds/land/TextFields.h"
 
 namespace {
@@ -41,6 +44,8 @@ struct Ground {
     std::map<std::string, uint32_t> growths;  // keys by name
     std::map<std::string, Paint> paints;
     std::vector<std::string> masks;
+    std::optional<PackedColor> painted;
+    FarGrounds afar;
 };
 
 // Textures are shown at twice their brightness times that of the vertex, so a vertex of half white leaves them as they are
@@ -62,6 +67,7 @@ struct Band {
     DataID steps = 0;
     WeightedList<WeightedPair> paint;
     PackedColor painted;  // the colour of the first
+    std::string first;
     struct Colour {
         PackedColor near;
         PackedColor afar;
@@ -83,7 +89,10 @@ bool ChoosePaint(const Ground& ground, Band& band, PFileNode& node) {
         if (paint == ground.paints.end()) return each->ReportError("there is no such paint"), false;
         float weight = 1;
         if (each->ChildCount() && !ReadField(*each, weight)) return false;
-        if (band.paint.IsEmpty()) band.painted = paint->second.color;
+        if (band.paint.IsEmpty()) {
+            band.painted = paint->second.color;
+            band.first = paint->first;
+        }
         band.paint.Add({paint->second.material, weight, paint->second.metres});
     }
     return !band.paint.IsEmpty();
@@ -101,7 +110,7 @@ bool ReadColours(Band& band, PFileNode& node) {
 }
 
 bool ReadBand(DataMaker& maker, const Ground& ground, const std::vector<std::string>& masks, PFileNode& node,
-              SurfaceEntry& entry) {
+              SurfaceEntry& entry, FarGround& farGround) {
     if (masks.size() != 4) return false;
     constexpr KeywordRules needed{.isRequired = true, .leastNodes = 1};
     Fields<Band> fields(maker);
@@ -120,8 +129,11 @@ bool ReadBand(DataMaker& maker, const Ground& ground, const std::vector<std::str
     made.pairs[0] = std::move(band.paint);
     for (size_t i = 0; i < made.masks.size(); i++)
         made.masks[i].Add({maker.PlannedIdOf(masks[i]), 1, 24});
-    for (const auto& [near, afar, weight] : band.colours)
-        made.colours.Add(VariationOf(near, afar, band.painted, weight, band.varies));
+    FarGround::Band& farBand = farGround.bands.emplace_back(made.slopeMax * made.slopeMax, band.first);
+    for (const auto& [near, afar, weight] : band.colours) {
+        made.colours.Add(VariationOf(near, ground.painted.value_or(afar), band.painted, weight, band.varies));
+        farBand.colours.insert(farBand.colours.end(), static_cast<size_t>(std::max(weight, 1.0f)), afar);
+    }
     entry.bands.push_back(std::move(made));
     return true;
 }
@@ -144,7 +156,8 @@ bool ReadGrowth(const Ground& ground, TerrainTypeEntry& entry, PFileNode& node) 
     return ReadField(*name, entry.mappings.back().sceneType);
 }
 
-bool ReadKind(DataMaker& maker, const Ground& ground, PFileNode& node, TerrainTypeEntry& entry, SurfaceEntry& surface) {
+bool ReadKind(DataMaker& maker, const Ground& ground, PFileNode& node, TerrainTypeEntry& entry, SurfaceEntry& surface,
+              FarGround& afar) {
     std::vector<std::string> masks = ground.masks;
     entry.name = node.GetString();
     bool hasType = false;
@@ -154,7 +167,7 @@ bool ReadKind(DataMaker& maker, const Ground& ground, PFileNode& node, TerrainTy
         const bool isGood = isType                   ? ReadField(*each, entry.key)
                             : each->ValueIs("grows") ? ReadGrowth(ground, entry, *each)
                             : each->ValueIs("masks") ? ReadMasks(masks, *each)
-                            : each->ValueIs("band")  ? ReadBand(maker, ground, masks, *each, surface)
+                            : each->ValueIs("band")  ? ReadBand(maker, ground, masks, *each, surface, afar)
                                                      : false;
         if (!isGood) return each->ReportError("this makes no sense for a kind of ground"), false;
     }
@@ -212,25 +225,35 @@ bool ReadGround(DataMaker& maker, PFileNode& document, Ground& ground) {
                      return (target.surfaces.material = maker.PlannedIdOf(node.GetChildString(0).AsView())) != 0;
                  })
         .AddWith(
+            "painted", [](Ground& target, PFileNode& node) { return ReadField(node, target.painted.emplace()); }, first)
+        .AddWith(
             "masks", [](Ground& target, PFileNode& node) { return ReadMasks(target.masks, node); }, first)
         .AddWith("paints", each([&](Ground& target, PFileNode& node) { return ReadPaint(maker, target, node); }), first)
         .AddWith("growth", each([&](Ground& target, PFileNode& node) { return ReadSet(maker, target, node); }), first)
         .AddWith("ground", each([&](Ground& target, PFileNode& node) {
-                     return ReadKind(maker, target, node, target.terrains.entries.records.emplace_back(),
-                                     target.surfaces.terrain.emplace_back());
+                     TerrainTypeEntry& entry = target.terrains.entries.records.emplace_back();
+                     FarGround afar;
+                     if (!ReadKind(maker, target, node, entry, target.surfaces.terrain.emplace_back(), afar))
+                         return false;
+                     target.afar.kinds[entry.key] = std::move(afar);
+                     return true;
                  }))
         .AddWith("roads", each([&](Ground& target, PFileNode& node) {
                      TerrainTypeEntry spare;
-                     return ReadKind(maker, target, node, spare, target.surfaces.roads.emplace_back());
+                     FarGround unseen;
+                     return ReadKind(maker, target, node, spare, target.surfaces.roads.emplace_back(), unseen);
                  }));
     return fields.Read(document, ground);
 }
 
-const SourceKind groundKind({".ground"}, [](DataMaker& maker, const Source&) {
+const SourceKind groundKind({".ground"}, [](DataMaker& maker, const Source& source) {
     Ground ground;
     PFileNode* const document = maker.Document();
-    return document && ReadGround(maker, *document, ground) && maker.StorePart("terrains", ground.terrains) &&
-           maker.StorePart("surfaces", ground.surfaces) && maker.StorePart("scenes", ground.scenes);
+    if (!document || !ReadGround(maker, *document, ground)) return false;
+    ground.afar.painted = ground.painted.value_or(PackedColor(RGBAColor{1, 1, 1, 1}));
+    maker.Kept(source.name) = std::move(ground.afar);
+    return maker.StorePart("terrains", ground.terrains) && maker.StorePart("surfaces", ground.surfaces) &&
+           maker.StorePart("scenes", ground.scenes);
 });
 
 }  // namespace

@@ -62,7 +62,7 @@ void DrawCards(MeshBuilder& builder, const Crown& crown, std::vector<Card>& card
 //        top [ 0.25 ]                # how wide it is above, 1 is as wide as in its middle; 0 makes a cone
 //        leaves [ birch-leaves.mi ]  branches [ 30 ]  cards [ 4 1.5 ]    # on each branch, and how large
 //        rise [ 35 ] droop [ 0.2 ]   # degrees, and by how much of their length branches hang down
-//        twigs                       # cards lie along their branches
+//        twigs                       # cards lie along their branches, of which they are pictures; above these stand up
 //        bend [ 1 0 ] stems [ 1 ] seed [ 2 ] ]
 const ShapeWord tree("tree", [](ShapeText& text, MeshBuilder& builder, DataMaker& maker) {
     const float high = text.Number(0, 10), radius = text.Number(1, 0.2f);
@@ -123,8 +123,9 @@ const ShapeWord tree("tree", [](ShapeText& text, MeshBuilder& builder, DataMaker
             const Vector out = Around(static_cast<float>(i) * GoldenAngle + builder.Random(-0.3f, 0.3f));
             const Vector start = trunk(t * (top > 0 ? 0.94f : 1));
             const Vector bow = start + out * (reach * 0.55f) + Vector{0, 0, reach * 0.6f * std::tan(rise)};
-            const Vector end = start + out * reach + Vector{0, 0, reach * (std::tan(rise) * 0.8f - droop)};
-            if (level < 2 && reach > 0.5f) {
+            const float lift = hasTwigs ? 2.2f * h * h * h : 0;
+            const Vector end = start + out * reach + Vector{0, 0, reach * (std::tan(rise) * 0.8f - droop + lift)};
+            if (level < 2 && reach > 0.5f && !hasTwigs) {
                 builder.brush = bark;
                 builder.brush.isSolid = false;
                 builder.BeginShape();

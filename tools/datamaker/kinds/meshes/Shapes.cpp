@@ -164,7 +164,7 @@ const ShapeWord picture("picture", [](ShapeText& text, MeshBuilder& builder, Dat
 });
 
 // lathe [ 0.3 0  0.5 0.4  0 0.8  sides [ 20 ] ]: radius and height, from below to above. With gap [ 0 14 ] it is open at that
-// heading, so many degrees wide.
+// heading, so many degrees wide. light [ 1 1 0.8 ] tells for each place how bright it is.
 const ShapeWord lathe("lathe", [](ShapeText& text, MeshBuilder& builder, DataMaker&) {
     const uint32_t sides = builder.Sides(static_cast<uint32_t>(text.Value("sides", 18)));
     float widest = 0, lowest = text.Number(1, 0), highest = lowest, length = 0;
@@ -175,7 +175,8 @@ const ShapeWord lathe("lathe", [](ShapeText& text, MeshBuilder& builder, DataMak
     }
     if (builder.IsTooSmall(std::max(widest * 2, highest - lowest))) return;
     const float around = std::max(1.0f, std::round(2 * Pi * widest / builder.brush.tile));
-    const std::vector<float> gap = text.List("gap");
+    const std::vector<float> gap = text.List("gap"), light = text.List("light");
+    const auto lightAt = [&light](size_t place) { return place < light.size() ? light[place] : 1; };
     const float open = gap.size() == 2 ? gap[1] * Pi / 180 : 0;
     const float begin = gap.size() == 2 ? Pi / 2 - gap[0] * Pi / 180 + open / 2 : 0;
     for (size_t i = 0; text.Number(i + 2, -1) >= 0; i += 2) {
@@ -187,7 +188,8 @@ const ShapeWord lathe("lathe", [](ShapeText& text, MeshBuilder& builder, DataMak
             const float r = r0 + (r1 - r0) * y, angle = begin + x * (2 * Pi - open);
             return Corner{{std::cos(angle) * r, std::sin(angle) * r, z0 + (z1 - z0) * y},
                           x * around,
-                          -(length + way * y) / builder.brush.tile};
+                          -(length + way * y) / builder.brush.tile,
+                          std::lerp(lightAt(i / 2), lightAt(i / 2 + 1), y)};
         });
         length += way;
     }

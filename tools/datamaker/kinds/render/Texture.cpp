@@ -5,12 +5,27 @@
 #include <cmath>
 
 #include "platform/graphics/Pixels.h"
-#include "tools/datamaker/DataMaker.h"
+#include "tools/datamaker/kinds/render/TextureLevel.h"
 #include "tools/datamaker/kinds/render/TextureRecipe.h"
 
-namespace {
-
 using platform::PixelCode;
+
+DataID StoreLevel(DataMaker& maker, const std::string& name, uint32_t width, uint32_t height,
+                  std::vector<uint32_t> pixels, PixelCode code) {
+    const platform::PixelLayout& layout = *platform::FindPixelLayout(code);
+    std::vector<uint8_t> data(platform::PixelBytes(layout, width, height));
+    const platform::PixelView from{PixelCode::A8R8G8B8, width, height, size_t{width} * 4,
+                                   reinterpret_cast<std::byte*>(pixels.data())};
+    if (!platform::ConvertPixels(from, {code, width, height, platform::PixelRowBytes(layout, width),
+                                        reinterpret_cast<std::byte*>(data.data())})) {
+        return 0;
+    }
+    Surface surface;
+    surface.SetStored(width, height, static_cast<uint32_t>(code), std::move(data));
+    return maker.StorePart(name, surface);
+}
+
+namespace {
 
 constexpr uint32_t SmallestSide = 4;
 
@@ -121,22 +136,6 @@ std::vector<uint32_t> ToNormals(const Level& heights) {
                     ToByte(0.5f + 0.5f / length);
     }
     return pixels;
-}
-
-// Every level becomes a surface of its own. Its id, or 0.
-DataID StoreLevel(DataMaker& maker, const std::string& name, uint32_t width, uint32_t height,
-                  std::vector<uint32_t> pixels, PixelCode code) {
-    const platform::PixelLayout& layout = *platform::FindPixelLayout(code);
-    std::vector<uint8_t> data(platform::PixelBytes(layout, width, height));
-    const platform::PixelView from{PixelCode::A8R8G8B8, width, height, size_t{width} * 4,
-                                   reinterpret_cast<std::byte*>(pixels.data())};
-    if (!platform::ConvertPixels(from, {code, width, height, platform::PixelRowBytes(layout, width),
-                                        reinterpret_cast<std::byte*>(data.data())})) {
-        return 0;
-    }
-    Surface surface;
-    surface.SetStored(width, height, static_cast<uint32_t>(code), std::move(data));
-    return maker.StorePart(name, surface);
 }
 
 bool StoreNormalMap(DataMaker& maker, const TextureRecipe& recipe) {
