@@ -289,17 +289,23 @@ void FarThings::Draw(RenderFrame& frame) {
 // --- pictures -------------------------------------------------------------------------------------------------------
 
 void FarThings::FollowLight(const LightingEnvironment& environment) {
-    constexpr float Unnoticed = 0.02f;
+    constexpr float Unnoticed = 0.02f, AtOnce = 0.15f;  // as when somebody sets the clock
     const LightRecord& light = environment.Light();
     RGBAColor newSun = light.sunColor;
     for (const auto channel : {&RGBAColor::r, &RGBAColor::g, &RGBAColor::b})
         newSun.*channel *= light.sunIntensity;
     const RGBAColor newAmbient = environment.GetAmbient();
     const Vector newRays = environment.Sun().Normalized();
-    const auto differs = [](const RGBAColor& a, const RGBAColor& b) {
-        return std::max({std::fabs(a.r - b.r), std::fabs(a.g - b.g), std::fabs(a.b - b.b)}) > Unnoticed;
+    const auto difference = [](const RGBAColor& a, const RGBAColor& b) {
+        return std::max({std::fabs(a.r - b.r), std::fabs(a.g - b.g), std::fabs(a.b - b.b)});
     };
-    if (!differs(ambient, newAmbient) && !differs(sun, newSun) && (rays - newRays).Length() < 2 * Unnoticed) return;
+    const float change =
+        std::max({difference(ambient, newAmbient), difference(sun, newSun), (rays - newRays).Length() / 2});
+    if (change < Unnoticed) return;
+    if (change > AtOnce) {
+        isHurried = true;
+        isTakingPictures = false;  // of the light before
+    }
     ambient = newAmbient;
     sun = newSun;
     rays = newRays;
@@ -332,7 +338,7 @@ void FarThings::TakePictures(RenderFrame& frame, const LandShade& shade) {
     constexpr uint32_t Colors = 7, All = 15;
     device->SetFog(false, {}, 0, 1000);
     device->SetColorWriteEnable(All);
-    const double end = GameClock::Now() + (pictures ? Unnoticed : 1000);
+    const double end = GameClock::Now() + (pictures && !isHurried ? Unnoticed : 1000);
     isTakingPictures = false;
     for (auto& [id, kind] : kinds) {
         if (!kind.object || kind.isPictured) continue;
@@ -343,6 +349,7 @@ void FarThings::TakePictures(RenderFrame& frame, const LandShade& shade) {
     device->SetColorWriteEnable(Colors);
     frame.EndTexture();
     if (isTakingPictures) return;
+    isHurried = false;
     if (!CopyPictures()) pictures = {};
     MakeMaterial(shade);
 }

@@ -93,7 +93,7 @@ private:
     Material material;
     RefHandle<Texture> target, pictures;
     RefHandle<Surface> depth;
-    bool wantsPictures = true, isTakingPictures = false;
+    bool wantsPictures = true, isTakingPictures = false, isHurried = false;
     RGBAColor ambient{0, 0, 0, 0}, sun{0, 0, 0, 0};  // of the last ones
     Vector rays;
 };
