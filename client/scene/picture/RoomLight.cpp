@@ -6,6 +6,7 @@
 #include "client/scene/land/LandBlockInfo.h"
 #include "client/scene/sky/SunPlaces.h"
 #include "client/scene/world/LoadedWorld.h"
+#include "core/GameClock.h"
 
 namespace {
 
@@ -66,6 +67,8 @@ void RoomLight::SetDaylight(const Daylight& light) {
 }
 
 void RoomLight::Update(const std::vector<RoomView::SeenRoom>& seen) {
+    constexpr double Flicker = 0.05;  // seconds between two moments of a flame
+    const double now = GameClock::GameTime();
     std::erase_if(rooms, [](const auto& entry) { return !GetLoadedIndoorCell(entry.first); });
     for (const auto& [room, share] : seen) {
         if (!room->TakeOwnVertices()) continue;
@@ -78,7 +81,9 @@ void RoomLight::Update(const std::vector<RoomView::SeenRoom>& seen) {
         }
         const bool isOutdated = isNew || lit.stamp != stamp;
         if (isOutdated) AddDaylight(*room, lit);
-        if (isOutdated || !lit.flames.empty()) WriteColors(lit);
+        if (!isOutdated && (lit.flames.empty() || now < lit.written + Flicker)) continue;
+        WriteColors(lit);
+        lit.written = now;
     }
 }
 

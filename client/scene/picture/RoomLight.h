@@ -57,6 +57,7 @@ private:
         std::vector<Vector> shown;   // and with the flames, as they burn now
         ObjectLights nearby;
         uint32_t stamp = 0;
+        double written = 0;  // when the colours last were, in game time
     };
 
     static RefHandle<LightInfo> InfoOf(const WorldCell& room);
