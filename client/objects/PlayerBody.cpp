@@ -52,7 +52,8 @@ void PlayerBody::MoveLimbs(double time) {
     const auto seconds = static_cast<float>(std::clamp(time - std::exchange(poseTime, time), 0.0, Longest));
     const Vector ahead{Sine(now.heading.GetRadians()), Cosine(now.heading.GetRadians()), 0};
     const Vector right{ahead.y, -ahead.x, 0};
-    SetBones(pose.Update(seconds, {{pace.Dot(right), pace.Dot(ahead), pace.z}, -motion.turn * Turn, contact.isValid}));
+    SetBones(pose.Update(seconds,
+                         {{pace.Dot(right), pace.Dot(ahead), pace.z}, -motion.turn * Turn, footing.contact.isValid}));
 }
 
 void PlayerBody::Accelerate() {
@@ -60,11 +61,12 @@ void PlayerBody::Accelerate() {
     const Vector right{ahead.y, -ahead.x, 0};
     Vector aim = ahead * (motion.ahead * (motion.ahead > 0 ? Run : Back)) + right * (motion.right * Aside);
     if (aim.Length() > Run) aim = aim.Normalized() * Run;
+    Vector& velocity = footing.velocity;
     const Vector change = aim - velocity.Horizontal();
     const float most = Acceleration * StepTime;
     velocity = change.Length() > most ? velocity.Horizontal() + change.Normalized() * most : aim;
     if (!std::exchange(wantsJump, false)) return;
-    contact.isValid = false;
+    footing.contact.isValid = false;
     velocity.z = JumpSpeed;
 }
 
@@ -72,51 +74,23 @@ void PlayerBody::Step() {
     constexpr float Stair = 0.05f, EvenTime = 0.08f;
     before = now;
     now.heading = Heading(now.heading.GetDegrees() + motion.turn * Turn * StepTime);
-    const bool wasOnGround = IsOnWalkable();
+    const bool wasOnGround = footing.IsOnWalkable(*this);
     if (wasOnGround) {
         Accelerate();
     } else {
-        velocity.z -= Gravity * StepTime;
+        footing.velocity.z -= Gravity * StepTime;
         wantsJump = false;  // a key that is still down is no second jump
     }
     Position end = now.place;
-    end.frame.origin += velocity * StepTime;
-    (void)Move(&before.place, end);  // who cannot move stays
+    end.frame.origin += footing.velocity * StepTime;
+    // Who cannot move stays.
+    (void)footing.Move(LoadedWorld::Get()->moves, *this, &before.place, end, now.place);
     const Vector way = before.place.GetOffset(now.place);
     pace = way / StepTime;
     // More than a slope makes of such a way.
-    if (wasOnGround && IsOnWalkable() && std::fabs(way.z) > Stair + way.HorizontalLength()) now.lag -= way.z;
+    if (wasOnGround && footing.IsOnWalkable(*this) && std::fabs(way.z) > Stair + way.HorizontalLength())
+        now.lag -= way.z;
     now.lag *= std::exp(-StepTime / EvenTime);
-}
-
-bool PlayerBody::Move(const Position* from, const Position& to) {
-    constexpr Sphere Shape[] = {{{0, 0, 0.35f}, 0.35f}, {{0, 0, 1.4f}, 0.35f}};
-    const TransitionPool::Handle move = LoadedWorld::Get()->moves.MakeTransition();
-    if (!move) return false;
-    const bool stoodSafely = IsOnWalkable();
-    move->InitObject(*this,
-                     (contact.isValid ? movement_flag::OnGround : 0) | (stoodSafely ? movement_flag::OnWalkable : 0));
-    move->InitSpheres(Shape, 1);
-    move->InitPath(standsIn, from, to);
-    if (contact.isValid) move->SetContactPlaneBoth(contact.cellId, contact.plane, contact.values);
-    if (isSliding) move->info.SetSlidingNormal(slidingNormal);
-    move->info.fruitlessSteps = fruitlessSteps;
-    if (!move->FindTransitionalPosition()) return false;
-
-    const CollisionInfo& info = move->info;
-    now.place = move->path.current;
-    standsIn = move->path.currentCell;
-    contact = info.contact;
-    isSliding = info.isSlidingNormalValid;
-    slidingNormal = info.slidingNormal;
-    fruitlessSteps = info.fruitlessSteps;
-    if (info.isCollisionNormalValid && !(stoodSafely && IsOnWalkable())) {
-        const float against = velocity.Dot(info.collisionNormal);
-        if (against < 0) velocity -= info.collisionNormal * against;
-    }
-    if (fruitlessSteps > 1) velocity = {};
-    if (fruitlessSteps == 3) fruitlessSteps = 0;
-    return true;
 }
 
 // --- in the world ---------------------------------------------------------------------------------------------------
@@ -124,12 +98,10 @@ bool PlayerBody::Move(const Position* from, const Position& to) {
 void PlayerBody::EnterWorld(CellBase& cell, const Frame& frame) {
     if (IsInWorld()) return;
     now = {Position(cell.GetCellId(), frame), frame.GetHeading()};
-    standsIn = &cell;
-    contact = {};
-    velocity = pace = {};
-    isSliding = false;
-    fruitlessSteps = 0;
-    (void)Move(nullptr, Position(now.place));  // where there is no room, it gets out by itself
+    footing.Begin(&cell);
+    pace = {};
+    // Where there is no room, it gets out by itself.
+    (void)footing.Move(LoadedWorld::Get()->moves, *this, nullptr, Position(now.place), now.place);
     before = now;
     stepTime = GameClock::GameTime();
     if (CellBase* const found = GetCell(now.place.cellId)) SetupObject::EnterWorld(*found, now.place.frame);
@@ -137,7 +109,7 @@ void PlayerBody::EnterWorld(CellBase& cell, const Frame& frame) {
 
 void PlayerBody::LeaveWorld() {
     SetupObject::LeaveWorld();
-    standsIn = nullptr;
+    footing.cell = nullptr;
 }
 
 // Between the last two steps.

@@ -6,7 +6,7 @@
 // are.
 
 #include "client/objects/PlayerPose.h"
-#include "client/physics/CollisionInfo.h"
+#include "client/physics/Footing.h"
 #include "client/scene/world/SetupObject.h"
 #include "core/math/Heading.h"
 
@@ -48,7 +48,7 @@ public:
     float GetStepUpHeight() const override { return StepHeight; }
     float GetStepDownHeight() const override { return StepHeight; }
     bool CountsFruitlessSteps() const override { return true; }
-    void SetVelocity(const Vector& newVelocity) override { velocity = newVelocity; }
+    void SetVelocity(const Vector& newVelocity) override { footing.velocity = newVelocity; }
 
 private:
     static constexpr float StepHeight = 0.4f;
@@ -59,10 +59,8 @@ private:
         float lag = 0;  // how far it is seen below its place, or above: stairs are climbed evenly
     };
 
-    bool IsOnWalkable() const { return contact.isValid && IsWalkable(contact.plane); }
     void Step();
     void Accelerate();
-    [[nodiscard]] bool Move(const Position* from, const Position& to);
     void Show(float fraction);
     void MoveLimbs(double time);
 
@@ -71,12 +69,7 @@ private:
     State now, before;
     double stepTime = 0;
 
-    CollisionCell* standsIn = nullptr;
-    ContactPlane contact;
-    bool isSliding = false;
-    Vector slidingNormal;
-    uint32_t fruitlessSteps = 0;
-    Vector velocity;
+    Footing footing;
     Vector pace;  // at which it really moves
 
     PlayerPose pose;
