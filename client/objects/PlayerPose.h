@@ -5,11 +5,11 @@
 #include <utility>
 
 #include "client/anim/AnimBlender.h"
+#include "client/anim/AnimatedFigure.h"
 #include "client/anim/EffectTrack.h"
-#include "client/anim/MotionParamTable.h"
 #include "client/anim/SkeletonPose.h"
 
-class PlayerPose final : private AnimatedObject {
+class PlayerPose final : private AnimatedFigure {
 public:
     struct Way {
         Vector pace;     // metres a second: to the right, ahead and up
@@ -25,18 +25,12 @@ public:
     bool TakeStep() { return std::exchange(hasStepped, false); }
 
 private:
-    float GetMotionParameter(uint32_t id) const override { return parameters.GetValue(id); }
-    bool SetMotionParameter(uint32_t callbackId, uint32_t id, float value, float seconds) override {
-        return parameters.SetValue(callbackId, id, value, seconds);
-    }
-    SliderState* GetSliderState(uint32_t id) override { return &parameters.GetSliderState(id); }
     Vector GetReportedVelocity() const override { return way.pace; }
     Vector GetOmega() const override { return {0, 0, way.turn}; }
     bool HasContact() const override { return way.isOnGround; }
     Plane GetContactPlane() const override { return {{0, 0, 1}, 0}; }
 
     MotionContext context{*this, 1, 0x40000001, true};
-    MotionParamTable parameters;
     AnimBlender blender;
     SkeletonPose pose;
     RefHandle<AnimData> onGround, inAir;

@@ -4,13 +4,13 @@
 #include <utility>
 
 #include "client/anim/AnimBlender.h"
-#include "client/anim/MotionParamTable.h"
+#include "client/anim/AnimatedFigure.h"
 #include "client/anim/SkeletonPose.h"
 #include "client/data/FetchData.h"
 #include "client/scene/world/SetupObject.h"
 #include "core/GameClock.h"
 
-class StandingFigures::Figure final : public AnimatedObject {
+class StandingFigures::Figure final : public AnimatedFigure {
 public:
     Figure(uint32_t newHome, const EntityDesc& desc, RefHandle<AnimData> newMovement)
         : home(newHome), place(desc.frame), movement(std::move(newMovement)), object(SetupObject::Create(desc)) {
@@ -49,11 +49,6 @@ public:
         object->SetBones(pose.SkinMatrices());
     }
 
-    float GetMotionParameter(uint32_t id) const override { return parameters.GetValue(id); }
-    bool SetMotionParameter(uint32_t callbackId, uint32_t id, float value, float seconds) override {
-        return parameters.SetValue(callbackId, id, value, seconds);
-    }
-    SliderState* GetSliderState(uint32_t id) override { return &parameters.GetSliderState(id); }
     Position GetPosition() const override { return object ? object->GetPosition() : Position(); }
     bool HasContact() const override { return true; }
     Plane GetContactPlane() const override { return {{0, 0, 1}, 0}; }
@@ -65,7 +60,6 @@ private:
     const Frame place;
     const RefHandle<AnimData> movement;
     MotionContext context{*this, 1, Standing, true};
-    MotionParamTable parameters;
     AnimBlender blender;
     SkeletonPose pose;
     std::unique_ptr<SetupObject> object;

@@ -4,10 +4,10 @@
 // earlier.
 
 #include "client/anim/AnimBlender.h"
-#include "client/anim/MotionParamTable.h"
+#include "client/anim/AnimatedFigure.h"
 #include "client/anim/SkeletonPose.h"
 
-class PlayedFigure final : public AnimatedObject {
+class PlayedFigure final : public AnimatedFigure {
 public:
     // What somebody can be told to do while he plays.
     struct Situation {
@@ -24,11 +24,6 @@ public:
     void GoTo(float phase);
     void Blend();
 
-    float GetMotionParameter(uint32_t id) const override { return parameters.GetValue(id); }
-    bool SetMotionParameter(uint32_t callbackId, uint32_t id, float value, float seconds) override {
-        return parameters.SetValue(callbackId, id, value, seconds);
-    }
-    SliderState* GetSliderState(uint32_t id) override { return &parameters.GetSliderState(id); }
     Vector GetReportedVelocity() const override { return situation.velocity; }
     Vector GetOmega() const override { return {0, 0, situation.turn}; }
     Position GetPosition() const override { return Position(0x10100001, Frame({12, 12, 0}, {})); }
@@ -36,7 +31,6 @@ public:
     Plane GetContactPlane() const override { return {situation.ground, 0}; }
 
     Situation situation;
-    MotionParamTable parameters;
     SkeletonPose pose;
     float Duration() const { return layers.empty() ? 1 : layers.back().duration; }  // of the first one's cycle
 
