@@ -6,6 +6,7 @@
 #include "client/render/effects/EffectOptions.h"
 #include "client/render/effects/ParticleAttractor.h"
 #include "client/render/frame/RenderFrame.h"
+#include "client/render/geometry/Quads.h"
 #include "core/GameClock.h"
 #include "core/config/OptionTable.h"
 
@@ -16,14 +17,7 @@ bool ParticleSystem::InitShared(RenderFrame& frame) {
     if (shared) return true;
     auto made = std::make_unique<Shared>();
     if (!RenderDevice::Get() || !made->vertices.Init(MostVertices, ParticleVertex::Format, false)) return false;
-    constexpr uint16_t corners[] = {0, 1, 2, 0, 2, 3};
-    made->quads.Init(MostVertices / 4 * std::size(corners));
-    uint16_t* index = made->quads.LockIndices<uint16_t>();
-    for (uint32_t first = 0; first < MostVertices; first += 4) {
-        for (const uint16_t corner : corners)
-            *index++ = static_cast<uint16_t>(first + corner);
-    }
-    made->quads.UnlockIndices();
+    FillQuads(made->quads, MostVertices / 4);
     shared = std::move(made);
     return true;
 }

@@ -7,6 +7,7 @@
 
 #include "client/data/FetchData.h"
 #include "client/render/D3DRenderDevice.h"
+#include "client/render/geometry/Quads.h"
 #include "client/scene/terrain/LandVertices.h"
 #include "core/GameClock.h"
 
@@ -197,8 +198,7 @@ void FarThings::Build(const LandscapeDrawObject& land) {
                 Sector& sector = *sectors[static_cast<size_t>(heading / 360 * SectorCount) % SectorCount];
                 for (uint32_t corner = first; corner < first + 4; corner++)
                     sector.bounds.AddPoint(cards[corner].position);
-                sector.corners.insert(sector.corners.end(),
-                                      {first, first + 1, first + 2, first + 1, first + 3, first + 2});
+                sector.corners.insert(sector.corners.end(), {first, first + 1, first + 2, first, first + 2, first + 3});
             }
         }
     }
@@ -227,7 +227,7 @@ float FarThings::AddCard(const LandscapeDrawObject& land, const Thing& thing, co
 
     const Vector right = Vector{way.y, -way.x, 0} * (thing.kind->wide * thing.size / 2);
     for (uint32_t corner = 0; corner < 4; corner++) {
-        const bool isRight = corner & 1, isHigh = corner >> 1;
+        const bool isHigh = corner >> 1, isRight = isHigh != (corner & 1);  // around it
         const Vector at =
             place + right * (isRight ? 1 : -1) + Vector{0, 0, isHigh ? thing.kind->high * thing.size : -Sunk};
         cards.push_back({at, color, static_cast<float>(column + isRight) / Columns,
@@ -263,10 +263,7 @@ void FarThings::DrawTakenOver() {
     if (count == 0) return;
     if (takenOverVertices.Count() == 0) {
         if (!takenOverVertices.Init(4 * MostTakenOver, CardVertex::Format, false)) return;
-        std::vector<uint32_t> corners;
-        for (uint32_t first = 0; first < 4 * MostTakenOver; first += 4)
-            corners.insert(corners.end(), {first, first + 1, first + 2, first + 1, first + 3, first + 2});
-        FillIndices(quads, corners, 4 * MostTakenOver);
+        FillQuads(quads, MostTakenOver);
     }
     std::memcpy(takenOverVertices.LockVertices(0, count), takenOver.data(), count * sizeof(CardVertex));
     takenOverVertices.UnlockVertices(false);

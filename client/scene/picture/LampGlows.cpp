@@ -4,6 +4,7 @@
 
 #include "client/data/FetchData.h"
 #include "client/render/effects/ParticleEmitter.h"
+#include "client/render/geometry/Quads.h"
 #include "client/scene/land/LandBlockInfo.h"
 #include "client/scene/land/LightInfo.h"
 #include "client/scene/terrain/LandVertices.h"
@@ -48,10 +49,7 @@ bool LampGlows::Prepare() {
     if (!material) material = CopyMaterial(MapDataID(Glow, Tables));
     if (!material || vertices.Count() > 0) return static_cast<bool>(material);
     if (!vertices.Init(4 * Most, ParticleVertex::Format, false)) return false;
-    std::vector<uint32_t> corners;
-    for (uint32_t first = 0; first < 4 * Most; first += 4)
-        corners.insert(corners.end(), {first, first + 1, first + 2, first, first + 2, first + 3});
-    FillIndices(quads, corners, 4 * Most);
+    FillQuads(quads, Most);
     return true;
 }
 

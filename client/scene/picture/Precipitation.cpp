@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "client/data/FetchData.h"
+#include "client/render/geometry/Quads.h"
 #include "client/scene/picture/LandscapeDrawObject.h"
 #include "client/scene/picture/WaterEffects.h"
 #include "client/scene/terrain/LandVertices.h"
@@ -36,13 +37,7 @@ bool Precipitation::Prepare() {
     if (vertices.Count() > 0) return true;
     material = CopyMaterial(MapDataID(Streaks, Tables));
     if (!vertices.Init(4 * MostDrops, DropVertex::Format, false)) return false;
-    quads.Init(6 * MostDrops, 2, true, false);
-    for (uint32_t i = 0; i < MostDrops; i++) {
-        constexpr uint32_t Corners[] = {0, 1, 2, 0, 2, 3};
-        for (uint32_t j = 0; j < std::size(Corners); j++)
-            quads.SetIndex(6 * i + j, 4 * i + Corners[j]);
-    }
-    quads.UnlockIndices();
+    FillQuads(quads, MostDrops);
     return true;
 }
 
