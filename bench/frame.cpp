@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "bench/Bench.h"
+#include "bench/PlainGl.h"
 #include "client/app/ClassFactory.h"
 #include "client/app/GameClientApplication.h"
 #include "client/app/MainWindow.h"
@@ -17,7 +18,6 @@
 #include "client/services/ReportFlags.h"
 #include "platform/Clock.h"
 #include "platform/File.h"
-#include "platform/graphics/Gl.h"
 #include "platform/graphics/GlContext.h"
 #include "platform/graphics/GlImage.h"
 #include "platform/win/Display.h"
@@ -130,15 +130,7 @@ public:
         own = eglGetCurrentContext();
         setPlace = reinterpret_cast<PFNGLUNIFORM4FVPROC>(eglGetProcAddress("glUniform4fv"));
         const auto& gl = platform::gl;
-        const GLuint program = gl.CreateProgram();
-        for (const auto& [kind, text] : {std::pair{GL_VERTEX_SHADER, VertexText}, {GL_FRAGMENT_SHADER, PixelText}}) {
-            const GLuint shader = gl.CreateShader(static_cast<GLenum>(kind));
-            gl.ShaderSource(shader, 1, &text, nullptr);
-            gl.CompileShader(shader);
-            gl.AttachShader(program, shader);
-        }
-        gl.LinkProgram(program);
-        gl.UseProgram(program);
+        bench::UseNewProgram(VertexText, PixelText);
         GLuint input;
         gl.CreateVertexArrays(1, &input);
         gl.BindVertexArray(input);
