@@ -224,6 +224,7 @@ int main() {
     SleeplessTime time;
     platform::SetTimeSource(&time);
     platform::UsePictureDisplay();
+    platform::WriteEnvironment("PROJECT_DAT", SAMPLE_DATA);
     ReportFlags::Replace(0);
     ClassFactory::Create();
     {
