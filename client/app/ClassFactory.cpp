@@ -2,11 +2,11 @@
 
 #include "client/app/GameClientApplication.h"
 #include "client/data/ClientDatabase.h"
+#include "client/events/GameEventRegistry.h"
 #include "client/gameui/GameScreenManager.h"
 #include "client/glue/GameGlueMessageRouter.h"
 #include "client/objects/ObjectMaintainer.h"
 #include "client/scene/picture/WorldScene.h"
-#include "client/script/GameEventRegistry.h"
 
 void ClassFactory::Create() {
     current = std::make_unique<ClassFactory>();

@@ -1,7 +1,7 @@
 #include "client/app/ConnectionReport.h"
 
 #include "client/data/text/StringInfo.h"
-#include "client/script/GameEventRegistry.h"
+#include "client/events/GameEventRegistry.h"
 #include "client/services/CrashReporter.h"
 
 namespace {

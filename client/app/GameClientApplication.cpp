@@ -3,10 +3,10 @@
 #include "client/app/MainWindow.h"
 #include "client/app/Program.h"
 #include "client/data/text/StringInfo.h"
+#include "client/events/GameEventRegistry.h"
 #include "client/glue/GameScriptHost.h"
 #include "client/input/PlayerKeyMaps.h"
 #include "client/net/MessageDump.h"
-#include "client/script/GameEventRegistry.h"
 #include "client/services/LaunchSettings.h"
 #include "core/PackCursor.h"
 #include "core/Paths.h"
@@ -58,7 +58,7 @@ bool GameClientApplication::StartUp(const PString& title, int32_t width, int32_t
             return false;
     }
     if (!ClientApplication::StartUp(title, width, height)) return false;
-    GameEventRegistry::Get()->Register(game_event::PlayerNamed.id, *this);
+    GameEventRegistry::Get()->Register(game_event::PlayerNamed, *this);
     // Without scripts it is a client, too; the log says why.
     constexpr uint16_t Greeting = 1;
     if (GameScriptHost::Restart()) FirstScreen().SetLine("script", GameScriptHost::AskForText("Lanthorp", Greeting));
@@ -68,7 +68,7 @@ bool GameClientApplication::StartUp(const PString& title, int32_t width, int32_t
     return true;
 }
 
-void GameClientApplication::OnPlayerName(const StringInfo& name) {
+void GameClientApplication::OnPlayerNamed(const StringInfo& name) {
     SetPlayerText(name.ToString());
 }
 

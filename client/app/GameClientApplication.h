@@ -4,7 +4,7 @@
 // game.
 
 #include "client/app/ClientApplication.h"
-#include "client/script/GameEventListener.h"
+#include "client/events/GameEventListener.h"
 
 class GameClientApplication : public ClientApplication, private GameEventListener {
 public:
@@ -16,7 +16,7 @@ protected:
     bool CheckOptions() override;
 
 private:
-    void OnPlayerName(const StringInfo& name) override;
+    void OnPlayerNamed(const StringInfo& name) override;
 
     PString characterToPlay;
     PString characterToCreate;

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <utility>
 
+#include "client/events/GameEventRegistry.h"
 #include "client/input/InputActionDispatcher.h"
 #include "client/render/frame/RenderFrame.h"
 #include "client/scene/world/CellBase.h"
 #include "client/scene/world/WorldMakers.h"
-#include "client/script/GameEventRegistry.h"
 #include "core/GameClock.h"
 
 namespace {
@@ -22,8 +22,8 @@ bool WorldView::Init(WorldMakers& makers, RenderFrame& frame) {
     picture = &frame;
     camera.farDistance = SkyDistance;
     if (GameEventRegistry* const events = GameEventRegistry::Get()) {
-        events->Register(game_event::MessageHandled.id, *this);
-        events->Register(game_event::ObjectDescribed.id, *this);
+        events->Register(game_event::RegionKnown, *this);
+        events->Register(game_event::PlayerObjectCreated, *this);
     }
     scene = makers.CreateWorldScene(frame);
     return scene && scene->Init(makers, this);
@@ -64,16 +64,16 @@ void WorldView::PlaceTargetAt(WorldObject& object, const Position& place) {
     arrival = place;
     hasArrived = true;
     if (InputActionDispatcher* const input = InputActionDispatcher::Get()) input->ReleaseHeld({}, 0);
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Fire(game_event::ViewReset);
+    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Fire(game_event::PlayerRelocated);
 }
 
 // The server named the player's object, or his world.
-void WorldView::OnObjectDescribed(InstanceID object, const VisualDesc&) {
+void WorldView::OnPlayerObjectCreated(InstanceID object, const Position&) {
     SetTarget(object);
     hasArrived = true;
 }
 
-void WorldView::OnMessageHandled(uint32_t region) {
+void WorldView::OnRegionKnown(uint32_t region) {
     (void)scene->SetRegion(region);
 }
 
@@ -83,7 +83,7 @@ void WorldView::FollowTarget(WorldObject& object) {
     if (object.IsInWorld()) arrival = object.GetPosition();
     scene->UpdateViewer(arrival, std::exchange(hasArrived, false));
     if (scene->IsLoading() || object.IsInWorld()) return;
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Fire(game_event::ViewReady);
+    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Fire(game_event::LandReady);
     if (CellBase* const cell = GetCell(arrival.cellId)) object.EnterWorld(*cell, Frame(arrival.frame));
     if (object.IsInWorld()) UpdateCamera(object, Moment, true);
 }

@@ -5,11 +5,11 @@
 // The scene loads the land around the one whom it follows. The camera manager says where the camera is wanted; here it is
 // kept on this side of whatever stands between. Picture, picking and sound all have the place that comes of it.
 
+#include "client/events/GameEventListener.h"
 #include "client/render/frame/CameraView.h"
 #include "client/scene/camera/CameraManager.h"
 #include "client/scene/camera/CameraSight.h"
 #include "client/scene/world/SceneBase.h"
-#include "client/script/GameEventListener.h"
 
 class RenderFrame;
 class Surface;
@@ -58,8 +58,8 @@ public:
     RefHandle<Surface> CaptureFrames();
 
 private:
-    void OnObjectDescribed(InstanceID object, const VisualDesc& look) override;
-    void OnMessageHandled(uint32_t region) override;
+    void OnPlayerObjectCreated(InstanceID object, const Position& place) override;
+    void OnRegionKnown(uint32_t region) override;
 
     WorldObject* FindTarget() const;
     void FollowTarget(WorldObject& object);

@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 #include <memory>
 
-#include "client/script/GameEventRegistry.h"
+#include "client/events/GameEventRegistry.h"
 
 namespace {
 
@@ -32,7 +32,7 @@ class GameEvents : public testing::Test {
 protected:
     std::unique_ptr<Ear> Listen(const char* name) {
         auto ear = std::make_unique<Ear>(heard, name);
-        registry.Register(Done.id, *ear);
+        registry.Register(Done, *ear);
         return ear;
     }
     std::string Fire() {
@@ -47,19 +47,19 @@ protected:
 };
 
 TEST_F(GameEvents, ReachEachLiveListenerOnceInOrder) {
-    registry.Register(Done.id, *a);
-    registry.Register(Done.id + 1, *b);
+    registry.Register(Done, *a);
+    registry.Register(game_event::QuitWanted, *b);
     EXPECT_EQ(Fire(), "a+b+c+");
     b->isDead = true;
     EXPECT_EQ(Fire(), "a+c+");
-    registry.Unregister(Done.id, *a);
+    registry.Unregister(Done, *a);
     EXPECT_EQ(Fire(), "c+");
     registry.Fire(game_event::ReAuthenticationWanted);
     EXPECT_EQ(heard, "");
 
     const int set = 0;  // nobody looks inside
-    registry.Register(game_event::CharacterSetReceived.id, *b);
-    registry.Fire(game_event::CharacterSetReceived, reinterpret_cast<const CharacterSet&>(set));
+    registry.Register(game_event::CharacterSet, *b);
+    registry.Fire(game_event::CharacterSet, reinterpret_cast<const CharacterSet&>(set));
     EXPECT_EQ(heard, "b!") << "the server's events reach the dead";
 }
 
@@ -69,7 +69,7 @@ TEST_F(GameEvents, GoOnWhateverListenersDoMeanwhile) {
         b.reset();
         registry.UnregisterAll(*a);
         d = Listen("d");
-        registry.Register(Done.id, *a);
+        registry.Register(Done, *a);
     };
     EXPECT_EQ(Fire(), "a+c+");
     a->react = [] {};
@@ -84,11 +84,25 @@ TEST_F(GameEvents, GoOnWhateverListenersDoMeanwhile) {
     EXPECT_EQ(Fire(), "d+a+");
 }
 
+TEST_F(GameEvents, EndWithTheObjectThatTellsThem) {
+    auto object = std::make_unique<EventRegistry>();
+    for (const auto& ear : {&a, &b, &c})
+        object->Register(Done, **ear);
+    a->react = [&] {
+        a->react = [&] { object.reset(); };
+        object->Fire(Done, false);
+    };
+    object->Fire(Done, true);
+    EXPECT_EQ(std::exchange(heard, {}), "a+a-") << "the outer telling ends as well";
+    a->react = [] {};
+    EXPECT_EQ(Fire(), "a+b+c+");
+}
+
 TEST_F(GameEvents, RegistriesAndListenersGoInAnyOrder) {
     auto object = std::make_unique<EventRegistry>();
-    object->Register(Done.id, *a);
-    object->Register(Done.id + 1, *a);
-    object->Register(Done.id, *b);
+    object->Register(Done, *a);
+    object->Register(game_event::QuitWanted, *a);
+    object->Register(Done, *b);
     b.reset();
     object->Fire(Done, false);
     EXPECT_EQ(heard, "a-");

@@ -2,18 +2,18 @@
 
 // What can happen in the game, and how one hears of it: a listener overrides the operations of the events that it
 // registers for. GameEvents.h ties each operation to its event's id. Where a source stands first, the event concerns one
-// object, in whose own registry it is told.
+// object, in whose own registry it is told. A number without a name is known to come, and nobody reads it.
 //
 // Records are the same for all listeners of an event. Who wants to change one makes a copy.
 
 #include <cstdint>
+#include <vector>
 
 #include "core/InstanceID.h"
 #include "core/SmallVector.h"
 
 class AllegianceProfileAdaptor;
 class BraskenUserStatus;
-class BraskenUserStatusList;
 class CharacterEntry;
 class CharacterSet;
 class CraftSkillAdaptor;
@@ -23,10 +23,10 @@ class ExaminationProfile;
 class ExaminationRequest;
 class FellowAdaptor;
 class FellowshipAdaptor;
+class Position;
 class SelectionInfo;
 class StringInfo;
 class UIShop;
-class UIShopList;
 class VisualDesc;
 class WeenieObject;
 class gmQuestInfo;
@@ -46,15 +46,17 @@ public:
     // What becomes of the program and its player
     virtual void OnTextArrived(uint32_t /*kind*/, const StringInfo& /*text*/) {}
     virtual void OnWorldLeft() {}
-    virtual void OnCharacterCreated(uint32_t /*result*/, const CharacterEntry& /*character*/, uint32_t /*detail*/) {}
+    // Made or restored, or neither: the result tells.
+    virtual void OnCharacterAdded(uint32_t /*result*/, const CharacterEntry& /*character*/, uint32_t /*detail*/) {}
     virtual void OnCharacterDeleted(uint32_t /*result*/, uint32_t /*detail*/) {}
     virtual void OnCharacterError(uint32_t /*code*/, const StringInfo& /*text*/) {}
     virtual void OnCharacterSet(const CharacterSet& /*set*/) {}
+    // The player's properties have come.
     virtual void OnWorldEntered() {}
     virtual void OnConnectionLost() {}
-    virtual void OnPlayerName(const StringInfo& /*name*/) {}
-    virtual void OnSessionEnded() {}
-    virtual void OnServiceLost() {}
+    virtual void OnPlayerNamed(const StringInfo& /*name*/) {}
+    virtual void OnPresenceConnected() {}
+    virtual void OnPresenceLost() {}
     virtual void OnReAuthenticationWanted() {}
     virtual void OnReAuthenticationDone(bool /*succeeded*/) {}
     virtual void OnLogOutWanted() {}
@@ -62,26 +64,29 @@ public:
 
     // The world and its view
     virtual void OnObjectAppeared(InstanceID /*object*/) {}
-    virtual void OnObjectDescribed(InstanceID /*object*/, const VisualDesc& /*look*/) {}
+    virtual void OnPlayerObjectCreated(InstanceID /*player*/, const Position& /*place*/) {}
     virtual void OnSceneDrawn() {}
-    virtual void OnViewReady() {}
-    virtual void OnViewReset() {}
-    virtual void OnMessageForObject(InstanceID /*object*/) {}
-    virtual void OnMessageHandled(uint32_t /*result*/) {}
-    virtual void OnWorldShown(bool /*isShown*/) {}
-    virtual void OnStoryStarted(bool /*isActive*/, const gmSceneInfoList& /*scenes*/) {}
+    // The player was moved, and the land around his new place has to load first.
+    virtual void OnPlayerRelocated() {}
+    // Told in each frame until he stands there.
+    virtual void OnLandReady() {}
+    virtual void OnPlayerIdentified(InstanceID /*player*/) {}
+    virtual void OnRegionKnown(uint32_t /*region*/) {}
+    virtual void OnWorldHidden(bool /*isHidden*/) {}
+    // Scenes that he has to see begin or end; those of OnScenesShown he may skip.
+    virtual void OnStoryToggled(bool /*isActive*/, const gmSceneInfoList& /*scenes*/) {}
     virtual void OnStoryEnded(const gmSceneInfoList& /*scenes*/) {}
 
     // Windows and questions
     virtual void OnPopupAnswered(uint32_t /*popup*/, bool /*isYes*/) {}
     virtual void OnResurrectPressed(uint32_t /*popup*/) {}
-    virtual void OnPopupClosed(uint32_t /*popup*/) {}
+    virtual void OnOkPressed(uint32_t /*popup*/) {}
     virtual void OnPopupsChanged(bool /*hasGone*/) {}
     virtual void OnAmountAsked(uint32_t /*request*/, const StringInfo& /*label*/, uint32_t /*initial*/,
-                               uint32_t /*maximum*/, InstanceID /*source*/, InstanceID /*target*/) {}
+                               uint32_t /*maximum*/, InstanceID /*watched*/, InstanceID) {}
     virtual void OnAmountCancelled(uint32_t /*request*/) {}
     virtual void OnAmountChosen(uint32_t /*request*/, uint32_t /*amount*/) {}
-    virtual void OnExaminationOpened() {}
+    virtual void OnExaminationWanted() {}
     virtual void OnTopInsetChanged(uint32_t /*height*/) {}
     virtual void OnBottomInsetChanged(uint32_t /*height*/) {}
     virtual void OnSelectionWanted(uint32_t /*action*/) {}
@@ -91,10 +96,13 @@ public:
     virtual void OnShortcutRowsChanged(uint32_t /*rows*/) {}
 
     // Any object
-    virtual void OnObjectLeft(WeenieObject& /*source*/, uint32_t /*why*/) {}
-    virtual void OnMotionChanged(WeenieObject& /*source*/, uint32_t /*motion*/, uint32_t /*value*/) {}
-    virtual void OnLookChanged(WeenieObject& /*source*/, uint32_t /*value*/) {}
-    virtual void OnWeenieChanged(WeenieObject& /*source*/, uint32_t /*value*/) {}
+
+    // Unless it is kept, the server deleted it.
+    virtual void OnObjectLeft(WeenieObject& /*source*/, bool /*isKept*/) {}
+    // The server would have him select this one.
+    virtual void OnTargetProposed(WeenieObject& /*source*/, InstanceID /*target*/) {}
+    virtual void OnLookChanged(WeenieObject& /*source*/, const VisualDesc& /*look*/) {}
+    virtual void OnWeenieChanged(WeenieObject& /*source*/, uint32_t) {}
     virtual void OnNameChanged(WeenieObject& /*source*/) {}
     virtual void OnItemChanged(WeenieObject& /*source*/) {}
     virtual void OnStateChanged(WeenieObject& /*source*/, uint32_t /*flag*/) {}
@@ -108,19 +116,21 @@ public:
     virtual void OnEffectsChanged(WeenieObject& /*source*/) {}
     virtual void OnEffectEnding(WeenieObject& /*source*/, uint32_t /*effect*/) {}
     virtual void OnDeathChanged(WeenieObject& /*source*/, bool /*isDead*/) {}
-    virtual void OnResurrectionOffered(WeenieObject& /*source*/, const wpstring& /*name*/) {}
+    virtual void OnResurrectionOffered(WeenieObject& /*source*/, const StringInfo& /*name*/) {}
     virtual void OnPlayerKillerChanged(WeenieObject& /*source*/, uint32_t /*status*/) {}
     virtual void OnVitaeChanged(WeenieObject& /*source*/, float /*current*/, float /*step*/, float /*experience*/) {}
     virtual void OnMountChanged(WeenieObject& /*source*/, bool /*isMounted*/) {}
     virtual void OnExperienceChanged(WeenieObject& /*source*/, uint64_t /*experience*/, uint32_t /*skillPoints*/,
                                      uint32_t /*heritagePoints*/) {}
+    // The numbers are those of the event before; all skills have to be looked at anew.
     virtual void OnExperienceRefunded(WeenieObject& /*source*/, uint64_t /*experience*/, uint32_t /*skillPoints*/,
                                       uint32_t /*heritagePoints*/) {}
     virtual void OnSkillChanged(WeenieObject& /*source*/, uint32_t /*skill*/) {}
-    virtual void OnSkillsReset(WeenieObject& /*source*/) {}
-    virtual void OnPlayerLoaded(WeenieObject& /*source*/) {}
+    virtual void OnAbilityTimesChanged(WeenieObject& /*source*/) {}
+    // His own options: they have come; he applied them; one changed elsewhere than on its page.
+    virtual void OnOptionsLoaded(WeenieObject& /*source*/) {}
     virtual void OnOptionsChanged(WeenieObject& /*source*/) {}
-    virtual void OnSettingsWanted(WeenieObject& /*source*/) {}
+    virtual void OnOptionSwitched(WeenieObject& /*source*/) {}
     virtual void OnUsageCursorChanged(WeenieObject& /*source*/, bool /*isShown*/) {}
     virtual void OnConfirmationAsked(WeenieObject& /*source*/, InstanceID /*first*/, InstanceID /*second*/,
                                      uint32_t /*value*/, const StringInfo& /*text*/) {}
@@ -134,11 +144,11 @@ public:
 
     // Shortcuts and attacks
     virtual void OnShortcutsLoaded(WeenieObject& /*source*/) {}
-    virtual void OnShortcutsCleared(WeenieObject& /*source*/, uint32_t /*value*/) {}
+    virtual void OnRecipeRemoved(WeenieObject& /*source*/, uint32_t /*recipe*/) {}
     virtual void OnAttackToggled(WeenieObject& /*source*/, bool /*isOn*/) {}
     virtual void OnAbilityAsked(WeenieObject& /*source*/, uint32_t /*ability*/, uint32_t /*request*/) {}
     virtual void OnAbilityBegun(WeenieObject& /*source*/, uint32_t /*request*/) {}
-    virtual void OnAbilityAnswered(WeenieObject& /*source*/, uint32_t /*request*/) {}
+    virtual void OnAbilityEnded(WeenieObject& /*source*/, uint32_t /*request*/) {}
     virtual void OnAbilityToggled(WeenieObject& /*source*/, uint32_t /*ability*/, bool /*isOn*/) {}
 
     // Items and money
@@ -147,7 +157,7 @@ public:
     virtual void OnInventoryChanged(WeenieObject& /*source*/, InstanceID /*container*/, uint32_t /*kind*/,
                                     InstanceID /*item*/, uint32_t /*place*/) {}
     virtual void OnCapacityChanged(WeenieObject& /*source*/) {}
-    virtual void OnFirstAmountChanged(WeenieObject& /*source*/, uint32_t /*amount*/) {}
+    virtual void OnFirstAmountChanged(WeenieObject& /*source*/, uint32_t) {}
     virtual void OnMoneyChanged(WeenieObject& /*source*/, uint32_t /*amount*/) {}
     virtual void OnBookOpened(WeenieObject& /*source*/, bool /*hasPages*/, uint32_t /*state*/,
                               const StringInfo& /*title*/, const StringInfo& /*text*/, uint32_t /*picture*/) {}
@@ -155,19 +165,19 @@ public:
     // Crafts
     virtual void OnRecipesChanged(WeenieObject& /*source*/) {}
     virtual void OnRecipeOpened(WeenieObject& /*source*/, uint32_t /*recipe*/) {}
-    virtual void OnIngredientPlaced(WeenieObject& /*source*/, uint32_t /*recipe*/, uint32_t /*slot*/,
-                                    InstanceID /*item*/, uint32_t /*quantity*/, bool /*isRefused*/) {}
-    virtual void OnCraftDone(WeenieObject& /*source*/, bool /*succeeded*/, uint32_t /*charges*/) {}
-    virtual void OnCraftProgressed(WeenieObject& /*source*/, uint32_t /*a*/, uint32_t /*b*/, uint32_t /*c*/) {}
+    virtual void OnIngredientPlaced(WeenieObject& /*source*/, uint32_t, uint32_t /*slot*/, InstanceID /*item*/,
+                                    uint32_t /*quantity*/, bool /*isRefused*/) {}
+    virtual void OnCraftDone(WeenieObject& /*source*/, uint32_t, bool /*staysOpen*/) {}
+    virtual void OnCraftProgressed(WeenieObject& /*source*/, uint32_t, uint32_t, uint32_t) {}
     virtual void OnCraftSkillChanged(WeenieObject& /*source*/, const CraftSkillAdaptor& /*skill*/) {}
 
     // Texts, quests and stories
-    virtual void OnChatArrived(WeenieObject& /*source*/, uint32_t /*flags*/, const StringInfo& /*text*/) {}
+    virtual void OnChatArrived(WeenieObject& /*source*/, uint32_t /*channels*/, const StringInfo& /*text*/) {}
     virtual void OnTellBegun(WeenieObject& /*source*/, const wpstring& /*name*/) {}
     virtual void OnChatSettingsChanged(WeenieObject& /*source*/) {}
     virtual void OnQuestChanged(WeenieObject& /*source*/, uint32_t /*kind*/, const gmQuestInfo& /*quest*/) {}
     virtual void OnActChanged(WeenieObject& /*source*/, uint32_t /*kind*/, uint32_t /*act*/) {}
-    virtual void OnSceneReplayed(WeenieObject& /*source*/, const gmSceneInfoList& /*scenes*/) {}
+    virtual void OnScenesShown(WeenieObject& /*source*/, const gmSceneInfoList& /*scenes*/) {}
     virtual void OnMarkerAdded(WeenieObject& /*source*/, uint32_t /*kind*/, InstanceID /*id*/, uint32_t /*cell*/,
                                uint32_t /*icon*/, const StringInfo& /*text*/) {}
     virtual void OnMarkersCleared(WeenieObject& /*source*/, uint32_t /*kind*/) {}
@@ -178,8 +188,8 @@ public:
     virtual void OnFellowshipEnded(WeenieObject& /*source*/) {}
     virtual void OnFellowChanged(WeenieObject& /*source*/, InstanceID /*fellow*/, const FellowAdaptor& /*member*/) {}
     virtual void OnFellowLeft(WeenieObject& /*source*/, InstanceID /*fellow*/) {}
-    virtual void OnFellowShareChanged(WeenieObject& /*source*/, InstanceID /*fellow*/, uint32_t /*share*/) {}
-    virtual void OnFellowshipOffered(WeenieObject& /*source*/, InstanceID /*leader*/, uint32_t /*request*/,
+    virtual void OnFellowLevelChanged(WeenieObject& /*source*/, InstanceID /*fellow*/, uint32_t /*level*/) {}
+    virtual void OnFellowshipOffered(WeenieObject& /*source*/, InstanceID /*leader*/, uint32_t,
                                      const wpstring& /*name*/) {}
     virtual void OnFellowshipOfferWithdrawn(WeenieObject& /*source*/, InstanceID /*leader*/) {}
     virtual void OnFellowHealthChanged(WeenieObject& /*source*/, InstanceID /*fellow*/, uint32_t /*health*/,
@@ -189,14 +199,14 @@ public:
                                       uint32_t /*loss*/) {}
     virtual void OnFellowVigorLimited(WeenieObject& /*source*/, InstanceID /*fellow*/, uint32_t /*maximum*/) {}
     virtual void OnFellowshipLed(WeenieObject& /*source*/, InstanceID /*leader*/) {}
-    virtual void OnFellowValueChanged(WeenieObject& /*source*/, InstanceID /*fellow*/, uint32_t /*value*/) {}
+    virtual void OnFellowCellChanged(WeenieObject& /*source*/, InstanceID /*fellow*/, uint32_t /*cell*/) {}
 
     // Allegiance and friends
     virtual void OnAllegianceChanged(WeenieObject& /*source*/, const AllegianceProfileAdaptor& /*allegiance*/) {}
     virtual void OnOathOffered(WeenieObject& /*source*/, InstanceID /*patron*/, const wpstring& /*name*/) {}
-    virtual void OnOathWithdrawn(WeenieObject& /*source*/, InstanceID /*patron*/, uint32_t /*why*/) {}
-    virtual void OnOathAnswered(WeenieObject& /*source*/, InstanceID /*patron*/, uint32_t /*answer*/) {}
-    virtual void OnFriendsListed(WeenieObject& /*source*/, const BraskenUserStatusList& /*friends*/) {}
+    virtual void OnOathWithdrawn(WeenieObject& /*source*/, InstanceID /*patron*/, uint32_t) {}
+    virtual void OnOathAnswered(WeenieObject& /*source*/, InstanceID /*patron*/, uint32_t) {}
+    virtual void OnFriendsListed(WeenieObject& /*source*/, const std::vector<BraskenUserStatus>& /*friends*/) {}
     virtual void OnFriendAdded(WeenieObject& /*source*/, const wpstring& /*name*/) {}
     virtual void OnFriendRemoved(WeenieObject& /*source*/, const wpstring& /*name*/) {}
     virtual void OnFriendChanged(WeenieObject& /*source*/, const BraskenUserStatus& /*status*/) {}
@@ -206,7 +216,7 @@ public:
     virtual void OnTradeAsked(WeenieObject& /*source*/, InstanceID /*asker*/, InstanceID /*asked*/,
                               const wpstring& /*name*/) {}
     virtual void OnTradeOpened(WeenieObject& /*source*/) {}
-    virtual void OnTradeEnded(WeenieObject& /*source*/, InstanceID /*who*/, uint32_t /*why*/) {}
+    virtual void OnTradeEnded(WeenieObject& /*source*/, InstanceID /*who*/, uint32_t) {}
     virtual void OnTradeAccepted(WeenieObject& /*source*/, InstanceID /*who*/) {}
     virtual void OnTradeDeclined(WeenieObject& /*source*/, InstanceID /*who*/) {}
     virtual void OnTradeEmptied(WeenieObject& /*source*/) {}
@@ -216,11 +226,12 @@ public:
     virtual void OnTradeItemRemoved(WeenieObject& /*source*/, InstanceID /*owner*/, InstanceID /*item*/) {}
 
     // Shops
-    virtual void OnCatalogOpened(WeenieObject& /*source*/, const StringInfo& /*header*/, const UIShopList& /*shops*/) {}
+    virtual void OnCatalogOpened(WeenieObject& /*source*/, const StringInfo& /*header*/,
+                                 const std::vector<UIShop>& /*shops*/) {}
     virtual void OnCatalogClosed(WeenieObject& /*source*/) {}
     virtual void OnShopOpened(WeenieObject& /*source*/, const UIShop& /*shop*/) {}
     virtual void OnSalesChanged(WeenieObject& /*source*/, const UIShop& /*shop*/) {}
-    virtual void OnStockChanged(WeenieObject& /*source*/, InstanceID /*item*/, uint32_t /*stock*/) {}
+    virtual void OnStockChanged(WeenieObject& /*source*/, InstanceID /*item*/, int32_t /*stock*/) {}
     virtual void OnSalesPaged(WeenieObject& /*source*/, uint32_t /*first*/, uint32_t /*total*/) {}
     virtual void OnShopClosed(WeenieObject& /*source*/) {}
     virtual void OnPurchaseAsked(WeenieObject& /*source*/, const wpstring& /*product*/, uint32_t /*quantity*/,

@@ -3,7 +3,7 @@
 // Every event of the game: the id by which scripts and registries know it, and the operation that hears it. A new one
 // gets a row here, and its operation in GameEventListener.h.
 
-#include "client/script/GameEventListener.h"
+#include "client/events/GameEventListener.h"
 
 template <class... Arguments>
 struct GameEvent {
@@ -18,39 +18,39 @@ namespace game_event {
 
 inline constexpr GameEvent TextArrived{66587, &GameEventListener::OnTextArrived};
 inline constexpr GameEvent WorldLeft{66565, &GameEventListener::OnWorldLeft};
-inline constexpr GameEvent CharacterCreated{66564, &GameEventListener::OnCharacterCreated};
+inline constexpr GameEvent CharacterAdded{66564, &GameEventListener::OnCharacterAdded};
 inline constexpr GameEvent CharacterDeleted{66566, &GameEventListener::OnCharacterDeleted};
 inline constexpr GameEvent CharacterError{66563, &GameEventListener::OnCharacterError};
-inline constexpr GameEvent CharacterSetReceived{66562, &GameEventListener::OnCharacterSet};
+inline constexpr GameEvent CharacterSet{66562, &GameEventListener::OnCharacterSet};
 inline constexpr GameEvent WorldEntered{66561, &GameEventListener::OnWorldEntered};
 inline constexpr GameEvent ConnectionLost{66573, &GameEventListener::OnConnectionLost};
-inline constexpr GameEvent PlayerNamed{66582, &GameEventListener::OnPlayerName};
-inline constexpr GameEvent SessionEnded{1129, &GameEventListener::OnSessionEnded};
-inline constexpr GameEvent ServiceLost{1130, &GameEventListener::OnServiceLost};
+inline constexpr GameEvent PlayerNamed{66582, &GameEventListener::OnPlayerNamed};
+inline constexpr GameEvent PresenceConnected{1129, &GameEventListener::OnPresenceConnected};
+inline constexpr GameEvent PresenceLost{1130, &GameEventListener::OnPresenceLost};
 inline constexpr GameEvent ReAuthenticationWanted{1131, &GameEventListener::OnReAuthenticationWanted};
 inline constexpr GameEvent ReAuthenticationDone{1132, &GameEventListener::OnReAuthenticationDone};
 inline constexpr GameEvent LogOutWanted{1092, &GameEventListener::OnLogOutWanted};
 inline constexpr GameEvent QuitWanted{1093, &GameEventListener::OnQuitWanted};
 
 inline constexpr GameEvent ObjectAppeared{66571, &GameEventListener::OnObjectAppeared};
-inline constexpr GameEvent ObjectDescribed{66570, &GameEventListener::OnObjectDescribed};
+inline constexpr GameEvent PlayerObjectCreated{66570, &GameEventListener::OnPlayerObjectCreated};
 inline constexpr GameEvent SceneDrawn{66584, &GameEventListener::OnSceneDrawn};
-inline constexpr GameEvent ViewReady{66579, &GameEventListener::OnViewReady};
-inline constexpr GameEvent ViewReset{66585, &GameEventListener::OnViewReset};
-inline constexpr GameEvent MessageForObject{66569, &GameEventListener::OnMessageForObject};
-inline constexpr GameEvent MessageHandled{66580, &GameEventListener::OnMessageHandled};
-inline constexpr GameEvent WorldShown{1097, &GameEventListener::OnWorldShown};
-inline constexpr GameEvent StoryStarted{1176, &GameEventListener::OnStoryStarted};
+inline constexpr GameEvent LandReady{66579, &GameEventListener::OnLandReady};
+inline constexpr GameEvent PlayerRelocated{66585, &GameEventListener::OnPlayerRelocated};
+inline constexpr GameEvent PlayerIdentified{66569, &GameEventListener::OnPlayerIdentified};
+inline constexpr GameEvent RegionKnown{66580, &GameEventListener::OnRegionKnown};
+inline constexpr GameEvent WorldHidden{1097, &GameEventListener::OnWorldHidden};
+inline constexpr GameEvent StoryToggled{1176, &GameEventListener::OnStoryToggled};
 inline constexpr GameEvent StoryEnded{1090, &GameEventListener::OnStoryEnded};
 
 inline constexpr GameEvent PopupAnswered{1078, &GameEventListener::OnPopupAnswered};
 inline constexpr GameEvent ResurrectPressed{1103, &GameEventListener::OnResurrectPressed};
-inline constexpr GameEvent PopupClosed{1104, &GameEventListener::OnPopupClosed};
+inline constexpr GameEvent OkPressed{1104, &GameEventListener::OnOkPressed};
 inline constexpr GameEvent PopupsChanged{1109, &GameEventListener::OnPopupsChanged};
 inline constexpr GameEvent AmountAsked{1112, &GameEventListener::OnAmountAsked};
 inline constexpr GameEvent AmountCancelled{1113, &GameEventListener::OnAmountCancelled};
 inline constexpr GameEvent AmountChosen{1114, &GameEventListener::OnAmountChosen};
-inline constexpr GameEvent ExaminationOpened{1119, &GameEventListener::OnExaminationOpened};
+inline constexpr GameEvent ExaminationWanted{1119, &GameEventListener::OnExaminationWanted};
 inline constexpr GameEvent TopInsetChanged{1122, &GameEventListener::OnTopInsetChanged};
 inline constexpr GameEvent BottomInsetChanged{1123, &GameEventListener::OnBottomInsetChanged};
 inline constexpr GameEvent SelectionWanted{1124, &GameEventListener::OnSelectionWanted};
@@ -60,7 +60,7 @@ inline constexpr GameEvent SaleBegun{1172, &GameEventListener::OnSaleBegun};
 inline constexpr GameEvent ShortcutRowsChanged{1180, &GameEventListener::OnShortcutRowsChanged};
 
 inline constexpr GameEvent ObjectLeft{66572, &GameEventListener::OnObjectLeft};
-inline constexpr GameEvent MotionChanged{66578, &GameEventListener::OnMotionChanged};
+inline constexpr GameEvent TargetProposed{66578, &GameEventListener::OnTargetProposed};
 inline constexpr GameEvent LookChanged{66574, &GameEventListener::OnLookChanged};
 inline constexpr GameEvent WeenieChanged{66575, &GameEventListener::OnWeenieChanged};
 inline constexpr GameEvent NameChanged{1091, &GameEventListener::OnNameChanged};
@@ -81,10 +81,10 @@ inline constexpr GameEvent MountChanged{1134, &GameEventListener::OnMountChanged
 inline constexpr GameEvent ExperienceChanged{1037, &GameEventListener::OnExperienceChanged};
 inline constexpr GameEvent ExperienceRefunded{1187, &GameEventListener::OnExperienceRefunded};
 inline constexpr GameEvent SkillChanged{1045, &GameEventListener::OnSkillChanged};
-inline constexpr GameEvent SkillsReset{1046, &GameEventListener::OnSkillsReset};
-inline constexpr GameEvent PlayerLoaded{1047, &GameEventListener::OnPlayerLoaded};
+inline constexpr GameEvent AbilityTimesChanged{1046, &GameEventListener::OnAbilityTimesChanged};
+inline constexpr GameEvent OptionsLoaded{1047, &GameEventListener::OnOptionsLoaded};
 inline constexpr GameEvent OptionsChanged{1133, &GameEventListener::OnOptionsChanged};
-inline constexpr GameEvent SettingsWanted{1163, &GameEventListener::OnSettingsWanted};
+inline constexpr GameEvent OptionSwitched{1163, &GameEventListener::OnOptionSwitched};
 inline constexpr GameEvent UsageCursorChanged{1067, &GameEventListener::OnUsageCursorChanged};
 inline constexpr GameEvent ConfirmationAsked{1188, &GameEventListener::OnConfirmationAsked};
 inline constexpr GameEvent MessageShown{1105, &GameEventListener::OnMessageShown};
@@ -95,11 +95,11 @@ inline constexpr GameEvent ExaminationAsked{1117, &GameEventListener::OnExaminat
 inline constexpr GameEvent ExaminationAnswered{1089, &GameEventListener::OnExaminationAnswered};
 
 inline constexpr GameEvent ShortcutsLoaded{1039, &GameEventListener::OnShortcutsLoaded};
-inline constexpr GameEvent ShortcutsCleared{1175, &GameEventListener::OnShortcutsCleared};
+inline constexpr GameEvent RecipeRemoved{1175, &GameEventListener::OnRecipeRemoved};
 inline constexpr GameEvent AttackToggled{1031, &GameEventListener::OnAttackToggled};
 inline constexpr GameEvent AbilityAsked{1125, &GameEventListener::OnAbilityAsked};
 inline constexpr GameEvent AbilityBegun{1126, &GameEventListener::OnAbilityBegun};
-inline constexpr GameEvent AbilityAnswered{1043, &GameEventListener::OnAbilityAnswered};
+inline constexpr GameEvent AbilityEnded{1043, &GameEventListener::OnAbilityEnded};
 inline constexpr GameEvent AbilityToggled{1148, &GameEventListener::OnAbilityToggled};
 
 inline constexpr GameEvent EquipmentChanged{1029, &GameEventListener::OnEquipmentChanged};
@@ -121,7 +121,7 @@ inline constexpr GameEvent TellBegun{1066, &GameEventListener::OnTellBegun};
 inline constexpr GameEvent ChatSettingsChanged{1128, &GameEventListener::OnChatSettingsChanged};
 inline constexpr GameEvent QuestChanged{1048, &GameEventListener::OnQuestChanged};
 inline constexpr GameEvent ActChanged{1051, &GameEventListener::OnActChanged};
-inline constexpr GameEvent SceneReplayed{1052, &GameEventListener::OnSceneReplayed};
+inline constexpr GameEvent ScenesShown{1052, &GameEventListener::OnScenesShown};
 inline constexpr GameEvent MarkerAdded{1177, &GameEventListener::OnMarkerAdded};
 inline constexpr GameEvent MarkersCleared{1178, &GameEventListener::OnMarkersCleared};
 inline constexpr GameEvent MarkerRemoved{1179, &GameEventListener::OnMarkerRemoved};
@@ -130,7 +130,7 @@ inline constexpr GameEvent FellowshipChanged{1054, &GameEventListener::OnFellows
 inline constexpr GameEvent FellowshipEnded{1055, &GameEventListener::OnFellowshipEnded};
 inline constexpr GameEvent FellowChanged{1056, &GameEventListener::OnFellowChanged};
 inline constexpr GameEvent FellowLeft{1057, &GameEventListener::OnFellowLeft};
-inline constexpr GameEvent FellowShareChanged{1058, &GameEventListener::OnFellowShareChanged};
+inline constexpr GameEvent FellowLevelChanged{1058, &GameEventListener::OnFellowLevelChanged};
 inline constexpr GameEvent FellowshipOffered{1059, &GameEventListener::OnFellowshipOffered};
 inline constexpr GameEvent FellowshipOfferWithdrawn{1060, &GameEventListener::OnFellowshipOfferWithdrawn};
 inline constexpr GameEvent FellowHealthChanged{1061, &GameEventListener::OnFellowHealthChanged};
@@ -138,7 +138,7 @@ inline constexpr GameEvent FellowHealthLimited{1062, &GameEventListener::OnFello
 inline constexpr GameEvent FellowVigorChanged{1063, &GameEventListener::OnFellowVigorChanged};
 inline constexpr GameEvent FellowVigorLimited{1064, &GameEventListener::OnFellowVigorLimited};
 inline constexpr GameEvent FellowshipLed{1065, &GameEventListener::OnFellowshipLed};
-inline constexpr GameEvent FellowValueChanged{1164, &GameEventListener::OnFellowValueChanged};
+inline constexpr GameEvent FellowCellChanged{1164, &GameEventListener::OnFellowCellChanged};
 
 inline constexpr GameEvent AllegianceChanged{1073, &GameEventListener::OnAllegianceChanged};
 inline constexpr GameEvent OathOffered{1074, &GameEventListener::OnOathOffered};

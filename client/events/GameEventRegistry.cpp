@@ -1,4 +1,4 @@
-#include "client/script/GameEventRegistry.h"
+#include "client/events/GameEventRegistry.h"
 
 #include <algorithm>
 
@@ -8,6 +8,8 @@ GameEventListener::~GameEventListener() {
 }
 
 EventRegistry::~EventRegistry() {
+    for (Telling* telling = innermost; telling; telling = telling->outer)
+        telling->isCutShort = true;
     for (auto& [id, registered] : listeners) {
         for (GameEventListener* const listener : registered) {
             if (listener) listener->registries.Remove(this);
@@ -15,16 +17,10 @@ EventRegistry::~EventRegistry() {
     }
 }
 
-void EventRegistry::Register(uint32_t eventId, GameEventListener& listener) {
-    Listeners& registered = listeners[eventId];
-    if (std::ranges::find(registered, &listener) != registered.end()) return;
-    registered.push_back(&listener);
+void EventRegistry::Add(Listeners& to, GameEventListener& listener) {
+    if (std::ranges::find(to, &listener) != to.end()) return;
+    to.push_back(&listener);
     listener.registries.push_back(this);
-}
-
-void EventRegistry::Unregister(uint32_t eventId, GameEventListener& listener) {
-    const auto found = listeners.find(eventId);
-    if (found != listeners.end()) Remove(found->second, listener);
 }
 
 void EventRegistry::UnregisterAll(GameEventListener& listener) {
@@ -36,7 +32,7 @@ void EventRegistry::Remove(Listeners& from, GameEventListener& listener) {
     const auto place = std::ranges::find(from, &listener);
     if (place == from.end()) return;
     listener.registries.Remove(this);
-    if (depth) {
+    if (innermost) {
         *place = nullptr;
         hasGaps = true;
     } else {

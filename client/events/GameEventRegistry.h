@@ -3,15 +3,18 @@
 // Who listens to which events. The game has a registry for what concerns it as a whole, and each object one for what
 // concerns that object alone.
 //
-// Listeners hear in the order of their registration. Whatever registers, leaves or dies while an event is told, the
+//     registry.Register(game_event::QuitWanted, listener);
+//     registry.Fire(game_event::QuitWanted);
+//
+// Listeners hear in the order of their registration. Whoever registers, leaves or dies while an event is told, the
 // telling goes on: who is new hears the next event, and a place that becomes empty is closed after the outermost
-// telling.
+// telling. When the registry itself dies, with its object, the telling ends there.
 
 #include <map>
 #include <type_traits>
 #include <vector>
 
-#include "client/script/GameEvents.h"
+#include "client/events/GameEvents.h"
 
 class EventRegistry {
 public:
@@ -21,31 +24,49 @@ public:
     ~EventRegistry();
 
     // Whoever is registered already stays so once.
-    void Register(uint32_t eventId, GameEventListener& listener);
-    void Unregister(uint32_t eventId, GameEventListener& listener);
+    template <class... Arguments>
+    void Register(const GameEvent<Arguments...>& event, GameEventListener& listener) {
+        Add(listeners[event.id], listener);
+    }
+    template <class... Arguments>
+    void Unregister(const GameEvent<Arguments...>& event, GameEventListener& listener) {
+        const auto found = listeners.find(event.id);
+        if (found != listeners.end()) Remove(found->second, listener);
+    }
     void UnregisterAll(GameEventListener& listener);
 
     template <class... Arguments>
     void Fire(const GameEvent<Arguments...>& event, std::type_identity_t<Arguments>... arguments) {
         const auto found = listeners.find(event.id);
         if (found == listeners.end()) return;
-        depth++;
+        Telling telling{innermost};
+        innermost = &telling;
         const size_t count = found->second.size();
         for (size_t i = 0; i < count; i++) {
             GameEventListener* const listener = found->second[i];
-            if (listener && (event.ReachesDead() || !listener->IsDead())) (listener->*event.operation)(arguments...);
+            if (!listener || (listener->IsDead() && !event.ReachesDead())) continue;
+            (listener->*event.operation)(arguments...);
+            if (telling.isCutShort) return;
         }
-        if (--depth == 0 && hasGaps) CloseGaps();
+        innermost = telling.outer;
+        if (!innermost && hasGaps) CloseGaps();
     }
 
 private:
     using Listeners = std::vector<GameEventListener*>;
 
+    // An event that is being told, on the stack of whoever fired it.
+    struct Telling {
+        Telling* outer;
+        bool isCutShort = false;  // the registry is gone
+    };
+
+    void Add(Listeners& to, GameEventListener& listener);
     void Remove(Listeners& from, GameEventListener& listener);
     void CloseGaps();
 
     std::map<uint32_t, Listeners> listeners;
-    int depth = 0;  // of events that are being told
+    Telling* innermost = nullptr;
     bool hasGaps = false;
 };
 
