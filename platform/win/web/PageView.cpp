@@ -2,10 +2,20 @@
 
 #include <algorithm>
 #include <cmath>
+#include <litehtml/el_anchor.h>
+#include <litehtml/el_body.h>
+#include <litehtml/el_div.h>
+#include <litehtml/el_font.h>
+#include <litehtml/el_image.h>
+#include <litehtml/el_para.h>
+#include <litehtml/el_table.h>
+#include <litehtml/el_td.h>
+#include <litehtml/el_tr.h>
 #include <litehtml/url.h>
 #include <utility>
 
 #include "platform/CodePage.h"
+#include "platform/Number.h"
 #include "platform/Text.h"
 #include "platform/win/Display.h"
 #include "platform/win/Theme.h"
@@ -112,6 +122,48 @@ DrawHandle ScalePicture(const Picture& picture, Size size) {
     DeleteObject(bitmap);
     return icon;
 }
+
+// The layout makes as many columns and rows as a cell asks for, and believes what is below one, too. A style can make a
+// cell of any element.
+template <class Tag>
+class BoundedCell final : public Tag {
+public:
+    using Tag::Tag;
+
+    static litehtml::element::ptr Make(const litehtml::document::ptr& owner) {
+        return std::make_shared<BoundedCell>(owner);
+    }
+    void set_attr(const char* name, const char* value) override {
+        constexpr int32_t MostSpanned = 1000;
+        const std::string_view attribute = name;
+        if (attribute != "colspan" && attribute != "rowspan") return Tag::set_attr(name, value);
+        Tag::set_attr(name, std::to_string(std::clamp(ParseInt32(value), 1, MostSpanned)).c_str());
+    }
+};
+
+struct TagRow {
+    std::string_view name;
+    litehtml::element::ptr (*make)(const litehtml::document::ptr& owner);  // null: as the layout does it
+};
+// All others are plain ones.
+constexpr TagRow Tags[] = {
+    {"a", BoundedCell<litehtml::el_anchor>::Make},
+    {"base", nullptr},
+    {"body", BoundedCell<litehtml::el_body>::Make},
+    {"br", nullptr},
+    {"div", BoundedCell<litehtml::el_div>::Make},
+    {"font", BoundedCell<litehtml::el_font>::Make},
+    {"img", BoundedCell<litehtml::el_image>::Make},
+    {"link", nullptr},
+    {"p", BoundedCell<litehtml::el_para>::Make},
+    {"script", nullptr},
+    {"style", nullptr},
+    {"table", BoundedCell<litehtml::el_table>::Make},
+    {"td", BoundedCell<litehtml::el_td>::Make},
+    {"th", BoundedCell<litehtml::el_td>::Make},
+    {"title", nullptr},
+    {"tr", BoundedCell<litehtml::el_tr>::Make},
+};
 
 // Around the words and pictures in an element; one within a line of text has no place of its own.
 litehtml::position PlaceOfInk(const litehtml::element& element) {
@@ -461,6 +513,13 @@ void PageView::import_css(std::string& text, const std::string& source, std::str
     } else if (!address.empty()) {
         Want(FetchedFile::Kind::Style, address);
     }
+}
+
+litehtml::element::ptr PageView::create_element(const char* tag, const litehtml::string_map&,
+                                                const litehtml::document::ptr& owner) {
+    const auto* const row = std::ranges::find(Tags, std::string_view(tag), &TagRow::name);
+    if (row == std::end(Tags)) return BoundedCell<litehtml::html_tag>::Make(owner);
+    return row->make ? row->make(owner) : nullptr;
 }
 
 void PageView::get_client_rect(litehtml::position& client) const {

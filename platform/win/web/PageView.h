@@ -93,10 +93,8 @@ private:
     void set_clip(const litehtml::position& place, const litehtml::border_radiuses&, bool validX, bool validY) override;
     void del_clip() override;
     void get_client_rect(litehtml::position& client) const override;
-    litehtml::element::ptr create_element(const char*, const litehtml::string_map&,
-                                          const litehtml::document::ptr&) override {
-        return nullptr;
-    }
+    litehtml::element::ptr create_element(const char* tag, const litehtml::string_map&,
+                                          const litehtml::document::ptr& owner) override;
     void get_media_features(litehtml::media_features& media) const override;
     void get_language(std::string& language, std::string& culture) const override;
 

@@ -164,6 +164,24 @@ TEST(PageCheckTest, RefusesPagesThatNestWithoutEnd) {
     EXPECT_EQ(text, "<pre>&lt;b&gt;</pre>");
 }
 
+// One column more or less than the layout bears ends the program.
+TEST(PageViewTest, BoundsWhatACellSpans) {
+    const std::string ends[] = {"<td COLSPAN=%s>a<td rowspan=%s>b",
+                                "<div style='display: table-cell' colspan=%s>a</div>",
+                                "<a style='display: table-cell' colspan=%s>a</a>"};
+    for (std::string part : ends) {
+        for (const std::string span : {"-2199091", "0", "20000000", "99999999999", "x", "2"}) {
+            std::string page =
+                "<table><tr>" + part + "</tr><tr><td>c</table><div style='display: table'>" + part + "</div>";
+            for (size_t at; (at = page.find("%s")) != page.npos;)
+                page.replace(at, 2, span);
+            PageView view(page, "http://x/", {200, 200}, [](FetchedFile::Kind, const std::string&) {});
+            EXPECT_GT(view.Height(), 0) << page;
+            EXPECT_LT(view.Height(), 1000) << page;
+        }
+    }
+}
+
 TEST(PageViewTest, LaysOutAnyPage) {
     const std::string page =
         "<html><head><style>p { float: left; width: 50%; margin: 2px } .a:before { content: 'x' }</style></head><body>"
