@@ -1,6 +1,7 @@
 #include "mendclient/DownloadSession.h"
 
 #include <optional>
+#include <ranges>
 
 #include "mendclient/files/ApplyFile.h"
 #include "mendclient/files/DecipherFile.h"
@@ -13,6 +14,8 @@ using namespace patch_result;
 
 void DownloadSession::Work() {
     lastSave = platform::Ticks();
+    for (const FilePath& each : {settings.patch, settings.forward, settings.backup})
+        TidyFolder(each);
     state.cache.goesOn = [this] { return !proxy->IsAborted(); };
     std::optional<Item> last;  // that came, and is not finished
     while (!queue.empty() && !proxy->IsAborted()) {
@@ -29,8 +32,8 @@ void DownloadSession::Work() {
         // It stays where it is, for the next time.
         state.cache.Store(last->path, follower.Finish(*last->contents));
     }
-    RemoveEmptyFolders(settings.patch);
-    RemoveEmptyFolders(settings.forward);
+    TidyFolder(settings.patch);
+    TidyFolder(settings.forward);
     state.cache.Save();
 }
 
@@ -72,37 +75,46 @@ bool DownloadSession::Fail(Item& item, Result failure, Status status, const PSWi
 void DownloadSession::Fetch(Item& item) {
     // What is enciphered, or comes before its day, goes to the forward folder.
     item.url = item.file.Url(settings.serverText);
-    item.path = (item.file.HasTextA() ? settings.forward : settings.patch).Joined(item.file.Name());
+    const FilePath& folder = item.file.HasTextA() ? settings.forward : settings.patch;
+    item.path = folder.Joined(item.file.Name());
     constexpr int32_t UsualPause = 20;
-    const Result got = Retry(UsualPause, 1000, [&] { return DownloadToFile(item); });
+    const Result got = Retry(UsualPause, 1000, [&] { return DownloadToFile(item, folder); });
     item.result = Failed(got) ? got : Ok;
     item.bytes = proxy->CurrentBytes();
     proxy->OnItemUpdate(item.result, item.url.CString(), item.number, item.bytes);
 }
 
-Result DownloadSession::DownloadToFile(Item& item) {
+Result DownloadSession::DownloadToFile(Item& item, const FilePath& folder) {
     proxy->BeginDownload(item.url, item.path.Path());
-    if (const Result made = item.path.CreateParentDirectories(); Failed(made)) {
-        ReportMend("Could not create directory %ls, error 0x%08x.", item.path.Directory(), made);
-        return made;
-    }
     platform::File file;
     const auto open = [&] {
         return file.Open(platform::ToUtf8(item.path.Path()),
                          {platform::Access::ReadWrite, platform::Sharing::Readers, platform::Creation::CreateAlways});
     };
-    // What is left of an earlier try may be read-only.
-    if (!open() && (item.path.Delete() != Ok || !open())) {
-        const Result failure = ResultOf(platform::LastError());
-        ReportSystem("Trying to CreateFile()", item.path.Path(), failure);
-        return failure;
+    // What is left of an earlier try may be read-only, or a folder.
+    if (Failed(item.path.CreateParentDirectories()) || !open()) {
+        if (const Result made = MakeRoom(item.file.Name(), folder); Failed(made)) {
+            ReportMend("Could not create directory %ls, error 0x%08x.", item.path.Directory(), made);
+            return made;
+        }
+        if (!open()) {
+            const Result failure = ResultOf(platform::LastError());
+            ReportSystem("Trying to CreateFile()", item.path.Path(), failure);
+            return failure;
+        }
     }
     item.contents = std::make_unique<FollowedFile>(std::move(file), CryptProvider::GetShared());
     FollowedFile& contents = *item.contents;
     follower.Begin(contents);
-    proxy->follow = [&](uint64_t bytes) { follower.Advance(contents, bytes); };
-    const Result got = http.GetToFile(item.url, contents.file);
+    bool isTooLong = false;
+    proxy->follow = [&](uint64_t bytes) {
+        follower.Advance(contents, bytes);
+        isTooLong = bytes > item.file.GetSize();
+        return !isTooLong;
+    };
+    Result got = http.GetToFile(item.url, contents.file);
     proxy->follow = nullptr;
+    if (isTooLong) proxy->OnError(got = HashMismatch);
     follower.End(contents);
     if (!Failed(got)) return got;
     // No room is left to what is of no use.
@@ -147,11 +159,10 @@ bool DownloadSession::CleanPatchPath(Item& item) {
 bool DownloadSession::Decipher(Item& item) {
     if (item.file.Key().IsEmpty() || !item.file.HasTextA()) return true;
     FilePath source = settings.forward.Joined(item.file.Name()), target = settings.patch.Joined(item.file.Name());
-    if (const Result made = target.CreateParentDirectories(); Failed(made)) {
+    if (const Result made = MakeRoom(item.file.Name(), settings.patch); Failed(made)) {
         ReportSystem("Trying to create a directory", target.Directory(), made);
         return Fail(item, made, Status::Deciphering, source.Path(), target.Path());
     }
-    if (target.QueryAttributes()) target.Delete();
     const Ref<CryptKey> key = ReadFileKey(item.file.Key());
     Result deciphered = BadDecryption;
     if (key) deciphered = DecipherFile(source, target, *key, [this] { return !proxy->IsAborted(); });
@@ -198,7 +209,7 @@ Result DownloadSession::Undo() {
 
 Result UndoFiles(const std::vector<PatchFile>& files, const PatchSettings& settings, PatchCache& cache) {
     Result undone = Ok;
-    for (const PatchFile& each : files) {
+    for (const PatchFile& each : files | std::views::reverse) {
         undone = UndoApplyFile(each.Name(), settings.patch, settings.game, settings.backup);
         if (Failed(undone)) {
             ReportSystem("Trying to undo a patch", each.Name(), undone);
@@ -207,7 +218,7 @@ Result UndoFiles(const std::vector<PatchFile>& files, const PatchSettings& setti
         FilePath prepared = settings.patch.Joined(each.Name());
         cache.Store(prepared, each.FinalHash());
     }
-    RemoveEmptyFolders(settings.backup);
+    TidyFolder(settings.backup);
     cache.Save();
     return undone;
 }

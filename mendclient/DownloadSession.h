@@ -13,8 +13,8 @@
 
 namespace online {
 
-// Puts back what was there before these files were applied, in the same order. The new ones lie ready again. The first
-// failure ends it.
+// Puts back what was there before these files were applied, from the last one to the first: a new file may stand where
+// a folder was. The new ones lie ready again. The first failure ends it.
 Result UndoFiles(const std::vector<PatchFile>& files, const PatchSettings& settings, PatchCache& cache);
 
 class DownloadSession final : public PatchSession {
@@ -44,7 +44,7 @@ private:
 
     Item Begin();
     void Fetch(Item& item);
-    Result DownloadToFile(Item& item);
+    Result DownloadToFile(Item& item, const FilePath& folder);
     // The rest of the stages. False when the next item is not to follow.
     bool Complete(Item& item);
     // False when the next stage is not to follow.

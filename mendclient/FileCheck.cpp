@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "online/TextTools.h"
+#include "platform/CodePage.h"
+#include "platform/FileExchange.h"
 
 namespace online {
 
@@ -14,22 +16,30 @@ void FileCheck::Work() {
     }
     state.cache.goesOn = [this] { return !proxy->IsAborted(); };
     state.cache.SetUp(settings.game.Joined(u"patchcache.bin"), CryptProvider::GetShared());
-    Names excluded, seen;
+    Names excluded, wanted;
     if (const Result read = ReadExclusions(excluded); Failed(read))
         ReportMend("couldn't get the exclusion list, error 08%08x", read);
+    for (const PatchFile& file : files)
+        if (!file.IsToDelete()) wanted.insert(PlainPath(file.Name()));
     for (PatchFile& file : files) {
         if (proxy->IsAborted()) break;
         number++;
-        if (!excluded.empty() && excluded.contains(FilePath(file.Name()).Path())) {
+        const PSWideString name = PlainPath(file.Name());
+        if (excluded.contains(name)) {
             ReportMend("Excluding %ls\n", file.Name());
             continue;
         }
-        const FileStage stage = Classify(file);
+        // A file whose name changes in nothing but its letters' case is listed as a new one and as one that goes.
+        if (file.IsToDelete() && wanted.contains(name)) continue;
         // Once: the second time the first one's work would be taken for the player's file.
-        if (stage == FileStage::None || !seen.insert(FilePath(file.Name()).Path()).second) continue;
+        if (!seen.insert(name).second) continue;
+        const FileStage stage = Classify(file);
+        if (stage == FileStage::None) continue;
         if (stage == FileStage::Download) bytes += file.GetSize();
+        if (!file.IsToDelete() && !file.HasTextAOnly()) ClearTheWay(name);
         accepted.push_back({std::move(file), stage});
     }
+    std::ranges::stable_partition(accepted, &PatchFile::IsToDelete, &AcceptedFile::file);
     state.cache.Save();
     result = Ok;
 }
@@ -52,9 +62,30 @@ Result FileCheck::ReadExclusions(Names& excluded) const {
     SplitAtChar(text, '\n', lines);
     for (PSString& line : lines) {
         line.Trim(true, true, " \t\r\f");
-        if (!line.IsEmpty()) excluded.insert(FilePath(ToWide(line)).Path());
+        if (!line.IsEmpty()) excluded.insert(PlainPath(ToWide(line)));
     }
     return Ok;
+}
+
+// A file may come where a folder was, or the other way round. What was there goes as if the list said so, and is kept
+// like all that goes.
+void FileCheck::ClearTheWay(const PSWideString& name) {
+    FilePath path = settings.game.Joined(name);
+    if (path.IsDirectory()) {
+        for (const std::string& each : platform::FilesBelow(platform::ResolvePath(platform::ToUtf8(path.Path()))))
+            Remove(PSWideString::Format(u"%ls/%ls", name, platform::FromUtf8(each)));
+        return;
+    }
+    if (HasFolder(path)) return;
+    for (FilePath folder = FilePath(name).Parent(); !folder.Path().IsEmpty(); folder = folder.Parent())
+        if (IsThere(settings.game.Joined(folder.Path()))) return Remove(folder.Path());
+}
+
+void FileCheck::Remove(const PSWideString& name) {
+    if (!seen.insert(PlainPath(name)).second) return;
+    PatchFile file;
+    file.parts[0] = name;
+    accepted.push_back({std::move(file), FileStage::Apply});
 }
 
 FileStage FileCheck::Classify(const PatchFile& file) {

@@ -1,7 +1,7 @@
 #pragma once
 
 // Compares the game's folder with the server's list: which files are to be fetched, and which lie ready. Files are read
-// for that, so it is a session's work.
+// for that, so it is a session's work. What goes comes first, since new files may need its place.
 
 #include <set>
 
@@ -21,7 +21,7 @@ public:
     void Finish() override;
 
 private:
-    // As the system finds files: letters' case and the kind of slashes do not matter.
+    // Plain paths, as the system finds files: letters' case does not matter.
     struct ByName {
         bool operator()(const PSWideString& a, const PSWideString& b) const {
             return platform::CompareNoCase(a.CString(), b.CString()) < 0;
@@ -32,8 +32,10 @@ private:
     void Work() override;
     Result ReadExclusions(Names& excluded) const;
     FileStage Classify(const PatchFile& file);
+    void ClearTheWay(const PSWideString& name);
+    void Remove(const PSWideString& name);
     bool HasFolder(const FilePath& path);
-    bool IsThere(FilePath path) { return HasFolder(path) && path.QueryAttributes(); }
+    bool IsThere(FilePath path) { return HasFolder(path) && path.QueryAttributes() && !path.IsDirectory(); }
     bool HasHash(FilePath path, const PSWideString& wanted);
 
     PatchState& state;
@@ -42,6 +44,7 @@ private:
     int32_t number = 0;  // of the file that is looked at
     int64_t bytes = 0;   // to be fetched
     std::deque<AcceptedFile> accepted;
+    Names seen;
     std::map<PSWideString, bool, ByName> folders;  // that were looked for, and whether they are there
 };
 

@@ -6,6 +6,7 @@
 #include "online/SelfPatch.h"
 #include "online/crypto/Constants.h"
 #include "online/crypto/Uuid.h"
+#include "platform/Clock.h"
 #include "platform/CodePage.h"
 #include "platform/File.h"
 
@@ -84,18 +85,28 @@ void MendClient::EndSession() {
 Result MendClient::OnUpdate() {
     // It is gone before its result is told, so that the host can go on at once.
     if (session && !session->Poll()) std::exchange(session, nullptr)->Finish();
+    // A service may take a wish and never answer it.
+    if (isAsking && givenUp == Ok && platform::Ticks() - askedAt >= settings.silencePatience)
+        givenUp = HttpClient::TimedOut;
+    if (isAsking && givenUp != Ok) Requests().DropAllRequests();
     return ComponentBase::OnUpdate();
 }
 
 void MendClient::AbortPatch() {
-    isAborted = isAsking;
+    if (isAsking) givenUp = Aborted;
     if (session) session->Abort();
 }
 
 Result MendClient::Ask(const Ref<RequestMessage>& request) {
     isAsking = true;
-    isAborted = false;
+    givenUp = Ok;
+    askedAt = platform::Ticks();
     return Requests().QueueRequest(request);
+}
+
+Result MendClient::EndAsking(Result answered) {
+    isAsking = false;
+    return givenUp != Ok ? givenUp : answered;
 }
 
 // --- files ---
@@ -109,8 +120,7 @@ Result MendClient::BeginPatchSession(int32_t ahead) {
 }
 
 void MendClient::OnBeginSessionResponse(Result result, const PSWideString& serverText, std::vector<PatchFile> files) {
-    isAsking = false;
-    if (isAborted) result = Aborted;
+    result = EndAsking(result);
     if (!Failed(result)) {
         settings.serverText = serverText;
         result = StartSession(std::make_unique<FileCheck>(settings, state, std::move(files), wantsAhead));
@@ -201,9 +211,8 @@ Result MendClient::CheckDatFiles(int32_t ahead, int32_t option) {
 }
 
 void MendClient::OnCheckResponse(Result result, const PSWideString& serverText, uint32_t plan) {
-    isAsking = false;
+    result = EndAsking(result);
     settings.serverText = serverText;
-    if (isAborted) result = Aborted;
     if (Failed(result)) {
         state.hasChecked = true;
         ReportMend("CheckDatFiles returned with result 0x%08x", result);

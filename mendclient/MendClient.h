@@ -42,7 +42,7 @@ public:
     Result SetAnonymousCredentials() override;
     int32_t GetPatchMode() override { return settings.bytesPerSecond; }
 
-    // Milliseconds that a file server may say nothing.
+    // Milliseconds that a file server may say nothing, and that the service may take for an answer.
     void SetSilencePatience(uint32_t milliseconds) { settings.silencePatience = milliseconds; }
 
 private:
@@ -55,6 +55,8 @@ private:
     // A request is on its way, or a session runs.
     bool IsBusy() const { return isAsking || session; }
     Result Ask(const Ref<RequestMessage>& request);
+    // Of an answer, or of having given it up.
+    Result EndAsking(Result answered);
     Result StartSession(std::unique_ptr<PatchSession> newSession);
     void EndSession();
 
@@ -70,7 +72,8 @@ private:
     int32_t patchFlag = 1;
     bool wantsAhead = false;
     bool isAsking = false;
-    bool isAborted = false;  // while asking
+    uint32_t askedAt = 0;  // in ticks
+    Result givenUp = Ok;   // why nobody waits for the answer any more
 
     platform::Library datLibrary;  // outlives its managers
     Ref<IPatchingManager> manager;

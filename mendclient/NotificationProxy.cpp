@@ -59,14 +59,14 @@ bool NotificationProxy::OnProgress(int32_t totalSize, uint32_t received) {
     constexpr uint32_t LeastPause = 20;
     // The client counts in 32 bits, but no single piece is that large.
     currentBytes += received - static_cast<uint32_t>(currentBytes);
-    if (follow) follow(currentBytes);
+    const bool goesOn = !follow || follow(currentBytes);
     const uint32_t now = platform::Ticks();
     const bool isWhole = totalSize >= 0 && received == static_cast<uint32_t>(totalSize);
     if (isWhole || now - lastProgress >= LeastPause) {
         lastProgress = now;
         OnProgress(item.CString(), number, currentBytes, TotalBytes());
     }
-    return !isAborted;
+    return goesOn && !isAborted;
 }
 
 void NotificationProxy::OnError(Result result) {

@@ -34,8 +34,8 @@ public:
     void BeginDownload(const PSWideString& newUrl, const PSWideString& newPath);
     uint64_t CurrentBytes() const { return currentBytes; }
     uint64_t TotalBytes() const { return finishedBytes + currentBytes; }
-    // Whoever wants to know, too, how many bytes have come.
-    std::function<void(uint64_t bytes)> follow;
+    // Whoever wants to know, too, how many bytes have come. False ends the download.
+    std::function<bool(uint64_t bytes)> follow;
     // While a server that fell silent will be asked again, nobody hears of it.
     bool isRetrying = false;
 

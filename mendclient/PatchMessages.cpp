@@ -8,19 +8,23 @@ namespace online {
 
 // --- files ---
 
-bool PatchFile::IsSafe() const {
-    const std::u16string_view name = Name();
-    const auto isBad = [](char16_t c) { return c < u' ' || c == u'"'; };
-    if (std::ranges::any_of(name, isBad)) return false;
-    bool isNamed = false;  // by more than the folder itself
-    for (size_t start = 0; start <= name.size();) {
-        const size_t end = std::min(name.find_first_of(u"/\\", start), name.size());
-        const std::u16string_view part = name.substr(start, end - start);
-        if (part == u"..") return false;
-        isNamed |= !part.empty() && part != u".";
-        start = end + 1;
+PSWideString PlainPath(const PSWideString& path) {
+    const std::u16string_view text = path;
+    PSWideString plain;
+    for (size_t start = 0, end; start < text.size(); start = end + 1) {
+        end = std::min(text.find_first_of(u"/\\", start), text.size());
+        const std::u16string_view part = text.substr(start, end - start);
+        if (part.empty() || part == u".") continue;
+        if (!plain.IsEmpty()) plain.Append(u"/");
+        plain.Append(part);
     }
-    return isNamed;
+    return plain;
+}
+
+bool PatchFile::IsSafe() const {
+    const auto isBad = [](char16_t c) { return c < u' ' || c == u'"'; };
+    const std::u16string parts = u"/" + std::u16string(PlainPath(Name()).GetView()) + u"/";
+    return parts != u"//" && parts.find(u"/../") == parts.npos && std::ranges::none_of(Name().GetView(), isBad);
 }
 
 // The server's text may hold parameters; in names these characters are letters.

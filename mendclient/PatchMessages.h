@@ -7,6 +7,9 @@
 
 namespace online {
 
+// A path in the one form that all ways to write it share, but for letters' case: "/a//b", "./a\b".
+PSWideString PlainPath(const PSWideString& path);
+
 // A file as the server has it. Its names are the server's, and nothing is done with one before IsSafe has seen it.
 struct PatchFile : PatchFileEntry {
     const PSWideString& Name() const { return parts[0]; }  // its path in the game's folder

@@ -2,6 +2,8 @@
 
 #include <cerrno>
 #include <cstdio>
+#include <filesystem>
+#include <fstream>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -52,6 +54,61 @@ bool ClaimFile(const std::string& path, File& claim) {
 bool KeepFile(const std::string& path, const std::string& as) {
     if (link(path.c_str(), as.c_str()) == 0) return true;
     return errno == EEXIST ? FailWithErrno() : CopyFile(path, as, true);
+}
+
+// What a program runs stands in the map of its memory, by whole paths at the ends of lines; what it has open are links.
+bool IsUsedByOthers(const std::string& path) {
+    namespace fs = std::filesystem;
+    std::error_code error;
+    const fs::path wanted = fs::canonical(path, error);
+    if (error) return false;
+    const auto runs = [ending = " " + wanted.string()](const fs::path& process) {
+        std::ifstream map(process / "maps");
+        for (std::string line; std::getline(map, line);)
+            if (line.ends_with(ending)) return true;
+        return false;
+    };
+    const auto hasOpen = [&wanted](const fs::path& process) {
+        std::error_code stop, ignored;
+        for (fs::directory_iterator at(process / "fd", stop), end; !stop && at != end; at.increment(stop))
+            if (fs::read_symlink(at->path(), ignored) == wanted) return true;
+        return false;
+    };
+    const std::string own = std::to_string(getpid());
+    for (fs::directory_iterator at("/proc", error), end; !error && at != end; at.increment(error)) {
+        const std::string name = at->path().filename();
+        const bool isOther = name.find_first_not_of("0123456789") == name.npos && name != own;
+        if (isOther && (runs(at->path()) || hasOpen(at->path()))) return true;
+    }
+    return false;
+}
+
+void TidyFolder(const std::string& path) {
+    using std::filesystem::file_type;
+    std::error_code error, ignored;
+    for (std::filesystem::directory_iterator at(path, error), end; !error && at != end; at.increment(error)) {
+        const file_type type = at->symlink_status(ignored).type();
+        if (type == file_type::symlink) unlink(at->path().c_str());
+        if (type == file_type::directory) TidyFolder(at->path());
+    }
+    rmdir(path.c_str());
+}
+
+std::vector<std::string> FilesBelow(const std::string& folder) {
+    using Walk = std::filesystem::recursive_directory_iterator;
+    std::vector<std::string> files;
+    std::error_code error, ignored;
+    for (Walk at(folder, error), end; !error && at != end; at.increment(error))
+        if (at->symlink_status(ignored).type() != std::filesystem::file_type::directory)
+            files.push_back(at->path().string().substr(folder.size() + 1));
+    return files;
+}
+
+bool RemoveTree(const std::string& path) {
+    std::error_code error;
+    std::filesystem::remove_all(path, error);
+    errno = error.value();
+    return !error || FailWithErrno();
 }
 
 bool MoveIntoPlace(const std::string& from, const std::string& to) {

@@ -23,7 +23,12 @@ inline Result UndoApplyFile(const PSWideString& name, const FilePath& prepared, 
 // Also when there is no such file. The folders above it that are empty go too.
 Result RemoveFromFolder(const PSWideString& name, const FilePath& folder);
 
-// What applying files leaves of the folder in which they were prepared. The folder itself goes too.
-void RemoveEmptyFolders(const FilePath& folder);
+// For a new file in a folder of the patch client's own: what lies in its place or in that of its folders goes, and the
+// folders are made.
+Result MakeRoom(const PSWideString& name, const FilePath& folder);
+
+// What applying files leaves of the folder in which they were prepared, and links, which lead out of it. When nothing
+// else is in it the folder itself goes too.
+void TidyFolder(const FilePath& folder);
 
 }  // namespace online

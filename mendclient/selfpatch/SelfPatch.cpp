@@ -83,7 +83,7 @@ extern "C" [[gnu::visibility("default")]] int SelfPatch(const char* arguments) {
     (void)platform::DeleteFile(sign);
     for (const std::string& each : names)
         Apply(each, prepared, game, backup);
-    RemoveEmptyFolders(prepared);
+    TidyFolder(prepared);
 
     const std::string program = Take(text);
     std::vector<std::string> programsArguments;

@@ -28,6 +28,7 @@ public:
         for (const uint32_t kind : {standin::PatchShelf::BeginSession, standin::PatchShelf::CheckDataFiles}) {
             desk.Add(kind, [this, kind](const auto&, const standin::Note& request) {
                 const std::lock_guard lock(mutex);
+                if (isMute) return std::optional<standin::Note>();
                 return std::optional(
                     standin::Note{kind | standin::Desk::AnswerBits, request.id + 1, shelf.Answer(kind, request.data)});
             });
@@ -55,6 +56,8 @@ public:
         const std::lock_guard lock(mutex);
         EXPECT_TRUE(shelf.Load(folder, http.Url("/patch")));
     }
+    // Takes wishes, and answers none.
+    void Mute() { isMute = true; }
     // The names of the files that were fetched since the last call.
     std::vector<std::string> TakeRequests() {
         const std::lock_guard lock(mutex);
@@ -84,7 +87,7 @@ private:
     std::unique_ptr<standin::LoginServer> server;
     uint16_t udpPort = 0;
     std::thread thread;
-    std::atomic<bool> isStopped = false;
+    std::atomic<bool> isStopped = false, isMute = false;
 };
 
 // Runs one update: log-in, files, and data files if they are wanted.
@@ -124,6 +127,7 @@ public:
     bool ahead = false;
     bool patchesData = false;
     std::function<void(const std::string& note)> onNote;  // "started a.txt", "done a.txt", "reading a.txt", "begun"
+    std::function<void()> onAsked;                        // for the list
     std::set<std::string> statuses;                       // failures told, "a.txt 8004F003"
     int32_t files = 0, applied = 0, iterations = 0;
     int64_t bytes = 0;
@@ -150,7 +154,10 @@ private:
     uint32_t AddRef() override { return 1; }
     uint32_t Release() override { return 1; }
 
-    void OnConnectResult(Result how) override { GoOn(online::Failed(how) ? how : client->BeginPatchSession(ahead)); }
+    void OnConnectResult(Result how) override {
+        GoOn(online::Failed(how) ? how : client->BeginPatchSession(ahead));
+        if (onAsked) onAsked();
+    }
     void OnDisconnectResult() override {}
     void OnBeginPatchSessionResult(Result how, const char16_t*, int32_t count, int64_t size) override {
         files = count;

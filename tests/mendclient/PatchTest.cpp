@@ -168,6 +168,7 @@ TEST_F(PatchTest, AFailureEndsTheSessionAndLeavesWhatFollows) {
         const char* status;
     } cases[] = {
         {HashMismatch, [](Reply& reply) { reply.body = "nEw b"; }, "b.txt 8004F003"},
+        {HashMismatch, [](Reply& reply) { reply.body += "and more"; }, "b.txt 8004F003"},
         {0x80044194, [](Reply& reply) { reply.status = 404; }, "b.txt 80044194"},
         {HttpClient::Lost, [](Reply& reply) { reply.isCut = true; }, "b.txt 80072EFE"},
     };
@@ -201,6 +202,58 @@ TEST_F(PatchTest, ASilentServerIsAskedFourTimes) {
         EXPECT_EQ(Service().TakeRequests().size(), 4u);
         fs::remove("game/a.txt");
     }
+}
+
+TEST_F(PatchTest, AListThatNeverComesIsNotWaitedFor) {
+    Service().Mute();
+    PatchHost host("game");
+    host.client->SetSilencePatience(50);
+    EXPECT_EQ(Update(host), HttpClient::TimedOut);
+    PatchHost aborted("game");
+    aborted.onAsked = [&] { aborted.client->AbortPatch(); };
+    EXPECT_EQ(Update(aborted), Aborted);
+}
+
+// Each in one run, and back again when it is undone.
+TEST_F(PatchTest, NamesMayChangeTheirKind) {
+    const struct {
+        Files before, after;
+        const char* gone;
+    } cases[] = {
+        {{{"x", "old"}}, {{"x/deep/a.txt", "new"}}, "[x]\ndeleted=yes\n"},
+        {{{"x", "old"}}, {{"x/deep/a.txt", "new"}}, ""},
+        {{{"x/a.txt", "old"}, {"x/deep/b.txt", "his own"}}, {{"x", "new"}}, "[x/a.txt]\ndeleted=yes\n"},
+    };
+    for (const auto& each : cases) {
+        for (const char* folder : {"game", "shelf/files"})
+            fs::remove_all(folder);
+        Put("game", each.before);
+        Put("shelf/files", each.after);
+        WriteFile("shelf/patch.ini", each.gone);
+        Service().Load();
+        PatchHost host("game");
+        EXPECT_EQ(Update(host), Ok);
+        EXPECT_EQ(Game(), each.after);
+        EXPECT_EQ(Update(), NothingDone) << "all is as listed";
+        EXPECT_EQ(host.client->RestoreAppliedFiles(), Ok);
+        EXPECT_EQ(Game(), each.before);
+        EXPECT_EQ(Update(), Ok);
+        EXPECT_EQ(Game(), each.after);
+    }
+}
+
+TEST_F(PatchTest, LinksInItsOwnFoldersLeadNowhere) {
+    Put("shelf/files", {{"a.txt", "new"}, {"d/b.txt", "new"}});
+    Put("outside", {{"a.txt", "his own"}, {"d/b.txt", "his own"}});
+    fs::create_directories("outside/empty");
+    fs::create_directories("game/Patches");
+    fs::create_symlink(root + "/outside/a.txt", "game/Patches/a.txt");
+    fs::create_directory_symlink(root + "/outside", "game/Patches/link");
+    fs::create_directory_symlink(root + "/outside/d", "game/Patches/d");
+    EXPECT_EQ(Update(), Ok);
+    EXPECT_EQ(Game(), Files({{"a.txt", "new"}, {"d/b.txt", "new"}}));
+    EXPECT_EQ(Contents("outside/a.txt") + Contents("outside/d/b.txt"), "his ownhis own");
+    EXPECT_TRUE(fs::exists("outside/empty"));
 }
 
 TEST_F(PatchTest, NamesThatLeadOutOfTheFolderRefuseTheList) {
