@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "online/crypto/CryptProvider.h"
+#include "platform/Text.h"
 
 namespace online {
 
@@ -31,6 +32,30 @@ bool Hash(const SmartBuffer& bytes, SmartBuffer& hash) {
     return md5 && md5->HashData(bytes.Bytes()) && md5->Finish(hash) && hash.Size() == HashSize;
 }
 
+template <class Record>
+SmartBuffer PackHashed(Record& record) {
+    OrvelleArchive archive;
+    SmartBuffer hash;
+    archive.BeginWrite();
+    std::byte* const place = archive.Take(HashSize);
+    if (!place) return {};
+    record.Serialize(archive);
+    if (archive.HasFailed()) return {};
+    SmartBuffer packed = archive.Written();
+    if (!Hash(packed.Tail(HashSize), hash)) return {};
+    std::memcpy(packed.Data(), hash.Data(), HashSize);
+    return packed;
+}
+
+template <class Record>
+bool UnPackHashed(Record& record, const SmartBuffer& packed) {
+    SmartBuffer hash;
+    if (packed.Size() <= HashSize || !Hash(packed.Tail(HashSize), hash)) return false;
+    OrvelleArchive archive;
+    return std::memcmp(packed.Data(), hash.Data(), HashSize) == 0 && archive.Read(record, packed.Tail(HashSize)) &&
+           archive.Remaining() == 0;
+}
+
 }  // namespace
 
 void Iteration::DataFile::Serialize(OrvelleArchive& archive) {
@@ -44,25 +69,11 @@ void Iteration::Serialize(OrvelleArchive& archive) {
 }
 
 SmartBuffer Iteration::Pack() {
-    OrvelleArchive archive;
-    SmartBuffer hash;
-    archive.BeginWrite();
-    std::byte* const place = archive.Take(HashSize);
-    if (!place) return {};
-    Serialize(archive);
-    if (archive.HasFailed()) return {};
-    SmartBuffer packed = archive.Written();
-    if (!Hash(packed.Tail(HashSize), hash)) return {};
-    std::memcpy(packed.Data(), hash.Data(), HashSize);
-    return packed;
+    return PackHashed(*this);
 }
 
 bool Iteration::UnPack(const SmartBuffer& packed) {
-    SmartBuffer hash;
-    if (packed.Size() <= HashSize || !Hash(packed.Tail(HashSize), hash)) return false;
-    OrvelleArchive archive;
-    return std::memcmp(packed.Data(), hash.Data(), HashSize) == 0 && archive.Read(*this, packed.Tail(HashSize)) &&
-           archive.Remaining() == 0;
+    return UnPackHashed(*this, packed);
 }
 
 Iteration::DataFile Iteration::Compare(const PSString& name, DatFile& before, DatFile& after) {
@@ -77,6 +88,44 @@ Iteration::DataFile Iteration::Compare(const PSString& name, DatFile& before, Da
     for (const uint32_t id : before.GetFileIds())
         if (id != DatFile::HistoryId && !after.FindFile(id)) changed.changes.emplace_back(id);
     return changed;
+}
+
+void SeenIterations::Serialize(OrvelleArchive& archive) {
+    archive.Fields(first, last);
+    SerializeList(archive, files);
+}
+
+SmartBuffer SeenIterations::Pack() {
+    return PackHashed(*this);
+}
+
+bool SeenIterations::UnPack(const SmartBuffer& packed) {
+    return UnPackHashed(*this, packed);
+}
+
+void SeenIterations::Extend(uint32_t from, uint32_t to) {
+    if (from > last + 1 || to + 1 < first) *this = {from, to, {}};
+    first = std::min(first, from);
+    last = std::max(last, to);
+}
+
+void SeenIterations::Note(const Iteration& iteration) {
+    for (const Iteration::DataFile& changed : iteration.files) {
+        const auto isChanged = [&changed](const DataFile& each) {
+            return platform::CompareNoCase(each.name.CString(), changed.name.CString()) == 0;
+        };
+        auto known = std::ranges::find_if(files, isChanged);
+        if (known == files.end()) known = files.insert(known, {changed.name, 0});
+        known->last = std::max(known->last, iteration.number);
+    }
+}
+
+uint32_t SeenIterations::Reach(const std::string& name, uint32_t had) const {
+    if (had + 1 < first || had >= last) return had;
+    const bool isConcerned = std::ranges::any_of(files, [&](const DataFile& each) {
+        return each.last > had && platform::CompareNoCase(each.name.CString(), name.c_str()) == 0;
+    });
+    return isConcerned ? had : last;
 }
 
 uint32_t LastIteration(DatFile& file) {

@@ -43,6 +43,31 @@ struct Iteration {
     static DataFile Compare(const PSString& name, DatFile& before, DatFile& after);
 };
 
+// Which data files the iterations concerned, as far as they came through here. So one that somebody has made anew needs
+// none that hold nothing for it. Lies beside the data files; when it is lost they are fetched again.
+struct SeenIterations {
+    static constexpr const char* File = "iterationcache.bin";
+
+    struct DataFile {
+        PSString name;
+        uint32_t last = 0;  // that concerned it
+        void Serialize(OrvelleArchive& archive) { archive.Fields(name, last); }
+    };
+
+    uint32_t first = 1, last = 0;
+    std::vector<DataFile> files;
+
+    void Serialize(OrvelleArchive& archive);
+    SmartBuffer Pack();
+    [[nodiscard]] bool UnPack(const SmartBuffer& packed);
+
+    // These follow, or take the place of what does not join them.
+    void Extend(uint32_t from, uint32_t to);
+    void Note(const Iteration& iteration);
+    // Up to which iteration a data file lacks nothing that concerns it, when its history ends with `had`.
+    uint32_t Reach(const std::string& name, uint32_t had) const;
+};
+
 // What the server answers: how many iterations behind the last one that a folder has, and their size.
 struct IterationPlan {
     static constexpr uint32_t PageBits = 22, Page = 4096, MostIterations = 1023;

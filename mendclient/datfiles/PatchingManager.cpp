@@ -73,13 +73,14 @@ Result PatchingManager::Init(const char16_t* gameDirectory, int32_t, int32_t) {
     folder = platform::FullPath(platform::ToUtf8(gameDirectory));
     std::vector<platform::FolderEntry> entries;
     if (!platform::ListFolder(folder, entries)) return LastFailure();
+    LoadSeen();
     for (const platform::FolderEntry& each : entries) {
         const size_t stem = each.name.size() - std::min(each.name.size(), DataEnding.size());
         if (each.isFolder || platform::CompareNoCase(each.name.c_str() + stem, DataEnding.data()) != 0) continue;
         if (!IsDataFile(folder + "/" + each.name)) continue;
         DatFile file;
         if (!Open(file, folder, each.name, DatReadOnly)) return LastFailure();
-        dataFiles[each.name] = LastIteration(file);
+        dataFiles[each.name] = seen.Reach(each.name, LastIteration(file));
     }
     return Ok;
 }
@@ -167,9 +168,21 @@ Result PatchingManager::Load(uint32_t number, Iteration& iteration) const {
     return HashMismatch;
 }
 
+void PatchingManager::LoadSeen() {
+    std::string packed;
+    SeenIterations read;
+    if (!platform::ReadWholeFile(Path(SeenIterations::File), packed)) return;
+    if (read.UnPack(SmartBuffer::WrapExternal(packed.data(), static_cast<uint32_t>(packed.size()))))
+        seen = std::move(read);
+}
+
 Result PatchingManager::ApplyAll() {
+    seen.Extend(last + 1, newest);
     for (const auto& [name, had] : dataFiles)
         if (const Result renewed = had < newest ? Renew(name, had + 1) : Ok; Failed(renewed)) return renewed;
+    const SmartBuffer packed = seen.Pack();
+    (void)platform::WriteWholeFile(Path(SeenIterations::File),
+                                   {reinterpret_cast<const char*>(packed.Data()), packed.Size()});
     for (uint32_t number = last + 1; number <= newest; number++)
         (void)platform::DeleteFile(Path(Iteration::NameOf(number)));
     (void)platform::RemoveFolder(Path(Iteration::Folder));
@@ -190,6 +203,7 @@ Result PatchingManager::Renew(const std::string& name, uint32_t first) {
     for (uint32_t number = first; number <= newest && !Failed(result); number++) {
         Iteration iteration;
         result = Load(number, iteration);
+        if (!Failed(result)) seen.Note(iteration);
         for (const Iteration::DataFile& each : iteration.files) {
             if (Failed(result) || platform::CompareNoCase(each.name.CString(), name.c_str()) != 0) continue;
             if ((!file.IsOpen() && !openCopy()) || !Apply(file, each)) result = LastFailure();

@@ -36,6 +36,7 @@ private:
 
     std::string Path(std::string_view name) const { return folder + "/" + std::string(name); }
     Result Load(uint32_t number, Iteration& iteration) const;
+    void LoadSeen();
     Result ApplyAll();
     Result Renew(const std::string& name, uint32_t first);
 
@@ -43,7 +44,8 @@ private:
     const bool applies;
     std::string folder;
     std::map<std::string, uint32_t> dataFiles;  // names, and the last iteration of each
-    uint32_t last = 0;                          // that all have had
+    SeenIterations seen;
+    uint32_t last = 0;  // that all have had
     uint32_t newest = 0;
     std::vector<uint32_t> wanted;  // when the plan was told
     std::set<uint32_t> missing;    // of these

@@ -96,6 +96,22 @@ TEST_F(DatPatchTest, AppliesWhatAFolderLacks) {
     EXPECT_THAT(service->TakeRequests(), IsEmpty());
 }
 
+// The game keeps data files of its own, which it may make anew at any time.
+TEST_F(DatPatchTest, AFileMadeAnewNeedsOnlyWhatConcernsIt) {
+    ASSERT_EQ(Update(), Ok);
+    service->TakeRequests();
+    for (const char* name : {"b.dat", "c.dat"}) {
+        Make("game", name, {{8, "eight"}});
+        EXPECT_EQ(Update(), NothingToPatch) << name;
+        EXPECT_THAT(service->TakeRequests(), IsEmpty());
+    }
+    Make("game", "a.dat", States[0]);
+    EXPECT_EQ(Update(), Ok);
+    EXPECT_EQ(service->TakeRequests().size(), 3u);
+    EXPECT_EQ(Read("a.dat"), States[3]);
+    EXPECT_EQ(Read("b.dat"), Records({{8, "eight"}}));
+}
+
 TEST_F(DatPatchTest, UntilAllAreThereTheFileIsAsItWas) {
     const std::string before = Contents("game/a.dat");
     for (const std::string when : {"started iterations/000002.mend", "done iterations/000002.mend"}) {
