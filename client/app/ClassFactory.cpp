@@ -4,7 +4,7 @@
 #include "client/data/ClientDatabase.h"
 #include "client/events/GameEventRegistry.h"
 #include "client/gameui/GameScreenManager.h"
-#include "client/glue/GameGlueMessageRouter.h"
+#include "client/glue/messages/GameGlueMessageRouter.h"
 #include "client/objects/ObjectMaintainer.h"
 #include "client/scene/picture/WorldScene.h"
 

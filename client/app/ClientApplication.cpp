@@ -13,7 +13,7 @@
 #include "client/data/names/DIDNameService.h"
 #include "client/data/text/StringTableInfo.h"
 #include "client/events/GameEventRegistry.h"
-#include "client/glue/GlueMessageRouter.h"
+#include "client/glue/messages/GlueMessageRouter.h"
 #include "client/input/ImeSupport.h"
 #include "client/input/InputActionDispatcher.h"
 #include "client/objects/ObjectMaintainer.h"

@@ -3,7 +3,7 @@
 #include "client/data/FetchData.h"
 #include "client/data/text/CommandLine.h"
 #include "client/glue/EngineGlue.h"
-#include "client/glue/ScriptLibraryData.h"
+#include "client/glue/library/ScriptLibraryData.h"
 #include "client/script/NativeCall.h"
 #include "client/services/CrashReporter.h"
 #include "client/services/LaunchSettings.h"

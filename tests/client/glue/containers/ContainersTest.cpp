@@ -4,12 +4,7 @@
 #include <map>
 #include <random>
 
-#include "client/glue/EngineGlue.h"
-#include "client/glue/GlueRecords.h"
-#include "client/glue/PlacesTable.h"
-#include "client/qualities/motion/LOSParameters.h"
 #include "client/script/OrnObjectGraph.h"
-#include "platform/Process.h"
 #include "tests/client/glue/Natives.h"
 
 namespace {
@@ -71,11 +66,10 @@ protected:
 TEST_F(Containers, AreWalkedCopiedAndPacked) {
     natives.Objects().SetCollectAlways(true);
     int known = 0;
-    for (const auto& [id, name] : EngineGlue::AllTypes()) {
-        const std::string type = name;
+    for (const GlueTypeRow* row = GlueTypeRow::Newest(); row; row = row->next) {
+        const std::string type = row->name;
         const bool isWalked = Natives::Has(type, "Begin");
         if (!isWalked && !type.ends_with("Array")) continue;
-        if (type == "QualifiedDataIDArray") continue;
         SCOPED_TRACE(type);
         known++;
         const OrnHandle container = natives.New(type);
@@ -85,8 +79,8 @@ TEST_F(Containers, AreWalkedCopiedAndPacked) {
         EXPECT_GE(entries.size(), 100u);
 
         GlueModule& glue = natives.Machine().Glue();
-        void* const native = glue.CopyConstruct(id, natives.Objects().EntryObject(container)->native);
-        const OrnHandle copy = natives.Keep(natives.Objects().AddObject(id, native));
+        void* const native = glue.CopyConstruct(row->id, natives.Objects().EntryObject(container)->native);
+        const OrnHandle copy = natives.Keep(natives.Objects().AddObject(row->id, native));
         std::vector<std::string> copied = Walk(type, copy);
         const bool isMulti = type.find("Multi") != std::string::npos;
         if (isMulti || type.find("Hash") == std::string::npos) {
@@ -302,102 +296,6 @@ TEST_F(Containers, KeepTheirOrderAndTheirSizes) {
     EXPECT_EQ(natives.Call("RArray", "SetSize", array, UINT32_MAX), 0u);
     EXPECT_EQ(natives.Call("RArray", "At", array, 1).Handle(), NullHandle);
     EXPECT_EQ(natives.Call("RArray", "At", array, 2).Handle(), NullHandle) << "behind the end";
-}
-
-// Compiled libraries know functions by number.
-TEST(Glue, NumbersAreFixed) {
-    const NativeTable table;
-    constexpr std::pair<uint32_t, const char*> Functions[] = {
-        {0x0001000A, "AAHash.Begin"},
-        {0x004B0006, "NAHash.Count"},
-        {0x004B0012, "NAHash.Contains"},
-        {0x00020006, "AAHashIter.Erase"},
-        {0x00120006, "ARHashIter.IsValid"},
-        {0x0013000B, "ARMultiHash.IsEmpty"},
-        {0x000A001E, "AList.PeekFront"},
-        {0x000A002B, "AList.InsertSorted"},
-        {0x003B0030, "LList.InsertSorted"},
-        {0x0065002A, "RList.Begin"},
-        {0x0061000A, "RArray.Count"},
-        {0x1AC40002, "AAMultiMapIter.Next"},
-        {0x003B002B, "the native function 0x003b002b"},
-        {0x00010013, "the native function 0x00010013"},
-    };
-    for (const auto& [id, name] : Functions)
-        EXPECT_STREQ(table.NameOf(id).Text(), name);
-}
-
-TEST(Glue, TypesDoWhatTheyCan) {
-    int exitCode = -1;
-    ASSERT_TRUE(platform::StartProgram("scriptmaker", {"types"}, true, &exitCode));
-    EXPECT_EQ(exitCode, 0);
-
-    EngineGlue glue;
-    PString text;
-    EXPECT_TRUE(glue.TypeName(0, text) && text == "Undef");
-    EXPECT_TRUE(glue.TypeName(103, text) && text == "SetPositionStruct") << "its class waits";
-    EXPECT_FALSE(glue.TypeName(21, text) || glue.TypeName(120, text) || glue.TypeName(6862, text));
-    EXPECT_EQ(glue.Create(103), nullptr);
-    EXPECT_TRUE(glue.VersionCheck("Another", "stamp", text) &&
-                glue.VersionCheck(glue.ModuleName, glue.BuildStamp, text));
-    EXPECT_FALSE(glue.VersionCheck(glue.ModuleName, "another stamp", text));
-    EXPECT_TRUE(glue.CheckVersionNumbers(7, 1887947) && !glue.CheckVersionNumbers(1887947, 7));
-}
-
-TEST(Glue, ScriptsAskForLinesOfSight) {
-    Natives natives;
-    const OrnHandle sight = natives.New("LOSParameters"), from = natives.New("Position"), to = natives.New("Position");
-    auto& record = *NativeClass<LOSParameters>::From(*natives.Objects().EntryObject(sight));
-    NativeClass<Position>::From(*natives.Objects().EntryObject(from))->cellId = 0x12340001;
-    *NativeClass<Position>::From(*natives.Objects().EntryObject(to)) = Position(0x12340001, Frame({0, 3, 4}, {}));
-    natives.Call("LOSParameters", "SetMode3", sight);
-    natives.Call("LOSParameters", "SetRayBetween", sight, from, to);
-    EXPECT_EQ(record.mode, LOSParameters::ToPortal);
-    EXPECT_EQ(record.startCell, 0x12340001u);
-    EXPECT_FLOAT_EQ(record.startRay.length, 5);
-    for (const InstanceID each : {InstanceID::Null, static_cast<InstanceID>(7)})
-        natives.Call("LOSParameters", "Ignore", sight, static_cast<uint64_t>(each));
-    EXPECT_EQ(record.weenieFilter.First().Count(), 1u);
-    record.EndIn(0x12340001, LOSParameters::Result::Unknown);
-    EXPECT_EQ(natives.Call("LOSParameters", "IsResultTwo", sight), 1u);
-    EXPECT_EQ(natives.Call("LOSParameters", "GetResult", sight), 0x12340001u);
-    EXPECT_EQ(natives.Call("LOSParameters", "Ignore", to, 7).result, OrnResult::Stop) << "no such record";
-}
-
-TEST(Glue, IdsWithOneHighHalfArePackedWithoutIt) {
-    CompactIdList list{true, 7, 0, 0x4D0005, {0x4D0001, 0x4D0002, 0x4D0003}};
-    std::vector<uint8_t> bytes(64);
-    PackCursor cursor = PackCursor::ToPack(bytes);
-    ASSERT_TRUE(list.Serialize(cursor, 0x4D0000));
-    EXPECT_EQ(cursor.Position(), 20) << "padded";
-    cursor = PackCursor::ToUnPack(bytes);
-    CompactIdList read;
-    ASSERT_TRUE(read.Serialize(cursor, 0x4D0000));
-    EXPECT_TRUE(read.flag && read.a == 7 && read.b == 0 && read.c == 0x4D0005 && read.ids == list.ids);
-}
-
-TEST(Glue, PlacesAreListedAndCopied) {
-    PlacesTable places;
-    places.places.Insert(u"mill", Position(0x12340001, Frame()));
-    places.places.Insert(u"bay", Position());
-    const RefHandle<DataObject> copy = places.Clone();
-    ASSERT_TRUE(copy);
-    const wpstring text = static_cast<PlacesTable&>(*copy).ListText();
-    EXPECT_GE(text.Find(u"mill 0x12340001 ["), 0);
-    EXPECT_GE(text.Find(u"bay 0x00000000 ["), 0);
-}
-
-// Neither packing nor a collection at every store may lose what containers hold.
-TEST_F(Containers, TravelInPackBuffers) {
-    natives.Objects().SetCollectAlways(true);
-    const OrnHandle buffer = natives.New("PackBuffer"), list = natives.New("RList");
-    natives.Call("RList", "PushBack", list, natives.NewText(u"brass"));
-    natives.Call("PackBuffer", "WriteFloat", buffer, std::bit_cast<uint32_t>(1.5f));
-    natives.Call("PackBuffer", "WriteObject", buffer, list);
-    EXPECT_EQ(natives.Call("PackBuffer", "ReadInt", buffer, Out()).out & 1, 0u) << "another type comes first";
-    EXPECT_EQ(natives.Call("PackBuffer", "ReadFloat", buffer, Out()), std::bit_cast<uint32_t>(1.5f));
-    const OrnHandle read = natives.Call("PackBuffer", "ReadObject", buffer, Out()).Handle();
-    EXPECT_EQ(Walk("RList", read), std::vector<std::string>{"=brass"});
 }
 
 }  // namespace

@@ -3,7 +3,7 @@
 
 #include <map>
 
-#include "client/glue/ContainerNatives.h"
+#include "client/glue/containers/ContainerNatives.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 //  - Before an insertion there is room for one entry a bucket. Growing moves every entry to the head of its new bucket.
 //  - Packed are the entries alone. Read again, they are inserted one by one.
 
-#include "client/glue/ContainerNatives.h"
-#include "client/glue/EntryStore.h"
+#include "client/glue/containers/ContainerNatives.h"
+#include "client/glue/containers/EntryStore.h"
 
 namespace {
 

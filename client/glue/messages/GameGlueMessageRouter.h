@@ -2,7 +2,7 @@
 
 // The game's own router.
 
-#include "client/glue/GlueMessageRouter.h"
+#include "client/glue/messages/GlueMessageRouter.h"
 
 class GameGlueMessageRouter final : public GlueMessageRouter {
 public:

@@ -1,7 +1,7 @@
 // Lists, with what scripts can do with them.
 
-#include "client/glue/ContainerNatives.h"
-#include "client/glue/EntryStore.h"
+#include "client/glue/containers/ContainerNatives.h"
+#include "client/glue/containers/EntryStore.h"
 
 namespace {
 

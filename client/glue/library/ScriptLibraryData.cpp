@@ -1,4 +1,4 @@
-#include "client/glue/ScriptLibraryData.h"
+#include "client/glue/library/ScriptLibraryData.h"
 
 #include "client/data/FetchData.h"
 #include "client/data/names/DataIDNameDirectory.h"

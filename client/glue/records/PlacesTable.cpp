@@ -1,4 +1,4 @@
-#include "client/glue/PlacesTable.h"
+#include "client/glue/records/PlacesTable.h"
 
 static const DataClass placesTable(PlacesTable::Type, NewDataObject<PlacesTable>);
 

@@ -1,4 +1,4 @@
-#include "client/glue/GlueMessageRouter.h"
+#include "client/glue/messages/GlueMessageRouter.h"
 
 void GlueMessageRouter::Pump() {
     received.Clear();

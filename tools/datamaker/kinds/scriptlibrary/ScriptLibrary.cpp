@@ -1,6 +1,6 @@
 // Script libraries, as tools/scriptmaker makes them.
 
-#include "client/glue/ScriptLibraryData.h"
+#include "client/glue/library/ScriptLibraryData.h"
 #include "tools/datamaker/DataMaker.h"
 
 static const SourceKind scriptLibrary({".wlib"}, [](DataMaker& maker, const Source& source) {

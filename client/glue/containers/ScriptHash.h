@@ -2,8 +2,8 @@
 
 // Hashes and hash sets of scripts.
 
-#include "client/glue/BucketTable.h"
-#include "client/glue/ContainerNatives.h"
+#include "client/glue/containers/BucketTable.h"
+#include "client/glue/containers/ContainerNatives.h"
 
 // An object that is a key by what it holds. Two objects are one key when their type says that they are equal.
 struct ObjectKey {

@@ -1,6 +1,6 @@
 // Arrays, with what scripts can do with them.
 
-#include "client/glue/ContainerNatives.h"
+#include "client/glue/containers/ContainerNatives.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 // Hashes and hash sets, with what scripts can do with them.
 
-#include "client/glue/ScriptHash.h"
+#include "client/glue/containers/ScriptHash.h"
 
 namespace {
 
