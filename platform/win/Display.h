@@ -5,7 +5,8 @@
 // The environment steers programs that know nothing of it:
 //   PLATFORM_DISPLAY  "picture" or "picture 1024x768": no desktop is needed; windows exist in memory
 //   PLATFORM_SCRIPT   a file of steps that are played into the windows; see Script.h
-//   PLATFORM_SCALE    size of texts and of all that follows them, 1 for 96 dots an inch; else as the desktop says
+//   PLATFORM_SCALE    size of texts and of all that follows them, 1 for 96 dots an inch; else as the desktop says. A
+//                     small screen sets a limit to both.
 //
 // The desktop is served by a thread of its own. So windows keep their picture while the program is busy, and a thread
 // that has stopped does not stop another's windows.

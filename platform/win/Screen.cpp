@@ -20,6 +20,10 @@ namespace {
 
 constexpr Size PictureScreen{1024, 768};
 
+// What a program's largest window takes at a scale of 1, with its frame. Where the screen has less room for it than the
+// user's scale asks for, all is a little smaller, and every button can be reached.
+constexpr Size LargestWindow{960, 680};
+
 std::atomic<bool> isScreenMade{false};
 std::optional<Size> pictureSize;  // before the screen is made: asks for the picture display
 
@@ -119,7 +123,9 @@ Screen::Screen() {
     if (!desktop) SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
     std::string scale;
     if (ReadEnvironment("PLATFORM_SCALE", scale)) metrics.scale = ParseDouble(scale.c_str());
-    metrics.scale = std::clamp(metrics.scale, 0.5, 5.0);
+    const Size room = MonitorAt({}).Extent();
+    const double most = std::min(double(room.width) / LargestWindow.width, double(room.height) / LargestWindow.height);
+    metrics.scale = std::clamp(std::min(metrics.scale, most), 0.5, 5.0);
     const auto scaled = [&](double length) { return static_cast<int32_t>(std::lround(length * metrics.scale)); };
     metrics.doubleClick = {scaled(6), scaled(6)};
     metrics.scrollBarWidth = scaled(16);
