@@ -1,8 +1,10 @@
 #include "launcher/app/agent/LSetClient.h"
 
+#include <algorithm>
+
 #include "launcher/app/agent/LAgent.h"
 #include "platform/CodePage.h"
-#include "platform/File.h"
+#include "platform/FileExchange.h"
 #include "platform/Number.h"
 
 namespace launcher {
@@ -51,7 +53,8 @@ bool LSetClient::ConfigureMendClient(const std::u16string& product) {
 
 void LSetClient::Connect(const std::u16string& product, const std::u16string& language) {
     constexpr Result NotInitialized = 0x8004F000;
-    isOver = hasFailed = isDisconnected = false;
+    isOver = hasFailed = isDisconnected = isConnected = false;
+    deferred.clear();
     pass = LEvent::Files;
     isBusy = true;
     if (!ConfigureMendClient(product)) return End(NotInitialized);
@@ -66,7 +69,14 @@ void LSetClient::Update() {
 }
 
 void LSetClient::Abort() {
-    if (client && isBusy) client->AbortPatch();
+    if (!client || !isBusy) return;
+    isConnected ? client->AbortPatch() : End(Aborted);
+}
+
+bool LSetClient::AreFilesInUse() const {
+    return std::ranges::any_of(deferred, [](const std::u16string& each) {
+        return platform::IsUsedByOthers(platform::ResolvePath(platform::ToUtf8(each)));
+    });
 }
 
 Result LSetClient::SelfPatch() {
@@ -100,7 +110,8 @@ void LSetClient::End(Result how) {
 }
 
 void LSetClient::OnConnectResult(Result result) {
-    GoOn(Failed(result) ? result : client->BeginPatchSession(0));
+    isConnected = !Failed(result);
+    GoOn(isConnected ? client->BeginPatchSession(0) : result);
 }
 
 void LSetClient::OnBeginPatchSessionResult(Result result, const char16_t*, int32_t, int64_t bytes) {

@@ -4,6 +4,7 @@
 // then its data files. Each pass is told as events: it began, went on, and everything ended or failed, the last once.
 
 #include <string>
+#include <vector>
 
 #include "launcher/app/agent/LEvent.h"
 #include "mendclient/IMendClient.h"
@@ -41,6 +42,8 @@ public:
     // Files in use wait for the end of the launcher, which is started again then.
     bool HasPendingFiles() { return client && client->HasPendingFiles(); }
     online::Result SelfPatch();
+    // Other programs use some of these files, so a new start would change nothing.
+    bool AreFilesInUse() const;
 
 private:
     using Result = online::Result;
@@ -72,7 +75,7 @@ private:
     }
     void OnItemStarted(const char16_t*, int32_t, int64_t) override {}
     void OnPatchDone(Result, const char16_t*, int32_t, uint64_t) override {}
-    void OnFileDeferred(Result, const char16_t*, const char16_t*) override {}
+    void OnFileDeferred(Result, const char16_t*, const char16_t* path) override { deferred.emplace_back(path); }
     void OnItemUpdate(Result, const char16_t*, int32_t, uint64_t) override {}
 
     Listener& listener;
@@ -82,6 +85,8 @@ private:
     uint32_t port = 0;
     LEvent::Category pass = LEvent::Files;
     uint64_t total = 0, done = 0;
+    std::vector<std::u16string> deferred;
+    bool isConnected = false;
     bool isBusy = false;
     bool isOver = false;
     bool hasFailed = false;  // and this has been told

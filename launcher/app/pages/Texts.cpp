@@ -70,6 +70,8 @@ constexpr Text Texts[] = {
     {SelectAWorldFirst, u"Select a world first!"},
     {ShortcutNotMade, u"The shortcut could not be put on your desktop."},
     {NoWorldsThere, u"Your account has no worlds on this continent."},
+    {CloseTheGame,
+     u"The patch cannot replace files that are in use. Please close the game, then start the launcher again."},
     {ProductTitle, u"Tovar 2"},
     {LauncherTitle, u"Tovar 2 Launcher"},
     {ShortcutQuestion,

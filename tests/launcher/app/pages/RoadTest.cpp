@@ -76,6 +76,7 @@ protected:
         http.Serve("/replacement", [](const auto&) { return HttpReply{.body = Replacement}; });
         for (const uint32_t kind : {standin::PatchShelf::BeginSession, standin::PatchShelf::CheckDataFiles}) {
             desk.Add(kind, [this, kind](const auto&, const standin::Note& request) {
+                if (isMute) return std::optional<standin::Note>();
                 return std::optional(
                     standin::Note{kind | standin::Desk::AnswerBits, request.id + 1, shelf.Answer(kind, request.data)});
             });
@@ -122,7 +123,7 @@ protected:
     standin::Desk desk{accounts};
     standin::StatelessDoor door{accounts, desk};
     standin::PatchShelf shelf;
-    std::atomic<bool> isDamaged = false, isTooOld = false;
+    std::atomic<bool> isDamaged = false, isTooOld = false, isMute = false;
     HttpThread http;
 };
 
@@ -207,6 +208,22 @@ TEST_F(RoadTest, TellsWhyItEnds) {
     EXPECT_EQ(Play("wait \"Failure\"; key Enter"), 0);
 }
 
+// A new start would change nothing.
+TEST_F(RoadTest, AsksToCloseWhatUsesItsFiles) {
+    const std::string tool = In("game/tool"), running = In("running");
+    fs::copy_file("/bin/sleep", tool);
+    WriteFile("shelf/files/tool", "new");
+    Reload();
+    ASSERT_TRUE(platform::StartProgram("sh", {"-c", "\"$0\" 60 & echo $! >\"$1\"", tool, running}, true));
+    EXPECT_EQ(Play("wait \"Failure\"; expect 146 \"The patch cannot replace files that are in use. Please close the "
+                   "game, then start the launcher again.\"; key Enter",
+                   account),
+              0);
+    EXPECT_TRUE(platform::StartProgram("sh", {"-c", "kill $(cat \"$0\")", running}, true));
+    EXPECT_EQ(Play("wait 110; close", account), 0);
+    EXPECT_EQ(Contents("game/tool"), "new");
+}
+
 TEST_F(RoadTest, StaysAtTheLogInWithoutAService) {
     http.Stop();
     EXPECT_EQ(Play("wait \"Failure\"; expect 146 \"The Authentication server is unreachable.\"; key Enter\n"
@@ -221,6 +238,17 @@ TEST_F(RoadTest, CanBeLeftAtAnyMoment) {
         EXPECT_EQ(Play(std::string(when) + "; close", stays), 0) << when;
     for (const char* when : {"pause 10", "pause 60", "pause 200; key Alt+Q", "wait 110"})
         EXPECT_EQ(Play(std::string(when) + "; close", account), 0) << when;
+    // The patch's list never comes, and then not even a word.
+    HttpThread silent;
+    silent.Serve("/stateless", [](const auto&) { return HttpReply{.isSilent = true}; });
+    silent.Start();
+    isMute = true;
+    for (const uint16_t port : {http.Port(), silent.Port()}) {
+        desk.patchAddress = platform::Format("127.0.0.1:%d", port);
+        const uint32_t begun = platform::Ticks();
+        EXPECT_EQ(Play("wait 106; pause 1000; key Alt+Q", account), 0);
+        EXPECT_LT(platform::Ticks() - begun, 15'000u) << "it was waited for";
+    }
 }
 
 TEST_F(RoadTest, GivesWayToANewerLauncher) {
