@@ -58,7 +58,8 @@ void LPSelect::FillLists(LAgent& agent) {
                                      Text(TextId(FirstWorldHint + 2)), Text(TextId(FirstWorldHint + 3))};
     std::vector<LWorldCandidate> found = agent.worlds;
     DecorateWorlds(found, static_cast<Continent>(std::clamp<int64_t>(chosen, 0, 2)), hints);
-    hwnd.Item(page::Hint).SetText(Text(found.empty() ? NoWorldsThere : ChooseAWorld));
+    const TextId hint = agent.worlds.empty() ? NoWorlds : found.empty() ? NoWorldsThere : ChooseAWorld;
+    hwnd.Item(page::Hint).SetText(Text(hint));
     worlds.Fill(std::move(found));
     if (!worlds.Selected() && agent.GetProperty(property::World)) worlds.SelectByName(agent.GetText(property::World));
     if (agent.IsSet(property::SkipSelect) && worlds.Selected()) RequestNext();

@@ -71,7 +71,7 @@ void ZR2Launcher::OnWorldListResult(Result result, IWorldEnumerator* list, int32
     if (result != Ok || !list) return;
     std::vector<IWorldItem*> items(std::min(list->GetCount(), 10'000u));
     uint32_t count = 0;
-    if (items.empty() || Failed(list->Next(static_cast<uint32_t>(items.size()), items.data(), &count))) return;
+    if (!items.empty() && Failed(list->Next(static_cast<uint32_t>(items.size()), items.data(), &count))) return;
     std::vector<LWorldCandidate> worlds;
     for (IWorldItem* const item : std::span(items).first(std::min<size_t>(count, items.size()))) {
         if (!item) continue;
@@ -81,7 +81,6 @@ void ZR2Launcher::OnWorldListResult(Result result, IWorldEnumerator* list, int32
                           .isSpecial = (marks & world_mark::Special) != 0});
         item->Release();
     }
-    if (worlds.empty()) return;
     agent.worlds = std::move(worlds);
     if (CurrentPhase()) CurrentPhase()->OnWorldsChanged(agent);
 }

@@ -70,6 +70,7 @@ constexpr Text Texts[] = {
     {SelectAWorldFirst, u"Select a world first!"},
     {ShortcutNotMade, u"The shortcut could not be put on your desktop."},
     {NoWorldsThere, u"Your account has no worlds on this continent."},
+    {NoWorlds, u"Your account has no worlds."},
     {CloseTheGame,
      u"The patch cannot replace files that are in use. Please close the game, then start the launcher again."},
     {ProductTitle, u"Tovar 2"},

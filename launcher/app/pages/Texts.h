@@ -64,6 +64,7 @@ enum TextId : uint16_t {
     SelectAWorldFirst = 303,
     ShortcutNotMade = 305,
     NoWorldsThere = 307,
+    NoWorlds = 308,
     CloseTheGame = 309,
     ProductTitle = 1011,
     LauncherTitle = 1012,

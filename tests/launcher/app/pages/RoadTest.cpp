@@ -36,7 +36,7 @@ protected:
         WriteFile("shelf/patch.ini", "");
         WriteFile("accounts.ini",
                   "[miller]\npassword=wheel\nworlds=Lanthorp,Saltmarsh\n"
-                  "[J\xC3\xB6rg of the mill]\npassword=wheel\nworlds=Lanthorp\n");
+                  "[hermit]\npassword=wheel\n[J\xC3\xB6rg of the mill]\npassword=wheel\nworlds=Lanthorp\n");
         WriteFile("worlds.ini", "[Lanthorp]\naddress=127.0.0.1:7304\n[Saltmarsh]\n");
         StartServices();
         WriteFile("game/launcher.ini", Settings());
@@ -222,6 +222,13 @@ TEST_F(RoadTest, AsksToCloseWhatUsesItsFiles) {
     EXPECT_TRUE(platform::StartProgram("sh", {"-c", "kill $(cat \"$0\")", running}, true));
     EXPECT_EQ(Play("wait 110; close", account), 0);
     EXPECT_EQ(Contents("game/tool"), "new");
+}
+
+TEST_F(RoadTest, SaysThatAnAccountHasNoWorlds) {
+    EXPECT_EQ(
+        Play(std::string(ReadLicence) + "wait 108; pause 400; expect 1001 \"Your account has no worlds.\"; key Alt+Q",
+             {"-username", "hermit", "-password", "wheel", "-SkipLogin"}),
+        0);
 }
 
 TEST_F(RoadTest, StaysAtTheLogInWithoutAService) {
