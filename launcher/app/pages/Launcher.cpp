@@ -3,6 +3,7 @@
 #include "launcher/app/agent/LSettings.h"
 #include "launcher/app/pages/Dialogs.h"
 #include "launcher/winlib/TWinApp.h"
+#include "online/HighResClock.h"
 #include "online/LogFileSink.h"
 #include "online/OrvelleLog.h"
 #include "platform/Clock.h"
@@ -33,6 +34,7 @@ void StartLog() {
     constexpr const char* File = "debug.log";
     if (std::exchange(isDone, true)) return;
     if (platform::FileExists(File)) static_cast<void>(platform::DeleteFile(File));
+    online::StartGlobalClock();  // by which the log tells its times
     online::OrvelleLog::Start(true);
     online::OrvelleLog::RemoveChannel(online::DefaultChannel);
     const online::Ref<online::LogSink> sink(new online::LogFileSink(true, online::TimeStamps::On));
@@ -228,7 +230,10 @@ bool Launcher::OnAppMessage(TWinMessage& record) {
 }
 
 bool Launcher::OnTimer(uintptr_t id) {
-    if (id == UpdateTimer) Agent().Update();
+    if (id == UpdateTimer) {
+        online::PublishGlobalTime();
+        Agent().Update();
+    }
     if (id == ReplacementTimer && fallback && fallback->IsDone()) EndReplacement();
     return id == UpdateTimer || id == ReplacementTimer;
 }
