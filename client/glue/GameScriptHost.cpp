@@ -4,7 +4,7 @@
 #include "client/data/text/CommandLine.h"
 #include "client/glue/EngineGlue.h"
 #include "client/glue/library/ScriptLibraryData.h"
-#include "client/script/NativeCall.h"
+#include "client/script/ScriptCall.h"
 #include "client/services/CrashReporter.h"
 #include "client/services/LaunchSettings.h"
 #include "platform/File.h"
@@ -66,16 +66,8 @@ wpstring GameScriptHost::AskForText(const PString& className, uint16_t function)
     OrnInterpreter* const machine = Global() ? Global()->Interpreter() : nullptr;
     const std::unique_ptr<OrnProcess> process = machine ? OrnProcess::ForClassName(*machine, className) : nullptr;
     if (!process) return {};
-    const int32_t classIndex = process->ObjectClass();
-    OrnContext* context = process->AcquireContext();
-    context->PushHandle(NullHandle);
-    context->PushHandle(process->Object());
-    const OrnResult result = context->CallFunction(classIndex, static_cast<uint32_t>(classIndex) << 16 | function);
-    const OrnObjectRecord* const record = machine->Objects().EntryObject(context->StackStart()->Handle());
-    const wpstring* const text = record ? NativeClass<wpstring>::From(*record) : nullptr;
-    wpstring answer = result == OrnResult::Finished && text ? *text : wpstring();
-    OrnContext::Release(context);
-    return answer;
+    const ScriptCall<wpstring()> ask{static_cast<uint32_t>(process->ObjectClass()) << 16 | function};
+    return ask(process.get()).value;
 }
 
 void GameScriptHost::MakeWantedObject() {

@@ -94,6 +94,14 @@ void OrnInterpreter::ReportStop(const PString& reason, const OrnContext* context
     services.Log(line);
 }
 
+void OrnInterpreter::ReportCall(uint32_t functionId, int32_t classIndex, const char* reason) {
+    if (!reportedCalls.Insert(functionId, true)) return;
+    PString line;
+    line.Format("The client cannot call the function 0x%08x of %s: %s.", functionId, program.ClassName(classIndex),
+                reason);
+    services.Log(line);
+}
+
 void OrnInterpreter::StopAll(const PString& reason) {
     if (isStopping) return;
     ReportStop(reason);

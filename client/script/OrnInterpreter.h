@@ -88,6 +88,8 @@ public:
 
     // Tells in one line why a script is stopped, and where. Without a context it is the running one.
     void ReportStop(const PString& reason, const OrnContext* context = nullptr);
+    // Tells once for each function what is wrong with the way in which native code calls it.
+    void ReportCall(uint32_t functionId, int32_t classIndex, const char* reason);
     // For what no script can go on after: stops all that run, one inside another.
     void StopAll(const PString& reason);
     bool IsStopping() const { return isStopping; }
@@ -127,5 +129,6 @@ private:
     const Running* innermost = nullptr;
     uint32_t nestedRuns = 0;
     bool isStopping = false;  // all runs, until the outermost has ended
+    HashTable<uint32_t, bool> reportedCalls;
     const uint32_t threadId;
 };

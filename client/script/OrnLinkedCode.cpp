@@ -382,6 +382,12 @@ int32_t OrnLinkedCode::FindMethod(int32_t classIndex, uint32_t functionId) const
     return dispatching->functions[*slot & 0xFFFF];
 }
 
+bool OrnLinkedCode::Declares(int32_t classIndex, uint32_t functionId) const {
+    const Class* const type = FindClass(classIndex);
+    const uint32_t* const slot = FindSlot(methodSlots, functionId);
+    return type && slot && (*slot & 0xFFFF) < type->functionCount;
+}
+
 const char* OrnLinkedCode::ReasonOf(uint32_t trap) {
     return DamageTexts[trap >> 8];
 }

@@ -57,6 +57,8 @@ public:
     uint32_t OffsetOf(const uint32_t* word) const { return static_cast<uint32_t>(word - words.data()) * 4; }
 
     const Function& FunctionAt(uint32_t index) const { return functions[index]; }
+    // By its place, in words.
+    const Function& FunctionBeginning(int32_t place) const { return functions[words[static_cast<size_t>(place)] >> 8]; }
     const Native& NativeAt(uint32_t index) const { return natives[index]; }
     // Null for a class that the library lacks.
     const Class* FindClass(int32_t index) const {
@@ -67,6 +69,8 @@ public:
     int32_t FindFunction(int32_t classIndex, uint32_t functionId) const;
     // The class decides in any case.
     int32_t FindMethod(int32_t classIndex, uint32_t functionId) const;
+    // Whether the class has it at all. One without a body does nothing when it is called.
+    bool Declares(int32_t classIndex, uint32_t functionId) const;
 
     // Why a Trap stands where it does.
     static const char* ReasonOf(uint32_t trap);

@@ -1,0 +1,80 @@
+#include "client/script/ScriptCall.h"
+
+#include <ranges>
+
+namespace {
+
+// From the stack's first slot on lie the variables, the result, the arguments and the receiver, each kind from the last
+// to the first: a function finds its first argument just below the receiver. False when something cannot be pushed.
+bool PushAll(OrnContext& context, OrnHandle receiver, std::span<const ScriptArgument> arguments,
+             const ScriptArgument& result) {
+    const auto backwards = std::views::reverse(arguments);
+    const auto push = [&](const ScriptArgument& argument) { return argument.type->push(context, argument.value); };
+    bool isWhole = true;
+    for (const ScriptArgument& argument : backwards) {
+        if (argument.isVariable) isWhole &= push(argument);
+    }
+    for (uint32_t i = 0; i < result.Slots(); i++)
+        isWhole &= context.Push({0, result.Slots() == 2 ? OrnTag::Int64 : OrnTag::Int});
+    uint32_t variable = 0;
+    for (const ScriptArgument& argument : backwards) {
+        if (argument.isVariable) {
+            isWhole &= context.PushHandle(OrnObjectTable::StackReference(variable));
+            variable += argument.Slots();
+        } else {
+            isWhole &= push(argument);
+        }
+    }
+    return context.PushHandle(receiver) && isWhole;
+}
+
+}  // namespace
+
+OrnResult CallScript(OrnProcess& process, uint32_t functionId, std::span<const ScriptArgument> arguments,
+                     const ScriptArgument& result, ScriptWaiting waiting) {
+    OrnInterpreter& machine = process.Machine();
+    const OrnProgram& program = machine.Program();
+    const int32_t classIndex = process.ObjectClass();
+    if (!program.IsA(classIndex, static_cast<int32_t>(functionId >> 16 & 0x7FFF)) ||
+        !program.Code().Declares(classIndex, functionId)) {
+        machine.ReportCall(functionId, classIndex, "there is none");
+        return OrnResult::Finished;
+    }
+    OrnContext* context = process.AcquireContext();
+    if (!context) return OrnResult::Stop;
+
+    uint32_t variables = 0;
+    for (const ScriptArgument& argument : arguments)
+        variables += argument.isVariable ? argument.Slots() : 0;
+    const char* fault = nullptr;
+    {
+        const OrnObjectTable::Pass keepsWhatIsMade(machine.Objects());
+        if (!PushAll(*context, process.Object(), arguments, result)) fault = "an object given to it cannot be copied";
+    }
+    const int32_t function = program.Code().FindFunction(classIndex, functionId);
+    if (function != OrnLinkedCode::NoFunction &&
+        program.Code().FunctionBeginning(function).below > context->SlotIndex(context->sp) - variables) {
+        fault = "it takes more than it is given";
+    }
+    if (fault) {
+        machine.ReportCall(functionId, classIndex, fault);
+        OrnContext::Release(context);
+        return OrnResult::Stop;
+    }
+
+    // The process may be gone afterwards.
+    const OrnResult ending = context->CallFunction(classIndex, functionId);
+    if (ending == OrnResult::Suspend) {
+        if (waiting == ScriptWaiting::Allowed) return ending;
+        machine.ReportStop("its caller does not wait", context);
+    }
+    const OrnSlot* slot = context->StackStart() + variables;
+    if (result.type) result.type->take(*context, slot, result.value);
+    for (const ScriptArgument& argument : arguments) {
+        if (!argument.isVariable) continue;
+        slot -= argument.Slots();
+        argument.type->take(*context, slot, argument.value);
+    }
+    OrnContext::Release(context);
+    return ending;
+}

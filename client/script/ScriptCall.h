@@ -1,0 +1,140 @@
+#pragma once
+
+// Calls from native code into scripts. Each is one row, which names the function by its id and tells by the type of an
+// ordinary function what it takes and answers:
+//
+//     inline constexpr ScriptCall<int32_t(InstanceID item, const StringInfo& place, uint32_t& amount)> MayDrop{0x00B4000D};
+//
+//     if (MayDrop(object.GetScriptProcess(), item, place, amount).value) ...
+//
+//   numbers, bool, enums     one slot or two
+//   const T&                 a copy, as an object of the script's own
+//   T&                       a variable that the script may change: a number, or a copy that is copied back
+//   OrnObject                an object that the script machine has already
+//
+// Objects are of any class that has a GlueType. Another one, a list for example, has a ScriptObject that says how a
+// script's object is made of it.
+//
+// The function runs to its end meanwhile. A row that does not fit the scripts at hand stands in the log, once.
+
+#include <span>
+
+#include "client/script/NativeCall.h"
+
+template <class Result>
+struct ScriptAnswer {
+    Result value{};      // as it was made, unless the function wrote one
+    OrnResult ending{};  // 0: there was nobody to be called
+
+    bool IsFinished() const { return ending == OrnResult::Finished || ending == OrnResult::Done; }
+};
+template <>
+struct ScriptAnswer<void> {
+    OrnResult ending{};
+
+    bool IsFinished() const { return ending == OrnResult::Finished || ending == OrnResult::Done; }
+};
+
+// An object of scripts from a C++ value, and back.
+template <class T>
+struct ScriptObject {
+    // Null when it cannot be copied. Objects that are made on the way live at least until the call begins.
+    static OrnHandle Make(OrnInterpreter& machine, const T& value) {
+        const uint32_t type = *NativeClass<T>::Id;
+        void* const copy = machine.Glue().CopyConstruct(type, &value);
+        return copy ? machine.Objects().AddObject(type, copy) : NullHandle;
+    }
+    // Leaves the value alone when the object is of another type.
+    static void Take(const OrnObjectRecord& record, T& value) {
+        const T* const object = NativeClass<T>::From(record);
+        if (!object) return;
+        if constexpr (std::is_copy_assignable_v<T>) {
+            value = *object;
+        } else {
+            (void)object->CopyTo(value);
+        }
+    }
+};
+
+// One argument, or the place for the result, whatever its type.
+struct ScriptArgument {
+    struct Type {
+        bool isWide;
+        bool (*push)(OrnContext& context, const void* value);  // false when it cannot become an object
+        void (*take)(OrnContext& context, const OrnSlot* slots, void* value);
+    };
+    const Type* type = nullptr;  // null: no result
+    void* value = nullptr;
+    bool isVariable = false;
+
+    uint32_t Slots() const { return type && type->isWide ? 2 : 1; }
+
+    template <class T>
+    static ScriptArgument Of(std::remove_reference_t<T>& value) {
+        using Value = std::remove_cvref_t<T>;
+        constexpr bool isVariable = std::is_lvalue_reference_v<T> && !std::is_const_v<std::remove_reference_t<T>>;
+        return {&TypeOf<Value>, const_cast<Value*>(&value), isVariable};
+    }
+
+private:
+    template <class T>
+    static bool Push(OrnContext& context, const void* value) {
+        const T& given = *static_cast<const T*>(value);
+        if constexpr (std::is_same_v<T, OrnObject>) {
+            return context.PushHandle(given.handle);
+        } else if constexpr (!NativeCall::IsNumber<T>) {
+            const OrnHandle handle = ScriptObject<T>::Make(context.Machine(), given);
+            return context.PushHandle(handle) && handle != NullHandle;
+        } else if constexpr (sizeof(T) < sizeof(uint32_t)) {
+            return context.Push({static_cast<uint32_t>(given), OrnTag::Scalar});
+        } else {
+            return context.PushValue(given, sizeof(T) == 8 ? OrnTag::Scalar64 : OrnTag::Scalar);
+        }
+    }
+    template <class T>
+    static void Take(OrnContext& context, const OrnSlot* slots, void* value) {
+        T& wanted = *static_cast<T*>(value);
+        if constexpr (std::is_same_v<T, OrnObject>) {
+            if (slots->HoldsHandle()) wanted.handle = slots->Handle();
+        } else if constexpr (!NativeCall::IsNumber<T>) {
+            const OrnHandle handle = slots->HoldsHandle() ? slots->Handle() : NullHandle;
+            const OrnObjectRecord* const record = context.Machine().Objects().EntryObject(handle);
+            if (record) ScriptObject<T>::Take(*record, wanted);
+        } else if constexpr (std::is_same_v<T, bool>) {
+            wanted = slots->Word() != 0;
+        } else if constexpr (sizeof(T) < sizeof(uint32_t)) {
+            wanted = static_cast<T>(slots->Word());
+        } else {
+            wanted = ReadSlots<T>(slots);
+        }
+    }
+    template <class T>
+    static constexpr Type TypeOf{NativeCall::IsNumber<T> && sizeof(T) == 8, Push<T>, Take<T>};
+};
+
+// A function that waits for something keeps its context, if it may, and nothing is read back. Nobody waits for the answer of
+// a row, so there it is stopped.
+enum class ScriptWaiting : uint8_t { Refused, Allowed };
+
+// What all rows come to.
+OrnResult CallScript(OrnProcess& process, uint32_t functionId, std::span<const ScriptArgument> arguments,
+                     const ScriptArgument& result = {}, ScriptWaiting waiting = ScriptWaiting::Refused);
+
+template <class Signature>
+struct ScriptCall;
+
+template <class Result, class... Parameters>
+struct ScriptCall<Result(Parameters...)> {
+    uint32_t id;
+
+    // Of the process's object. Without a process nothing is called.
+    ScriptAnswer<Result> operator()(OrnProcess* process, Parameters... arguments) const {
+        ScriptAnswer<Result> answer;
+        if (!process) return answer;
+        const std::array<ScriptArgument, sizeof...(Parameters)> given{ScriptArgument::Of<Parameters>(arguments)...};
+        ScriptArgument result;
+        if constexpr (!std::is_void_v<Result>) result = ScriptArgument::Of<Result>(answer.value);
+        answer.ending = CallScript(*process, id, given, result);
+        return answer;
+    }
+};
