@@ -54,6 +54,11 @@ bool IsOfInputMethod(uint32_t message) {
            (message >= message::ImeStartComposition && message <= message::ImeComposition);
 }
 
+bool HasRoomFor(const WindowSettings& mode) {
+    const platform::Size screen = platform::GetDisplayMetrics().screen;
+    return mode.width <= static_cast<uint32_t>(screen.width) && mode.height <= static_cast<uint32_t>(screen.height);
+}
+
 bool IsFullScreen() {
     return RenderDevice::Get() && RenderDevice::Get()->Window().isFullScreen;
 }
@@ -129,6 +134,8 @@ WindowSettings MainWindow::WantedMode() const {
     WindowSettings mode;
     options->FillDisplayModeRecord(mode);
     mode.window = window;
+    // The screen may have become smaller since the options were saved, and the client must start all the same.
+    mode.isFullScreen |= !HasRoomFor(mode);
     return mode;
 }
 
@@ -281,7 +288,17 @@ void MainWindow::ApplyPending() {
         CrashReporter::DebugPrint("Active");
     }
     if (wanted == Activation::Deactivate) DeactivateApplication();
-    if (std::exchange(wantsFullScreenToggle, false) && isActive) options->ToggleFullScreenOption();
+    if (std::exchange(wantsFullScreenToggle, false) && isActive) ToggleFullScreen();
+}
+
+void MainWindow::ToggleFullScreen() {
+    constexpr uint16_t WindowTooLargeMessage = 108;
+    const WindowSettings mode = WantedMode();
+    if (!mode.isFullScreen || HasRoomFor(mode)) return options->ToggleFullScreenOption();
+    wpstring width, height;
+    width.AppendUInt(mode.width);
+    height.AppendUInt(mode.height);
+    ShowErrorMessage(WindowTooLargeMessage, width, height);
 }
 
 void MainWindow::DeactivateApplication() {

@@ -51,6 +51,7 @@ private:
     std::optional<intptr_t> OnSystemCommand(uint32_t command);
     void Want(bool active);
     void ApplyPending();
+    void ToggleFullScreen();
     void DeactivateApplication();
     void Pace();
 
