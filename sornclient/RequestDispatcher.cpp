@@ -51,6 +51,7 @@ RequestDispatcher::RequestDispatcher() : MessageRecipient(OwnId) {
 
 Result RequestDispatcher::Send(const Ref<NetMessage>& message, TargetId target, TargetId peer) {
     if (!channel) return Failure;
+    message->SetHighPriority(true);  // enciphers it: some of them carry passwords or tickets
     MessageEnvelope envelope;
     envelope.way = MessageEnvelope::Way::Remote;
     envelope.target = target;

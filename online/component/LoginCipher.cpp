@@ -10,7 +10,8 @@ bool LoginCipher::SetUp(const SmartBuffer& serverKey) {
     const Ref wrapping = CryptKey::Create(KeyKind::Public, provider);
     if (!wrapping || !wrapping->Import(serverKey.Bytes())) return false;
     provider->SetWrappingKey(wrapping);
-    key = CryptKey::Create(KeyKind::Rc4, provider);
+    // A stream cipher would begin every message like the log-in, and whoever knows one of them could read the others.
+    key = CryptKey::Create(KeyKind::TripleDes, provider);
     return key && key->Generate();
 }
 

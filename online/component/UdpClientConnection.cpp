@@ -72,7 +72,9 @@ Result UdpClientConnection::Connect(const PSString& host, uint32_t port, const R
     if (archive.Write(*authenticator)) parameters.loginData = archive.Written();
     parameters.key = serverKey;
     net = std::make_unique<Net>(queues, Ref<SessionCipher>(new LoginCipher));
-    const ErrorId error = net->Connect(parameters);
+    // Without a key anybody on the way could read who logs in, and with what.
+    const bool hasKey = serverKey.Size() > 0;
+    const ErrorId error = hasKey ? net->Connect(parameters) : ErrorId::Named("ID_NetError_CantCrypto");
     if (!error.IsNull() || !net->Start()) {
         OrvelleLog::Report({1, DefaultChannel}, "%s: Cannot connect to %ls:%d: 0x%08x", name, server.host, server.port,
                            ResultOf(error));

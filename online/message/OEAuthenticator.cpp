@@ -9,10 +9,10 @@ bool OEAuthenticator::SetBlock(const SmartBuffer& proof) {
     return true;
 }
 
-bool OEAuthenticator::EnableEncryption(const Ref<CryptKey>& streamKey) {
-    if (flags & IsEncrypted || !streamKey || !streamKey->HasKey()) return false;
+bool OEAuthenticator::EnableEncryption(const Ref<CryptKey>& newKey) {
+    if (flags & IsEncrypted || !newKey || !newKey->HasKey()) return false;
     flags |= IsEncrypted;
-    key = streamKey;
+    key = newKey;
     return true;
 }
 
@@ -37,7 +37,7 @@ void OEAuthenticator::Serialize(OrvelleArchive& archive) {
         archive.Fields(*key, cipher);
         return;
     }
-    key = CryptKey::Create(KeyKind::Rc4, provider);
+    key = CryptKey::Create(KeyKind::Any, provider);
     if (!key || archive.HasFailed()) return archive.Fail();
     archive.Fields(*key, cipher);
     if (archive.HasFailed()) return;

@@ -19,7 +19,7 @@ public:
     }
     // Each once.
     bool SetBlock(const SmartBuffer& proof);
-    bool EnableEncryption(const Ref<CryptKey>& streamKey);
+    bool EnableEncryption(const Ref<CryptKey>& newKey);
 
     void Serialize(OrvelleArchive& archive);
 

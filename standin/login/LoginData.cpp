@@ -61,7 +61,7 @@ std::optional<LoginData> ReadLoginData(Reader& reader) {
         Bytes texts(cipher.begin(), cipher.end());
         size_t size = texts.size();
         if (!data.key.Decrypt(std::as_writable_bytes(std::span(texts)), size)) return {};
-        Reader inner(texts);
+        Reader inner({texts.data(), size});
         ReadTexts(inner, flags, data.credentials);
         if (inner.HasFailed()) return {};
     }

@@ -36,6 +36,7 @@ void LoginServer::OnMessage(Session& client, Message& message) {
     size_t size = message.data.size();
     if (message.flags & Enciphered && !visitor.key.Decrypt(std::as_writable_bytes(std::span(message.data)), size))
         return;
+    message.data.resize(size);
     if (!visitor.account) return;
     if (const auto answer = desk.Answer(*visitor.account, {message.kind, message.id, message.data}))
         Send(client, *answer, &visitor.key);
@@ -48,8 +49,12 @@ void LoginServer::Send(Session& client, const Note& note, platform::CipherKey* k
     message.type = 1;
     message.kind = note.kind;
     message.data = note.data;
-    size_t size = note.data.size();
-    if (key && key->Encrypt(std::as_writable_bytes(std::span(message.data)), size)) message.flags |= Enciphered;
+    if (key && !key->IsEmpty()) {
+        size_t size = note.data.size();
+        message.data.resize(key->PaddedSize(size));
+        if (!key->Encrypt(std::as_writable_bytes(std::span(message.data)), size)) return;
+        message.flags |= Enciphered;
+    }
     if (++sequence == 0) sequence = 1;
     message.sequence = sequence;
     client.Send(message);

@@ -146,6 +146,19 @@ TEST_P(SornLibraryTest, LeadsIntoAWorld) {
         EXPECT_EQ(told.find(secret), told.npos) << secret;
 }
 
+TEST_P(SornLibraryTest, TellsNobodyWithoutTheServersKey) {
+    Release();
+    WriteFile("launcher.ini", Contents("launcher.ini") + "serverkey=none.key\n");
+    void* made = nullptr;
+    ASSERT_EQ(Create(&made, ISornClient::Id, Quiet), Ok);
+    client = static_cast<ISornClient*>(made);
+    ASSERT_EQ(client->Initialize(&host, &host, nullptr, nullptr), Ok);
+    EXPECT_EQ(client->SetCredentials(u"miller", u"wheel"), Ok);
+    EXPECT_TRUE(Failed(client->Connect(nullptr, 0)));
+    service.Stop();
+    EXPECT_EQ(service.Overheard(), "");
+}
+
 TEST_P(SornLibraryTest, SaysWhoIsRefused) {
     EXPECT_EQ(client->Connect(nullptr, 0), 0x8004100A);
     EXPECT_EQ(client->SetCredentials(u"miller", u""), 0x8004100A);
