@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -15,6 +16,7 @@ public:
     explicit Receiver(const HttpClient& receiversClient) : client(receiversClient) {}
 
     bool Begin(const platform::HttpAnswer& answer) override {
+        begun = platform::Ticks();
         isRefused = Failed(ResultOfStatus(answer.status));
         total = answer.size && *answer.size <= INT32_MAX ? static_cast<int32_t>(*answer.size) : -1;
         return true;
@@ -29,7 +31,10 @@ public:
         Tell();
         return failure == Ok;
     }
-    bool GoesOn() override { return !client.stop || !*client.stop; }
+    bool GoesOn() override {
+        if (begun && client.answerPatience && platform::Ticks() - *begun > client.answerPatience) failure = TimedOut;
+        return failure == Ok && (!client.stop || !*client.stop);
+    }
     // What came may still be on its way to where it is kept.
     void End() {
         if (failure == Ok) failure = Flush();
@@ -53,6 +58,7 @@ private:
     }
 
     const HttpClient& client;
+    std::optional<uint32_t> begun;
     uint64_t received = 0, told = 0;
 };
 

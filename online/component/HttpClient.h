@@ -48,6 +48,8 @@ public:
     void SetRateLimit(uint32_t bytesPerSecond) { rateLimit = bytesPerSecond; }
     // How many milliseconds a server may say nothing.
     void SetPatience(uint32_t milliseconds) { client.silencePatience = milliseconds; }
+    // How many an answer may take from its first piece on; 0: as long as it goes on.
+    void SetAnswerPatience(uint32_t milliseconds) { answerPatience = milliseconds; }
 
     // Without a range (-1) the whole resource, without its end what follows the start. All answer the status as a
     // result or why there is no whole answer; what came before is in the buffer or file.
@@ -66,6 +68,7 @@ private:
     Ref<HttpClientSink> sink;
     const std::atomic<bool>* stop = nullptr;
     uint32_t rateLimit = 0;
+    uint32_t answerPatience = 0;
     std::vector<std::byte> fileRoom;  // for what is not written yet; kept from one file to the next
 };
 

@@ -4,14 +4,21 @@ namespace online {
 
 class HttpWorker::Job final : public WorkerRequest {
 public:
-    Job(HttpWorker& jobsWorker, uint32_t id, uint32_t jobNumber, const PSWideString& jobUrl, bool isPost,
-        const SmartBuffer& jobBody)
-        : WorkerRequest(id), worker(jobsWorker), number(jobNumber), url(jobUrl), posts(isPost), body(jobBody) {}
+    Job(HttpWorker& jobsWorker, uint32_t id, uint32_t jobNumber, const PSWideString& jobUrl, uint32_t jobPatience,
+        bool isPost, const SmartBuffer& jobBody)
+        : WorkerRequest(id),
+          worker(jobsWorker),
+          number(jobNumber),
+          url(jobUrl),
+          patience(jobPatience),
+          posts(isPost),
+          body(jobBody) {}
 
     void Run() override {
         // Whoever drops jobs raises the number first and the flag afterwards.
         worker.isDropping = false;
         if (number <= worker.dropped) return;
+        worker.client.SetAnswerPatience(patience);
         SmartBuffer response;
         const Result result =
             posts ? worker.client.PostToBuffer(url, body, response) : worker.client.GetToBuffer(url, response);
@@ -26,6 +33,7 @@ private:
     HttpWorker& worker;
     const uint32_t number;
     const PSWideString url;
+    const uint32_t patience;
     const bool posts;
     const SmartBuffer body;
 };
@@ -35,8 +43,8 @@ HttpWorker::~HttpWorker() {
     End();
 }
 
-Result HttpWorker::Queue(const PSWideString& url, uint32_t id, bool posts, const SmartBuffer& body) {
-    Ref<WorkerRequest> job(new Job(*this, id, ++queued, url, posts, body));
+Result HttpWorker::Queue(const PSWideString& url, uint32_t id, uint32_t patience, bool posts, const SmartBuffer& body) {
+    Ref<WorkerRequest> job(new Job(*this, id, ++queued, url, patience, posts, body));
     return job && Post(std::move(job)) ? Ok : Failure;
 }
 

@@ -13,17 +13,18 @@ public:
     HttpWorker() { client.SetStopFlag(&isDropping); }
     ~HttpWorker() override;
 
-    // The sink hears the answer with the id, or the error. Failure when the worker does not run.
-    Result QueueGet(const PSWideString& url, uint32_t id) { return Queue(url, id, false, {}); }
-    Result QueuePost(const PSWideString& url, const SmartBuffer& body, uint32_t id) {
-        return Queue(url, id, true, body);
+    // The sink hears the answer with the id, or the error. Failure when the worker does not run. The patience is for the
+    // whole answer, see HttpClient.
+    Result QueueGet(const PSWideString& url, uint32_t id) { return Queue(url, id, 0, false, {}); }
+    Result QueuePost(const PSWideString& url, const SmartBuffer& body, uint32_t id, uint32_t patience) {
+        return Queue(url, id, patience, true, body);
     }
     // Nothing that was queued before is sent any more. What is on its way ends as an error.
     void DropPending();
 
 private:
     class Job;
-    Result Queue(const PSWideString& url, uint32_t id, bool posts, const SmartBuffer& body);
+    Result Queue(const PSWideString& url, uint32_t id, uint32_t patience, bool posts, const SmartBuffer& body);
 
     HttpClient client;
     std::atomic<bool> isDropping = false;

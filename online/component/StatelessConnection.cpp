@@ -117,7 +117,10 @@ Result StatelessConnection::SendPost(Purpose purpose, const SmartBuffer& payload
     outer.Fields(*key, block);
     const SmartBuffer body = outer.Finish();
     if (outer.HasFailed()) return Failure;
-    const Result result = worker.QueuePost(url, body, ++lastPost);
+    // The server's messages may be long, and lines slow.
+    constexpr uint32_t LoginPatience = 30'000, MessagePatience = 300'000;
+    const uint32_t patience = purpose == Purpose::Message ? MessagePatience : LoginPatience;
+    const Result result = worker.QueuePost(url, body, ++lastPost, patience);
     if (!Failed(result)) posts[lastPost] = {purpose, key};
     return result;
 }

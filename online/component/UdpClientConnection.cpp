@@ -81,8 +81,9 @@ Result UdpClientConnection::Connect(const PSString& host, uint32_t port, const R
         StopNet();
         return NoServer;
     }
+    constexpr double LoginPatience = 240;  // for whatever servers do on the way to the verdict
     state = State::Connecting;
-    verdictDue = 0;
+    verdictDue = clock->Read(true) + LoginPatience;
     return Started;
 }
 
@@ -152,7 +153,7 @@ Result UdpClientConnection::Update() {
     ThreadMessage message;
     while (platform::Ticks() - start < LongestDrain && queues.toOwner.Pop(message))
         std::visit([this](const auto& each) { Handle(each); }, message);
-    if (state == State::Connecting && verdictDue > 0 && clock->Read(true) > verdictDue) FinishConnect(NoAnswer);
+    if (state == State::Connecting && clock->Read(true) > verdictDue) FinishConnect(NoAnswer);
     Pump();
     return Ok;
 }

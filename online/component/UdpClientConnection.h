@@ -55,7 +55,7 @@ private:
     const Ref<RequestTracker> tracker;
     ServerPlace server;
     State state = State::New;
-    double verdictDue = 0;  // when the server must have said whether we are in; 0: it is not asked yet
+    double verdictDue = 0;  // when the server must have said whether we are in
 
     ErrorId lastClosure;  // why the last connection ended
 

@@ -69,6 +69,30 @@ TEST_F(HttpClientTest, AnswersAsHostsExpect) {
     EXPECT_EQ(sink.references, 1u);
 }
 
+// Each byte takes a second.
+TEST(HttpPatienceTest, ASlowAnswerHasAnEnd) {
+    struct Seconds final : platform::TimeSource {
+        Seconds() { platform::SetTimeSource(this); }
+        ~Seconds() { platform::SetTimeSource(nullptr); }
+        uint32_t Ticks() override { return passed * 1000; }
+        uint64_t Counter() override { return passed; }
+        uint64_t CounterFrequency() override { return 1; }
+        void Sleep(uint32_t) override {}
+        int64_t CalendarSeconds() override { return passed; }
+        std::atomic<uint32_t> passed = 0;
+    } time;
+    HttpThread slow;
+    slow.Serve("/drip", [&](const auto&) {
+        return standin::HttpReply{.goesOn = [&] { return time.passed++, "x"; }, .size = 1'000'000};
+    });
+    slow.Start();
+    HttpClient client;
+    client.SetAnswerPatience(30'000);
+    SmartBuffer response;
+    EXPECT_EQ(client.GetToBuffer(ToWide(slow.Url("/drip")), response), HttpClient::TimedOut);
+    EXPECT_LT(response.Size(), 1'000'000u);
+}
+
 struct Results final : WorkerResultSink {
     void OnData(const SmartBuffer&, uint32_t id, Result) override { ids.push_back(id); }
     void OnError(Result, uint32_t id) override { ids.push_back(id + 1000); }
