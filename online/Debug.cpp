@@ -71,7 +71,7 @@ bool Start(const PSString& application, const PSString& recipient, uint32_t flag
 }
 
 PSString CommandLine() {
-    return platform::ShownCommandLine({"password", "ticket", "z"}).c_str();
+    return platform::ShownCommandLine({"password", "p", "ticket", "t", "z"}).c_str();
 }
 
 const PSString& ApplicationName() {

@@ -26,4 +26,10 @@ Ref<LogFile> EventLogHelper::CreateEventLog(const char* name, const PSString& de
     return Ref(new LogFile(baseName, instance, description, TimeStamps::On, sizeLimit));
 }
 
+Ref<LogFile> EventLogHelper::CreateNetworkLog() {
+    PSString name = "NetThread";
+    if (const int number = ++networkLogs; number > 1) name.AppendFormat("_%d", number);
+    return CreateEventLog(name.CString(), "Network thread log file", UsualLimit);
+}
+
 }  // namespace online

@@ -3,6 +3,8 @@
 // What the event logs of one process have in common: the program's name and number. All libraries of the process share
 // one helper.
 
+#include <atomic>
+
 #include "online/Counted.h"
 #include "online/LogFile.h"
 #include "online/PSString.h"
@@ -21,6 +23,8 @@ public:
     Ref<LogFile> CreateEventLog(const char* name) const {
         return CreateEventLog(name, PSString::Format("Log file for %s events", name), UsualLimit);
     }
+    // That of a network thread. A process may have several of them: the second writes to "NetThread_2".
+    Ref<LogFile> CreateNetworkLog();
 
 private:
     EventLogHelper();
@@ -28,6 +32,7 @@ private:
 
     PSString program;
     PSString instance;
+    std::atomic<int> networkLogs = 0;  // so far
 };
 
 }  // namespace online

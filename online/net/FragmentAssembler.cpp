@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "online/OrvelleLog.h"
+#include "online/net/NetworkLog.h"
 #include "transport/PacketHeader.h"
 
 namespace online {
@@ -11,11 +11,10 @@ namespace {
 
 constexpr double HalfMinute = 30;
 constexpr uint32_t LargestMessage = 64 << 20;
-constexpr uint32_t NetworkSeverity = 5;
 
 template <class... Arguments>
 void Report(const char* format, const Arguments&... arguments) {
-    OrvelleLog::Report({NetworkSeverity, ChannelNamed("catNetwork")}, format, arguments...);
+    network_log::Report(network_log::Network, format, arguments...);
 }
 
 }  // namespace

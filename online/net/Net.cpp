@@ -4,8 +4,8 @@
 #include <cstring>
 
 #include "online/EventLogHelper.h"
-#include "online/OrvelleLog.h"
 #include "online/ThreadLogRegistry.h"
+#include "online/net/NetworkLog.h"
 #include "platform/Clock.h"
 #include "transport/Constants.h"
 
@@ -46,12 +46,6 @@ constexpr struct {
      u"The rate of NetBlobs released from all FlowQueues and given to the lower level net code."},
 };
 
-template <class... Arguments>
-void Report(const char* category, const char* format, const Arguments&... arguments) {
-    constexpr uint32_t Severity = 5;
-    OrvelleLog::Report({Severity, ChannelNamed(category)}, format, arguments...);
-}
-
 PSString TextOf(const platform::SocketAddress& address) {
     const std::string text = platform::ToText(address);
     const size_t colon = text.find(':');
@@ -75,6 +69,7 @@ Net::Net(NetQueues& ownersQueues, Ref<SessionCipher> sessionCipher, std::unique_
     for (size_t i = 0; i < CounterCount; i++)
         counters[i] = PerfCounter::Named(CounterRows[i].type, CounterRows[i].name, CounterRows[i].help);
     clock.Calibrate();
+    network_log::Attach();
 }
 
 Net::~Net() {
@@ -87,7 +82,7 @@ uint32_t Net::Run() {
     constexpr uint32_t LongestRest = 10, Yield = 16;
     const Ref<ThreadLogRegistry> logs = ThreadLogRegistry::Share();
     if (const Ref<EventLogHelper> helper = EventLogHelper::Share(); helper && logs)
-        logs->SetThreadLog(helper->CreateEventLog("NetThread", "Network thread log file", EventLogHelper::UsualLimit));
+        logs->SetThreadLog(helper->CreateNetworkLog());
     while (!IsStopRequested()) {
         if (!Iterate()) {
             socket->Wait(LongestRest);
@@ -344,8 +339,8 @@ void Net::HandleFarewell(Peer& peer, const ErrorId& why) {
         SendAlone(HeaderKind::Disconnect, {}, peer.address, &peer);
         Close(peer.id, ErrorId::Named("ID_ConnectionError_Disconnected"));
     } else {
-        Report("catNetwork", "Net - Disconnect message for RECIP %d received. Reason: %08X:%08X", peer.id, why.second,
-               why.name);
+        network_log::Report(network_log::Network, "Net - Disconnect message for RECIP %d received. Reason: %08X:%08X",
+                            peer.id, why.second, why.name);
         if (peer.state < PeerState::Closing) SetState(peer, PeerState::Closing);
     }
     if (wasCurrent && !why.IsNull()) PostEvent(NetEventKind::ServerLeft, why.name, why.second);
@@ -379,11 +374,12 @@ bool Net::MayLeave(Peer& peer) {
 
 void Net::OnStoreFull(Peer& peer) {
     if (peer.state >= PeerState::Closing) return;
-    Report("catNetHacker",
-           "The sent packet store for connection %d failed sanity checks! It has %d outstanding packets ranging from "
-           "%d to "
-           "%d.  Forcing the connection to close.",
-           peer.id, peer.sent.Length(), peer.sent.Oldest(), peer.sent.End() - 1);
+    network_log::Report(
+        network_log::Hacker,
+        "The sent packet store for connection %d failed sanity checks! It has %d outstanding packets ranging from "
+        "%d to "
+        "%d.  Forcing the connection to close.",
+        peer.id, peer.sent.Length(), peer.sent.Oldest(), peer.sent.End() - 1);
     RequestClose(peer);
 }
 
@@ -471,24 +467,24 @@ void Net::Count(NetTally tally, uint32_t amount) {
 void Net::OnFault(PacketFault fault) {
     const transport::PacketHeader& header = Current().Header();
     const auto report = [&](const char* text) {
-        Report("catNetwork", text, header.flags, header.recipientId, Current().Headers().size());
+        network_log::Report(network_log::Network, text, header.flags, header.recipientId, Current().Headers().size());
     };
     switch (fault) {
         case PacketFault::Forged:
-            return Report(
-                "catNetwork",
+            return network_log::Report(
+                network_log::Network,
                 "NET:: Throwing out packet for RECIP %d, apparently FORGED address from IP %s, expected IP %s.  "
                 "Header is 0x%08x\n",
                 header.recipientId, TextOf(Current().Source()), TextOf(FindPeer(header.recipientId)->address),
                 header.flags);
         case PacketFault::Implausible:
-            return Report(
-                "catNetwork",
+            return network_log::Report(
+                network_log::Network,
                 "Net::SeqIDSanityCheck - RECIP %d, sent a packet seq %d but their previous seq was %d!  Bailing!\n",
                 header.recipientId, header.sequence, FindPeer(header.recipientId)->received.Newest());
         case PacketFault::BadChecksum:
-            return Report(
-                "catNetwork",
+            return network_log::Report(
+                network_log::Network,
                 "NET ERROR - Possible HACKER!  Packet from RECIP %d, header is 0x%08x, given checksum 0x%08x does "
                 "match computed checksum of 0x%08x!\n",
                 header.recipientId, header.flags, Current().GivenSum(), Current().ContentSum());
@@ -511,8 +507,8 @@ void Net::OnFault(PacketFault fault) {
             break;
         default: break;
     }
-    Report(
-        "catNetwork",
+    network_log::Report(
+        network_log::Network,
         "SharedNet::SplitBufferIntoPacket - POSSIBLE HACKER - Packet not created OK, not indicating this packet from "
         "sender RECIP %d, header 0x%08x, IP %s\n",
         header.recipientId, header.flags, TextOf(Current().Source()));

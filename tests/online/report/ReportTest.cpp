@@ -23,8 +23,8 @@ protected:
     std::string Fail(const std::string& how) {
         const std::string peer = platform::FolderPart(platform::ProgramPath()) + "online_failing";
         EXPECT_TRUE(platform::StartProgram(
-            "sh", {"-c", "exec 2>/dev/null; \"$0\" \"$1\" -password secret | cat >out", peer, how}, true, nullptr,
-            root));
+            "sh", {"-c", "exec 2>/dev/null; \"$0\" \"$1\" -password secret -t secret | cat >out", peer, how}, true,
+            nullptr, root));
         return Contents("out");
     }
     std::string Log() const { return Contents("online_failing.log"); }
