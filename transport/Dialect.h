@@ -3,6 +3,7 @@
 // What the frame's two users say each in their own way. Their fragments begin with different headers; the frame only
 // needs to know where one ends.
 
+#include <array>
 #include <cstdint>
 #include <span>
 
@@ -27,6 +28,7 @@ struct Dialect {
     bool sendsUnconfirmed;      // whether messages may go before the server's first ordinary packet
     uint16_t confirmPortStep;   // from the port of a server to the one that takes confirmations
     FragmentSize (*measure)(std::span<const uint8_t> bytes);
+    std::array<uint32_t, 2> clockAhead{};  // the error by which a server is told that our clock runs too fast
 };
 
 // What a fragment adds to the sum of its packet's content.

@@ -61,7 +61,7 @@ void SharedNet::SendPackets() {
 
 void SharedNet::ProcessPacket() {
     const PacketHeader& header = packet->Header();
-    if (header.recipientId >= MostPeers) return;
+    if (header.recipientId >= MostPeers) return Count(NetTally::BadPackets, 1);
     Peer* peer = FindPeer(header.recipientId);
     if (peer && peer->address.host != packet->Source().host) return OnFault(PacketFault::Forged);
     if (peer ? !IsOfConnection(*peer) : !IsKnownHost(packet->Source())) return;
@@ -93,7 +93,8 @@ void SharedNet::ProcessPacket() {
     // A header may have made the peer, or closed it.
     peer = FindPeer(header.recipientId);
     if (!peer) return;
-    peer->lastReceived = now;
+    // Who only repeats his welcome does not go on.
+    if (peer->state != PeerState::Confirming) peer->lastReceived = now;
     if (hasFragments) peer->messages->Receive(packet->Fragments());
 }
 
@@ -119,11 +120,11 @@ PacketFault SharedNet::Judge(Peer* peer) {
     return PacketFault::None;
 }
 
-// Only a new connection may begin with a later iteration.
+// Only a new connection may begin with a later iteration; the first with a server begins with any.
 bool SharedNet::IsOfConnection(const Peer& peer) const {
     const uint16_t iteration = packet->Header().iteration;
-    return iteration == peer.iteration ||
-           (packet->Holds(HeaderKind::ConnectResponse) && IsNewer(iteration, peer.iteration));
+    return iteration == peer.iteration || (packet->Holds(HeaderKind::ConnectResponse) &&
+                                           (peer.state == PeerState::Known || IsNewer(iteration, peer.iteration)));
 }
 
 bool SharedNet::IsKnownHost(const platform::SocketAddress& address) const {
@@ -169,9 +170,21 @@ void SharedNet::HandleCommonHeader(const OptionalHeader& header, Peer* peer) {
         case HeaderKind::EchoResponse:
             if (peer) MeasureRoundTrip(*peer, header.body);
             break;
+        case HeaderKind::TimeSync:
+            if (peer) HandleTime(*peer, ReadBody<double>(header.body));
+            break;
         default: break;
     }
     HandleHeader(header, FindPeer(packet->Header().recipientId));
+}
+
+// Clocks follow their peers, and one that was led too far ahead could not count seconds any more.
+void SharedNet::HandleTime(Peer& peer, double time) {
+    constexpr double Latest = 1e10;  // three hundred years
+    if (!(time >= 0 && time <= Latest)) return;
+    OnTimeTold(time);
+    if (clockRunsAhead && clockRunsAhead(time, now))
+        QueueHeader(peer, HeaderKind::NetErrorReport, BytesOf(dialect.clockAhead));
 }
 
 void SharedNet::MeasureRoundTrip(Peer& peer, std::span<const uint8_t> echo) const {

@@ -11,6 +11,7 @@
 // its time slice; the rest waits for the next.
 
 #include <algorithm>
+#include <functional>
 #include <vector>
 
 #include "transport/HeaderBodies.h"
@@ -41,6 +42,10 @@ public:
 
     // Null when there is none with this id.
     Peer* FindPeer(uint32_t id) const { return id < MostPeers ? peers[id].get() : nullptr; }
+    // Looks at each time that a peer tells beside our own, and finds out whether our clock runs too fast; the peer hears
+    // of it then. There is none unless one is set.
+    using ClockCheck = std::function<bool(double peerTime, double ownTime)>;
+    void SetClockCheck(ClockCheck check) { clockRunsAhead = std::move(check); }
     // For one of its next packets.
     void QueueHeader(Peer& peer, HeaderKind kind, std::span<const uint8_t> body = {});
 
@@ -86,6 +91,7 @@ protected:
     // A peer that confirms nothing.
     virtual void OnStoreFull(Peer& peer) = 0;
 
+    virtual void OnTimeTold(double /*time*/) {}   // by a peer, in seconds
     virtual void OnConnecting(Peer& /*peer*/) {}  // a server took us in
     virtual void OnConfirmationSent(Peer& /*peer*/) {}
     virtual void OnConnected(Peer& /*peer*/) {}  // it sent its first ordinary packet
@@ -124,6 +130,7 @@ private:
     void HandleCommonHeader(const OptionalHeader& header, Peer* peer);
     void HandleConnectResponse(const ConnectResponse& response);
     void FollowInterval(Peer& peer);
+    void HandleTime(Peer& peer, double time);
     void MeasureRoundTrip(Peer& peer, std::span<const uint8_t> echo) const;
 
     // Answering
@@ -153,6 +160,7 @@ private:
     std::array<std::unique_ptr<Peer>, MostPeers> peers;
     std::vector<uint16_t> active;  // ids of those that are there
     std::vector<PendingReferral> referrals;
+    ClockCheck clockRunsAhead;
     std::unique_ptr<ReceivedPacket> packet;
     PacketPool pool;
 };

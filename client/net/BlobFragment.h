@@ -8,6 +8,7 @@
 
 #include "client/net/BlobID.h"
 #include "client/net/NetBlob.h"
+#include "client/net/NetErrorRecord.h"
 #include "transport/Dialect.h"
 
 struct BlobFragHeader {
@@ -38,4 +39,5 @@ inline constexpr transport::Dialect GameDialect{
     .sendsUnconfirmed = true,
     .confirmPortStep = 1,
     .measure = MeasureFragment,
+    .clockAhead = {net_error::RunningSpeedhack.token, net_error::RunningSpeedhack.table},
 };

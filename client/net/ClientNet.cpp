@@ -1,6 +1,5 @@
 #include "client/net/ClientNet.h"
 
-#include <cmath>
 #include <string>
 
 #include "client/net/CryptoContainerSetup.h"
@@ -283,11 +282,12 @@ void ClientNet::HandleHeader(const transport::OptionalHeader& header, Peer* peer
         case HeaderKind::EchoResponse:
             if (peer && peer->id == serverA) statistics.AddRoundTrip(static_cast<float>(peer->roundTrip));
             break;
-        case HeaderKind::TimeSync:
-            if (const auto time = ReadBody<double>(header.body); std::isfinite(time)) GameClock::AdvanceTo(time);
-            break;
         default: break;
     }
+}
+
+void ClientNet::OnTimeTold(double time) {
+    GameClock::AdvanceTo(time);
 }
 
 void ClientNet::HandleRecipientRole(const Peer& peer, uint32_t number, uint32_t role) {

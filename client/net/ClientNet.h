@@ -79,6 +79,7 @@ private:
     std::unique_ptr<transport::MessageFlow> CreateMessageFlow(transport::Peer& peer) override;
     bool IsExpected(const platform::SocketAddress& address) const override;
     void HandleHeader(const transport::OptionalHeader& header, transport::Peer* peer) override;
+    void OnTimeTold(double time) override;
     void HandleRecipientRole(const transport::Peer& peer, uint32_t sequence, uint32_t role);
     void UpdatePeer(transport::Peer& peer) override;
     bool MayLeave(transport::Peer& peer) override;

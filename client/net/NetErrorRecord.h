@@ -27,5 +27,6 @@ inline constexpr NetErrorRecord CantBind = Named("ID_NetError_CantBind");
 inline constexpr NetErrorRecord CantCrypto = Named("ID_NetError_CantCrypto");
 inline constexpr NetErrorRecord ClientTimedOutServer = Named("ID_ConnectionError_ClientTimedOutServer");
 inline constexpr NetErrorRecord Generic = Named("ID_ConnectionError_Generic");
+inline constexpr NetErrorRecord RunningSpeedhack = Named("ID_ConnectionError_RunningSpeedhack");
 
 }  // namespace net_error

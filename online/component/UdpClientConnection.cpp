@@ -176,8 +176,7 @@ void UdpClientConnection::Handle(const AdjustClock& told) {
     constexpr double Noticeable = 1e-9;
     const double now = clock->Read(true);
     const double offset = told.peerTime - told.arrival;  // of the server's time to ours
-    if (std::isfinite(offset) && std::abs(offset - clock->offset) > Noticeable && now + offset >= 0)
-        clock->offset = offset;
+    if (std::abs(offset - clock->offset) > Noticeable && now + offset >= 0) clock->offset = offset;
 }
 
 void UdpClientConnection::Handle(const Ref<NetBlob>& blob) {

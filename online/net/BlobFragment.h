@@ -4,6 +4,7 @@
 // form, and an even size.
 
 #include "online/net/NetBlob.h"
+#include "platform/TextHash.h"
 #include "transport/Dialect.h"
 
 namespace online {
@@ -39,6 +40,7 @@ inline constexpr transport::Dialect OnlineDialect{
     .sendsUnconfirmed = false,
     .confirmPortStep = 0,
     .measure = MeasureFragment,
+    .clockAhead = {platform::TextHash(std::string_view("ID_ConnectionError_RunningSpeedhack")), 0},
 };
 
 }  // namespace online

@@ -21,6 +21,7 @@ public:
     BlobQueue(const transport::Peer& server, FragmentAssembler& joins, const double& currentTime,
               PerfCounter& takenBlobs)
         : peer(server), assembler(joins), now(currentTime), taken(takenBlobs) {}
+    ~BlobQueue() override { assembler.Forget(peer.id, now); }
 
     void Enqueue(Ref<NetBlob> blob) { waiting.push_back(std::move(blob)); }
 

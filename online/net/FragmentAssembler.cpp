@@ -49,7 +49,7 @@ void FragmentAssembler::ReceiveAddFragment(BlobFragHeader header, std::span<cons
                 .first;
     }
     Record& record = found->second;
-    if (record.isWhole || !record.message.Add(header.index, header.count, data)) {
+    if (record.isWhole || record.blob->recipient != sender || !record.message.Add(header.index, header.count, data)) {
         Report(
             "HACKER ALERT: FragmentAssembler::ReceiveAddFragment: Fragment is bogus, yet it made it past the checksum "
             "stage.  This is most likely hacked data from someone trying to crash the server.");
@@ -90,6 +90,14 @@ FragmentAssembler::Stream& FragmentAssembler::FindStream(const Key& key, const B
         stream.isKept = key.second == 0 || key.second >= FirstLasting;
     }
     return stream;
+}
+
+void FragmentAssembler::Forget(uint16_t sender, double now) {
+    const auto isHalf = [sender](const auto& each) {
+        return !each.second.isWhole && each.second.blob->recipient == sender;
+    };
+    for (auto& [key, stream] : streams)
+        if (std::erase_if(stream.records, isHalf) > 0) SetTimers(key, stream, false, now);
 }
 
 // The expected message, and all behind it that are whole already.

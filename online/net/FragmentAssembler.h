@@ -26,6 +26,8 @@ public:
     void AllowDrops(bool allow) { mayDrop = allow; }
     // Each fragment comes once.
     void ReceiveAddFragment(BlobFragHeader header, std::span<const uint8_t> data, uint16_t sender, double now);
+    // The sender's connection has ended: what it has told by halves, no other may complete.
+    void Forget(uint16_t sender, double now);
     void Tick(double now);
 
     size_t StreamCount() const { return streams.size(); }

@@ -1,6 +1,5 @@
 #include "online/net/Net.h"
 
-#include <cmath>
 #include <cstring>
 
 #include "online/EventLogHelper.h"
@@ -217,7 +216,7 @@ void Net::Handle(ShutDown) {
 
 void Net::Handle(CloseOthers) {
     ForEachPeer([this](Peer& peer) {
-        if (peer.id != current) RequestClose(peer);
+        if (peer.id != current) RequestClose(peer, ErrorId::Named("ID_ConnectionError_EndCharacterSession"));
     });
     if (FindPeer(current)) {
         hasSwitched = false;
@@ -227,14 +226,14 @@ void Net::Handle(CloseOthers) {
 }
 
 void Net::Handle(const ClosePeer& message) {
-    if (Peer* const peer = FindPeer(message.id)) RequestClose(*peer);
+    if (Peer* const peer = FindPeer(message.id)) RequestClose(*peer, message.why);
 }
 
 // Only ahead: a clock that is late catches up, one that is early waits for nobody.
 void Net::Handle(const AdjustClock& message) {
     constexpr double Noticeable = 1e-9;
     const double time = message.peerTime + now - message.arrival;
-    if (std::isfinite(time) && time > now + clock.offset + Noticeable) clock.offset = time - now;
+    if (time > now + clock.offset + Noticeable) clock.offset = time - now;
 }
 
 void Net::Handle(const Ref<NetBlob>& blob) {
@@ -307,14 +306,14 @@ void Net::HandleHeader(const transport::OptionalHeader& header, Peer* peer) {
         case HeaderKind::EchoResponse:
             if (peer && peer->id == current) statistics.AddRoundTrip(static_cast<float>(peer->roundTrip));
             break;
-        case HeaderKind::TimeSync: {
-            const AdjustClock told{ReadBody<double>(header.body), now};
-            Handle(told);
-            Post(told);
-            break;
-        }
         default: break;
     }
+}
+
+void Net::OnTimeTold(double time) {
+    const AdjustClock told{time, now};
+    Handle(told);
+    Post(told);
 }
 
 void Net::HandleReferral(const transport::Referral& referral) {
@@ -380,7 +379,7 @@ void Net::OnStoreFull(Peer& peer) {
         "%d to "
         "%d.  Forcing the connection to close.",
         peer.id, peer.sent.Length(), peer.sent.Oldest(), peer.sent.End() - 1);
-    RequestClose(peer);
+    RequestClose(peer, ErrorId::Named("ID_ConnectionError_Generic"));
 }
 
 void Net::OnConnecting(Peer& peer) {
@@ -398,6 +397,7 @@ void Net::OnConnected(Peer& peer) {
 }
 
 void Net::OnReplaced(uint16_t id) {
+    leaving.erase(id);
     Post(ConnectionClosed{id, ErrorId::Named("ID_ConnectionError_ClientTimedOutServer"), id == current});
 }
 
@@ -410,15 +410,18 @@ void Net::OnReferralFailed(uint16_t id) {
     if (CountPeers() == 0) PostEvent(NetEventKind::AllGone);
 }
 
-void Net::RequestClose(Peer& peer) {
+void Net::RequestClose(Peer& peer, const ErrorId& why) {
     if (peer.state < PeerState::Connected) return Close(peer.id, ErrorId::Named("ID_ConnectionError_Disconnected"));
-    if (peer.state == PeerState::Connected) SetState(peer, PeerState::Closing);
+    if (peer.state != PeerState::Connected) return;
+    SetState(peer, PeerState::Closing);
+    leaving[peer.id] = why;
 }
 
 void Net::Close(uint16_t id, const ErrorId& why) {
     const bool wasCurrent = id == current;
     RemovePeer(id);
-    Post(ConnectionClosed{id, why, wasCurrent});
+    const auto asked = leaving.extract(id);
+    Post(ConnectionClosed{id, asked ? asked.mapped() : why, wasCurrent});
     if (wasCurrent && !IsStopped()) {
         current = 0;
         Post(ServerLost{id});

@@ -41,6 +41,7 @@ public:
     // One turn of the thread. Whether there was anything to do.
     bool Iterate();
 
+    using SharedNet::SetClockCheck;
     // Whether silent servers and missing messages are ever given up.
     void AllowDrops(bool allow);
 
@@ -80,6 +81,7 @@ private:
     std::unique_ptr<transport::MessageFlow> CreateMessageFlow(transport::Peer& peer) override;
     bool IsExpected(const platform::SocketAddress& address) const override;
     void HandleHeader(const transport::OptionalHeader& header, transport::Peer* peer) override;
+    void OnTimeTold(double time) override;
     void HandleReferral(const transport::Referral& referral);
     void HandleSwitch(uint16_t id, uint32_t ordinal);
     void HandleFarewell(transport::Peer& peer, const ErrorId& why);
@@ -91,7 +93,7 @@ private:
     void OnConnected(transport::Peer& peer) override;
     void OnReplaced(uint16_t id) override;
     void OnReferralFailed(uint16_t id) override;
-    void RequestClose(transport::Peer& peer);
+    void RequestClose(transport::Peer& peer, const ErrorId& why);
     void Close(uint16_t id, const ErrorId& why);
 
     // Telling
@@ -126,6 +128,7 @@ private:
     uint16_t current = 0;  // the server that counts; 0 for none
     uint32_t lastSwitch = 0;
     bool hasSwitched = false;
+    std::map<uint16_t, ErrorId> leaving;  // why we take leave of a server
 
     transport::NetStatSample sample;
     transport::NetStatistics statistics;

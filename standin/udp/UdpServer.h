@@ -23,6 +23,8 @@ public:
     // Whoever shows this cookie is taken in.
     void Expect(uint64_t cookie) { expected.insert(cookie); }
     void Dismiss(Session& client, uint32_t token);  // with a text for the player
+    // As if so many connections had been made before.
+    void StartAt(uint16_t iteration) { iterations = iteration; }
     const std::map<uint16_t, std::unique_ptr<Session>>& Clients() const { return clients; }
 
     uint32_t badPackets = 0;

@@ -62,6 +62,11 @@ TEST_F(ConnectionTest, KeepsTimeAndMeasuresTheWay) {
     EXPECT_NEAR(GameClock::GameTime(), network.now, 0.2);
     EXPECT_NEAR(client->FindPeer(1)->roundTrip, 0.04, 0.021);
     EXPECT_NEAR(characters->Clients().begin()->second->roundTrip, 0.04, 0.031);
+
+    // A time that makes no sense would stop the clock for good.
+    characters->Clients().begin()->second->Send(standin::kind::TimeSync, standin::Writer().Put(1e300).bytes);
+    Wait(20);
+    EXPECT_NEAR(GameClock::GameTime(), network.now, 0.2);
     EXPECT_EQ(lost, 0);
 }
 

@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "online/ThreadLogRegistry.h"
 #include "online/net/Net.h"
+#include "online/net/NetworkLog.h"
 #include "platform/Clock.h"
 #include "standin/online/OnlineServer.h"
 #include "tests/online/Folder.h"
@@ -145,8 +147,9 @@ TEST_F(NetTest, LogsInTalksAndLeaves) {
         }
     }
 
-    // Referred to a second server, which then becomes the current one.
+    // Referred to a second server, which then becomes the current one. It has had many clients.
     other = std::make_unique<standin::OnlineServer>(uint16_t{2}, network.Attach(Other));
+    other->StartAt(0x9000);
     server->Refer(*server->Clients().begin()->second, *other, Other);
     ASSERT_TRUE(Until([&] { return Happened(NetEventKind::ServerConnected); }, 2));
     Wait(5);
@@ -156,6 +159,7 @@ TEST_F(NetTest, LogsInTalksAndLeaves) {
     queues.toThread.Push(ShutDown{});
     EXPECT_TRUE(Until([&] { return other->Clients().empty() && Happened(NetEventKind::AllGone); }, 2));
     ASSERT_EQ(closures.size(), 2u);
+    EXPECT_EQ(closures[0], ErrorId::Named("ID_ConnectionError_EndCharacterSession"));
     EXPECT_EQ(closures[1], ErrorId::Named("ID_ConnectionError_ClientExit"));
 }
 
@@ -166,6 +170,48 @@ TEST_F(NetTest, SaysWhyItCannotLogIn) {
     EXPECT_EQ(std::ranges::count(events, NetEventKind::LoginSent), 20);
     EXPECT_EQ(failure, ErrorId::Named("ID_ConnectionError_ClientTimedOutServer"));
     EXPECT_EQ(net->Connect({}), ErrorId::Named("ID_ConnectionError_Generic")) << "without log-in data";
+}
+
+TEST_F(NetTest, WhatWasHalfToldEndsWithItsConnection) {
+    const auto pieces = [](uint8_t filling) {
+        Message message;
+        message.type = 1;
+        message.sequence = 1;
+        message.data.assign(1000, filling);
+        return standin::Cut(message, standin::Speech::Online);
+    };
+    std::vector<uint8_t> heard;
+    hear = [&](NetBlob& blob) { heard.assign(BytesOf(blob.payload).begin(), BytesOf(blob.payload).end()); };
+    ASSERT_TRUE(Connect().IsNull());
+    ASSERT_TRUE(Until([&] { return Happened(NetEventKind::LoggedIn); }));
+    Session& before = *server->Clients().begin()->second;
+    const std::vector<standin::Piece> old = pieces('o');
+    before.Send(old[0]);
+    before.Send(old[1]);
+    Wait(1);
+    before.Send(standin::kind::Disconnect, {});
+    ASSERT_TRUE(Until([&] { return Happened(NetEventKind::AllGone); }));
+
+    events.clear();
+    ASSERT_TRUE(Connect().IsNull());
+    ASSERT_TRUE(Until([&] { return Happened(NetEventKind::LoggedIn); }));
+    for (const standin::Piece& each : pieces('n'))
+        server->Clients().rbegin()->second->Send(each);
+    EXPECT_TRUE(Until([&] { return !heard.empty(); }, 5));
+    EXPECT_EQ(heard, std::vector<uint8_t>(1000, 'n'));
+}
+
+TEST_F(NetTest, TellsTheServerThatTheClockRunsTooFast) {
+    int notices = 0;
+    network.overhear = [&](const platform::SocketAddress& to, std::span<const uint8_t> bytes) {
+        notices += to == Server && bytes.size() == 28 && bytes[6] == 0x10;
+    };
+    ASSERT_TRUE(Connect().IsNull());
+    Wait(20);
+    EXPECT_EQ(notices, 0) << "nobody looks";
+    net->SetClockCheck([](double peerTime, double ownTime) { return peerTime > 0 && ownTime > 0; });
+    Wait(20);
+    EXPECT_GT(notices, 0);
 }
 
 // All kinds of messages each way through bad weather, a million in all.
@@ -324,6 +370,26 @@ TEST(FragmentAssemblerTest, GivesUpWhatNeverComes) {
     EXPECT_EQ(heard, expected);
     assembler.Tick(now + 31);
     EXPECT_EQ(heard.back(), 50) << "behind the end of all numbers";
+}
+
+TEST_F(NetTest, StrangersCannotFillTheThreadsLog) {
+    struct Recorder final : LogSink {
+        int Write(uint32_t, uint32_t, const char* text) override { return told += text, 1; }
+        std::string told;
+    };
+    OrvelleLog::Start(true);
+    network_log::Attach();
+    const Ref log(new Recorder);
+    ThreadLogRegistry::Share()->SetThreadLog(log);
+    for (uint32_t i = 0; i < 9; i++) {
+        network.Pass(0.25);
+        network_log::Report(network_log::Hacker, "header 0x%x\n", i);
+    }
+    ThreadLogRegistry::Share()->SetThreadLog({});
+    OrvelleLog::Stop();
+    EXPECT_EQ(log->told,
+              "header 0x0\n3 more lines were like the next one\nheader 0x4\n"
+              "3 more lines were like the next one\nheader 0x8\n");
 }
 
 // As its owner uses it: over a socket, on a thread.
