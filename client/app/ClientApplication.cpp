@@ -3,11 +3,8 @@
 #include "client/app/ClassFactory.h"
 #include "client/app/IntroMovie.h"
 #include "client/app/MainWindow.h"
-#include "client/app/PlayerSteps.h"
 #include "client/app/ScreenCapture.h"
-#include "client/app/StandInModels.h"
-#include "client/app/StartScene.h"
-#include "client/app/StartView.h"
+#include "client/app/start/Start.h"
 #include "client/data/ClientDatabase.h"
 #include "client/data/EnumNames.h"
 #include "client/data/names/DIDNameService.h"
@@ -113,11 +110,11 @@ const ClientApplication::StartUpStep ClientApplication::startUpSteps[] = {
      }},
     {"screens",
      [](ClientApplication& app) {
-         app.models = std::make_unique<StandInModels>();
+         app.start = std::make_unique<Start>(*app.worldView, *app.sound, app.picture->overlay, app.account,
+                                             app.connection.GetText(), RequestQuit);
          app.screens = ClassFactory::Get()->CreateScreenManager(
-             *app.worldView, {app.picture->overlay, app.picture->cursor, *app.models});
+             *app.worldView, {app.picture->overlay, app.picture->cursor, app.start->Models()});
          app.captureKey = std::make_unique<ScreenCaptureKey>(*app.worldView);
-         app.startScreen = std::make_unique<StartScreen>(app.account, app.connection.GetText());
          return true;
      }},
     {"input", [](ClientApplication& app) { return app.CreateInput(); }, message::BadData},
@@ -150,18 +147,14 @@ ClientApplication::~ClientApplication() {
     DeferredCalls().Clear();
     UnloadStringTableInfo();
 
-    steps.reset();
-    startView.reset();
     InputActionDispatcher::Destroy();
-    startScreen.reset();
     captureKey.reset();
     screens.reset();
-    models.reset();
+    start.reset();
     worldView.reset();
     intro.reset();
     if (sound) sound->Shutdown();
     sound.reset();
-    startScene.reset();
     ParticleSystem::ShutdownAll();
     picture.reset();
     window.reset();
@@ -272,8 +265,7 @@ bool ClientApplication::CreateInput() {
 bool ClientApplication::CreateTalkClient() {
     if (talk) return true;
     talk = std::make_unique<TalkClientLoader>();
-    rooms = std::make_unique<RoomReport>(*startScreen);
-    return talk->Load(chatLibrary, rooms.get(), account.ToWide());
+    return talk->Load(chatLibrary, &start->Rooms(), account.ToWide());
 }
 
 // --- the game connection ---
@@ -362,7 +354,7 @@ bool ClientApplication::ModalWaitFrame() {
 
 void ClientApplication::DrawFrame() {
     if (!RenderDevice::Get() || window->IsMinimized()) return;
-    if (!intro) UpdateStart();
+    if (!intro) start->Update();
     FollowCursor();
     picture->BeginFrame(RenderFrame::ClearAll);
     worldView->DrawFrame();
@@ -381,22 +373,8 @@ void ClientApplication::FollowCursor() {
 void ClientApplication::DrawInterface() {
     RenderDevice& device = *RenderDevice::Get();
     if (intro && !intro->Draw(device)) intro.reset();
-    if (!intro) startScreen->DrawMissing(device);
+    if (!intro) start->Draw(device);
     if (help) help->Update();
-}
-
-// What there is after the movie.
-void ClientApplication::UpdateStart() {
-    if (!startView) startView = std::make_unique<StartView>(*worldView, UIManager::Get());
-    startView->Update();
-    if (!steps) steps = std::make_unique<PlayerSteps>(*sound);
-    steps->Update();
-    startScreen->SetLine("walk", startView->GetInvitation());
-    startScreen->Update(!startView->IsWalking());
-    if (!startView->IsSeen() && !startView->IsComing()) {
-        if (!startScene) startScene = std::make_unique<StartScene>(picture->overlay);
-        startScene->Update();
-    }
 }
 
 void ClientApplication::HandleChatMessages() {

@@ -9,8 +9,6 @@
 #include <memory>
 
 #include "client/app/ConnectionReport.h"
-#include "client/app/RoomReport.h"
-#include "client/app/StartScreen.h"
 #include "client/net/ClientNet.h"
 #include "client/net/NetAuthenticator.h"
 #include "client/net/PacketController.h"
@@ -25,13 +23,10 @@ class GlueMessageRouter;
 class HelpComponent;
 class IntroMovie;
 class MainWindow;
-class PlayerSteps;
 class RenderFrame;
 class ScreenCaptureKey;
 class SoundSystem;
-class StandInModels;
-class StartScene;
-class StartView;
+class Start;
 class TalkClientLoader;
 class UIScreenManager;
 class WorldView;
@@ -75,7 +70,7 @@ protected:
     void Print(const char* text) override;
     const PString& GetLoginTicket() const { return loginTicket; }
     bool HasPreferencesFile() const { return !preferencesFile.IsEmpty(); }
-    StartScreen& FirstScreen() { return *startScreen; }
+    Start& FirstScreen() { return *start; }
     void OnParseFailed() override;
     int32_t GetConsoleWidth() override { return -1; }
     void RegisterOptions(CommandLineArgTable& table) override;
@@ -117,7 +112,6 @@ private:
     void FollowCursor();
     void DrawInterface();
     void HandleChatMessages();
-    void UpdateStart();
 
     PString windowTitle;
     PString printed;  // everything that the parser said
@@ -160,14 +154,9 @@ private:
     std::unique_ptr<SoundSystem> sound;
     std::unique_ptr<IntroMovie> intro;
     std::unique_ptr<WorldView> worldView;
-    std::unique_ptr<StartView> startView;
-    std::unique_ptr<PlayerSteps> steps;
-    std::unique_ptr<StartScene> startScene;
-    std::unique_ptr<StandInModels> models;
+    std::unique_ptr<Start> start;
     std::unique_ptr<UIScreenManager> screens;
     std::unique_ptr<ScreenCaptureKey> captureKey;
-    std::unique_ptr<StartScreen> startScreen;
-    std::unique_ptr<RoomReport> rooms;
     std::unique_ptr<TalkClientLoader> talk;
 };
 

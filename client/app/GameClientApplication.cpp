@@ -2,6 +2,7 @@
 
 #include "client/app/MainWindow.h"
 #include "client/app/Program.h"
+#include "client/app/start/Start.h"
 #include "client/data/text/StringInfo.h"
 #include "client/events/GameEventRegistry.h"
 #include "client/glue/GameScriptHost.h"

@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "client/app/PlayerDoors.h"
+#include "client/app/start/PlayerDoors.h"
 #include "client/data/ClientDatabase.h"
 #include "client/data/FetchData.h"
 #include "client/data/names/DIDNameService.h"

@@ -2,8 +2,8 @@
 // save them.
 
 #include "client/app/ScreenCapture.h"
-#include "client/app/StandInModels.h"
-#include "client/app/StartScreen.h"
+#include "client/app/start/StandInModels.h"
+#include "client/app/start/StartScreen.h"
 #include "client/data/ClientDatabase.h"
 #include "client/data/file/DatFile.h"
 #include "client/data/text/StringTableInfo.h"
@@ -43,7 +43,7 @@ protected:
         frame = std::make_unique<RenderFrame>();
         ASSERT_TRUE(frame->Init());
         screens = std::make_unique<GameScreenManager>(world, UIStage{frame->overlay, frame->cursor, models});
-        screen = std::make_unique<StartScreen>(account, host);
+        screen = std::make_unique<StartScreen>(account, host, [] {});
         frame->SetInterface([&] { screen->DrawMissing(*RenderDevice::Get()); });
     }
     static RefHandle<Surface> Shown() { return RenderDevice::Get()->CaptureFrontBuffer(); }

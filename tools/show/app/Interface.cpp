@@ -5,7 +5,7 @@
 #include <map>
 
 #include "client/app/MainWindow.h"
-#include "client/app/StandInModels.h"
+#include "client/app/start/StandInModels.h"
 #include "client/data/ClientDatabase.h"
 #include "client/data/names/DIDNameService.h"
 #include "client/data/text/StringTableInfo.h"

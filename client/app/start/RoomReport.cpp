@@ -1,8 +1,8 @@
-#include "client/app/RoomReport.h"
+#include "client/app/start/RoomReport.h"
 
 #include <utility>
 
-#include "client/app/StartScreen.h"
+#include "client/app/start/StartScreen.h"
 #include "client/services/CrashReporter.h"
 
 // Rooms speak for themselves, too: such words have no speaker.

@@ -5,15 +5,18 @@
 //
 // Where the data files lack the layout, a line says so in letters that the program carries itself.
 
+#include <functional>
 #include <map>
 #include <optional>
+#include <utility>
 
 #include "client/ui/UIScreen.h"
 
 class StartScreen final : private UIScreen {
 public:
-    // Both are looked at in every frame.
-    StartScreen(const PString& accountName, const wpstring& hostName) : account(accountName), host(hostName) {}
+    // Both names are looked at in every frame. `onLeave` is called when the player uses the door.
+    StartScreen(const PString& accountName, const wpstring& hostName, std::function<void()> onLeave)
+        : account(accountName), host(hostName), leave(std::move(onLeave)) {}
 
     // What the element with that name says.
     void SetLine(const PString& name, const wpstring& text);
@@ -25,11 +28,11 @@ public:
 private:
     void Open();
     void Write(const char* element, const StringInfo& text);
-    // The door was used.
     void OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t message, uintptr_t data) override;
 
     const PString& account;
     const wpstring& host;
+    const std::function<void()> leave;
     std::optional<PString> shownAccount;
     std::optional<wpstring> shownHost;
     std::map<PString, wpstring> lines;

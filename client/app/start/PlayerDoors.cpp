@@ -1,10 +1,10 @@
-#include "client/app/PlayerDoors.h"
+#include "client/app/start/PlayerDoors.h"
 
 #include <algorithm>
 #include <limits>
 #include <utility>
 
-#include "client/app/WalkingSounds.h"
+#include "client/app/start/WalkingSounds.h"
 #include "client/scene/world/LoadedWorld.h"
 #include "client/scene/world/WorldCell.h"
 #include "client/sound/SoundSystem.h"

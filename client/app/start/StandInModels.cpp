@@ -1,4 +1,4 @@
-#include "client/app/StandInModels.h"
+#include "client/app/start/StandInModels.h"
 
 #include <cmath>
 #include <numbers>

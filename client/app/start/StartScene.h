@@ -2,7 +2,7 @@
 
 // What stands beside the first screen's words.
 
-#include "client/app/StandInModels.h"
+#include "client/app/start/StandInModels.h"
 #include "client/render/frame/ScreenRect.h"
 
 class StartScene {

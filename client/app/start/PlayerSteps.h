@@ -3,7 +3,7 @@
 // What is heard of the player as he walks: his feet, by the ground that they come down on, and the doors that he goes
 // through.
 
-#include "client/app/PlayerDoors.h"
+#include "client/app/start/PlayerDoors.h"
 
 class PlayerSteps final : private IPositionSource {
 public:

@@ -1,6 +1,6 @@
-#include "client/app/PlayerSteps.h"
+#include "client/app/start/PlayerSteps.h"
 
-#include "client/app/WalkingSounds.h"
+#include "client/app/start/WalkingSounds.h"
 #include "client/objects/ObjectMaintainer.h"
 #include "client/scene/world/LandCell.h"
 #include "client/scene/world/LandscapeBlock.h"

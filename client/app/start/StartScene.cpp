@@ -1,4 +1,4 @@
-#include "client/app/StartScene.h"
+#include "client/app/start/StartScene.h"
 
 #include <algorithm>
 

@@ -1,9 +1,7 @@
-#include "client/app/StartScreen.h"
+#include "client/app/start/StartScreen.h"
 
 #include <algorithm>
-#include <utility>
 
-#include "client/app/MainWindow.h"
 #include "client/data/FetchData.h"
 #include "client/render/StandInFont.h"
 #include "client/services/BuildVersion.h"
@@ -12,7 +10,7 @@
 namespace {
 
 constexpr uint32_t Layout = 0x40FF0001, InterfaceTexts = 0x41000018;
-constexpr uint32_t Leave = UIName("leave"), MouseReleaseOn = UIName("mouse_release_on");
+constexpr uint32_t Door = UIName("leave"), MouseReleaseOn = UIName("mouse_release_on");
 
 StringInfo Literal(const wpstring& text) {
     StringInfo literal;
@@ -68,7 +66,7 @@ void StartScreen::Open() {
             texts.insert(texts.end(), root->GetChildren().begin(), root->GetChildren().end());
         }
     }
-    ListenToElement(Leave, MouseReleaseOn);
+    ListenToElement(Door, MouseReleaseOn);
     if (GetBuildVersion().letter) Write("version", Named("ID_Start_Version", "VERSION", VersionText()));
     for (const auto& [name, text] : lines)
         Write(name.Text(), Literal(text));
@@ -95,5 +93,5 @@ void StartScreen::DrawMissing(RenderDevice& device) {
 }
 
 void StartScreen::OnElementMessage(uint32_t, UIElement*, uint32_t, uintptr_t) {
-    RequestQuit();
+    leave();
 }

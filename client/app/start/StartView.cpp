@@ -1,4 +1,4 @@
-#include "client/app/StartView.h"
+#include "client/app/start/StartView.h"
 
 #include <algorithm>
 #include <cmath>
