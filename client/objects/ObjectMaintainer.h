@@ -21,7 +21,7 @@ public:
     void SetPlayer(std::unique_ptr<PlayerBody> body) { player = std::move(body); }
 
     void Update() override;
-    WorldObject* GetWorldObject(InstanceID id) override {
+    IWorldObject* GetWorldObject(InstanceID id) override {
         return player && player->GetID() == id ? player.get() : nullptr;
     }
     // The player left the world: all objects go.

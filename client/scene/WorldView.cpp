@@ -43,7 +43,7 @@ void WorldView::Reset(bool withObjects) {
 
 // --- whom it follows ------------------------------------------------------------------------------------------------
 
-WorldObject* WorldView::FindTarget() const {
+IWorldObject* WorldView::FindTarget() const {
     return target == InstanceID::Null ? nullptr : scene->Objects().GetWorldObject(target);
 }
 
@@ -56,10 +56,10 @@ void WorldView::SetTarget(InstanceID object) {
     if (object == InstanceID::Null) return;
     manager.RegisterOptions();
     manager.ResetView();
-    if (const WorldObject* const found = FindTarget()) arrival = found->GetPosition();
+    if (const IWorldObject* const found = FindTarget()) arrival = found->GetPosition();
 }
 
-void WorldView::PlaceTargetAt(WorldObject& object, const Position& place) {
+void WorldView::PlaceTargetAt(IWorldObject& object, const Position& place) {
     object.LeaveWorld();
     arrival = place;
     hasArrived = true;
@@ -78,7 +78,7 @@ void WorldView::OnRegionKnown(uint32_t region) {
 }
 
 // He appears as soon as the world around him is there.
-void WorldView::FollowTarget(WorldObject& object) {
+void WorldView::FollowTarget(IWorldObject& object) {
     constexpr float Moment = 0.1f;
     if (object.IsInWorld()) arrival = object.GetPosition();
     scene->UpdateViewer(arrival, std::exchange(hasArrived, false));
@@ -99,13 +99,13 @@ void WorldView::SetViewPosition(const Position& place, bool isNew) {
 void WorldView::Update() {
     const double now = GameClock::GameTime();
     const auto seconds = static_cast<float>(now - std::exchange(updateTime, now));
-    if (WorldObject* const object = FindTarget()) {
+    if (IWorldObject* const object = FindTarget()) {
         FollowTarget(*object);
     } else if (eye.cellId) {
         scene->UpdateViewer(eye, std::exchange(hasArrived, false));
     }
     scene->Update();
-    WorldObject* const object = FindTarget();
+    IWorldObject* const object = FindTarget();
     if (!object || !object->IsInWorld()) return;
     UpdateCamera(*object, seconds, false);
     ShowEffects();
@@ -127,7 +127,7 @@ void WorldView::DrawFrame() {
 
 // --- the camera -----------------------------------------------------------------------------------------------------
 
-void WorldView::UpdateCamera(WorldObject& object, float seconds, bool snaps) {
+void WorldView::UpdateCamera(IWorldObject& object, float seconds, bool snaps) {
     constexpr float HiddenFrom = 0.4f, SeenFrom = 1.1f;  // metres from his middle
     Position wanted = manager.ComputeCamera(seconds, eye, snaps);
     if (!wanted.IsValid()) return;

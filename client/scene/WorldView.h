@@ -39,7 +39,7 @@ public:
     void SetTarget(InstanceID object);
     InstanceID Target() const { return target; }
     // He is somewhere else at once, and the world around him has to come first.
-    void PlaceTargetAt(WorldObject& object, const Position& place) override;
+    void PlaceTargetAt(IWorldObject& object, const Position& place) override;
     // The player left; with objects, all that the server told of go.
     void Reset(bool withObjects);
 
@@ -61,9 +61,9 @@ private:
     void OnPlayerObjectCreated(InstanceID object, const Position& place) override;
     void OnRegionKnown(uint32_t region) override;
 
-    WorldObject* FindTarget() const;
-    void FollowTarget(WorldObject& object);
-    void UpdateCamera(WorldObject& object, float seconds, bool snaps);
+    IWorldObject* FindTarget() const;
+    void FollowTarget(IWorldObject& object);
+    void UpdateCamera(IWorldObject& object, float seconds, bool snaps);
     void ShowEffects();
     void ShowBlur();
 

@@ -61,13 +61,13 @@ void CameraEffectStack::Update(float seconds) {
     sums.color.ClampHigh();
 }
 
-Vector CameraEffectStack::GetShakeOffset(const WorldObject& target) const {
+Vector CameraEffectStack::GetShakeOffset(const ICameraSubject& target) const {
     constexpr double ASecond = 60;  // steps through the noise
     const LoadedWorld* const world = LoadedWorld::Get();
     Vector offset;
     if (sums.shake == 0 || !world || !world->objects) return offset;
     for (const Effect& each : effects) {
-        const WorldObject* const source =
+        const ICameraSubject* const source =
             each.kind == Kind::Shake ? world->objects->GetWorldObject(each.source) : nullptr;
         if (!source) continue;
         const auto noise = [&](float phase) {

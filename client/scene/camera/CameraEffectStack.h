@@ -9,7 +9,7 @@
 #include "core/InstanceID.h"
 #include "core/math/Vector.h"
 
-class WorldObject;
+class ICameraSubject;
 
 class CameraEffectStack {
 public:
@@ -36,7 +36,7 @@ public:
     void Update(float seconds);
     const Sums& GetSums() const { return sums; }
     // How far the eye is thrown out of its place. It is less the farther away the source is.
-    Vector GetShakeOffset(const WorldObject& target) const;
+    Vector GetShakeOffset(const ICameraSubject& target) const;
 
 private:
     struct Effect {

@@ -104,7 +104,7 @@ void CameraManager::Follow(const Option& option) {
         value = std::isnan(value) ? range->start : std::clamp(value, range->minimum, range->maximum);
     }
     setting->apply(*this, value);
-    if (WorldObject* const target = FindTarget()) target->SetGaze(gaze);
+    if (ICameraSubject* const target = FindTarget()) target->SetGaze(gaze);
 }
 
 // --- its life ---------------------------------------------------------------------------------------------------
@@ -123,7 +123,7 @@ CameraManager::~CameraManager() {
 
 // --- whom it follows ------------------------------------------------------------------------------------------------
 
-WorldObject* CameraManager::FindTarget() const {
+ICameraSubject* CameraManager::FindTarget() const {
     const LoadedWorld* const world = LoadedWorld::Get();
     return world && world->objects && Target() != InstanceID::Null ? world->objects->GetWorldObject(Target()) : nullptr;
 }
@@ -132,7 +132,7 @@ void CameraManager::SetTarget(InstanceID object) {
     rig.SetOwnTarget(object);
     slopePitch = slopeRate = side = 0;
     knowsHeight = false;
-    if (WorldObject* const target = FindTarget()) target->SetGaze(gaze);
+    if (ICameraSubject* const target = FindTarget()) target->SetGaze(gaze);
 }
 
 void CameraManager::Reset() {
@@ -194,7 +194,7 @@ void CameraManager::Toggle(float newHeading, float newPitch) {
 void CameraManager::SetFreeLook(bool on) {
     SetOverhead(false);
     if (std::exchange(isFreeLook, on) == on) return;
-    const WorldObject* const target = FindTarget();
+    const ICameraSubject* const target = FindTarget();
     const float turned = target ? target->GetPosition().frame.GetHeading().GetRadians() : 0;
     heading += on ? turned : -turned;
 }
@@ -320,7 +320,7 @@ void CameraManager::TurnByMouse(float x, float y) {
 
 Position CameraManager::ComputeCamera(float seconds, const Position& view, bool snaps) {
     constexpr float LeastDistance = 0.1f;
-    WorldObject* const target = FindTarget();
+    ICameraSubject* const target = FindTarget();
     if (snaps) rig.Settle();
     effects.Update(seconds);
     if (!isFirstPerson) distance = std::clamp(distance * std::pow(held.zoom, seconds), LeastDistance, Farthest);
@@ -358,7 +358,7 @@ float CameraManager::EffectiveDistance() const {
 }
 
 // Uphill the view comes down and looks up. What counts is how fast the target climbs.
-void CameraManager::FollowSlope(float seconds, const WorldObject& target) {
+void CameraManager::FollowSlope(float seconds, const ICameraSubject& target) {
     constexpr float Jump = 5;              // somebody set him there
     constexpr float PitchBySpeed = 0.05f;  // radians for a metre a second
     const float height = target.GetPosition().frame.origin.z;
@@ -372,7 +372,7 @@ void CameraManager::FollowSlope(float seconds, const WorldObject& target) {
 }
 
 // From nearby one looks past his shoulder.
-void CameraManager::FollowSide(float seconds, const WorldObject& target) {
+void CameraManager::FollowSide(float seconds, const ICameraSubject& target) {
     constexpr float From = 2.9f, OfRadius = 0.7f;
     const float farthest = target.GetRadius() * OfRadius;
     float wanted = 0;
@@ -386,7 +386,7 @@ void CameraManager::FollowSide(float seconds, const WorldObject& target) {
 }
 
 Vector CameraManager::ShakeOffset() const {
-    const WorldObject* const target = FindTarget();
+    const ICameraSubject* const target = FindTarget();
     return target ? effects.GetShakeOffset(*target) : Vector();
 }
 
@@ -405,7 +405,7 @@ bool CameraManager::ShowsTarget() const {
 }
 
 Heading CameraManager::GetViewHeading() const {
-    const WorldObject* const target = isFreeLook ? nullptr : FindTarget();
+    const ICameraSubject* const target = isFreeLook ? nullptr : FindTarget();
     const float turned = target ? target->GetPosition().frame.GetHeading().GetRadians() : 0;
     return Heading(heading + turned + Behind, AngleForm::Radians);
 }

@@ -11,7 +11,7 @@
 
 #include "client/scene/camera/CameraEffectStack.h"
 #include "client/scene/camera/CameraRig.h"
-#include "client/scene/world/WorldObject.h"
+#include "client/scene/world/ICameraSubject.h"
 #include "core/config/Preferences.h"
 
 // What keys do to the view, as the action map calls it.
@@ -115,13 +115,13 @@ private:
 
     void OnPreferencesChanged(const OptionList& options) override;
     void Follow(const Option& option);
-    WorldObject* FindTarget() const;
+    ICameraSubject* FindTarget() const;
     void TurnTo(float newHeading, float newPitch);
     void Toggle(float newHeading, float newPitch);
     bool HasChaseView() const { return !isFreeLook && !isFirstPerson && !isOverhead; }
     void TurnByMouse(float x, float y);
-    void FollowSlope(float seconds, const WorldObject& target);
-    void FollowSide(float seconds, const WorldObject& target);
+    void FollowSlope(float seconds, const ICameraSubject& target);
+    void FollowSide(float seconds, const ICameraSubject& target);
     float EffectiveDistance() const;
 
     static inline CameraManager* current = nullptr;

@@ -10,12 +10,12 @@ namespace {
 
 constexpr float Circle = 2 * std::numbers::pi_v<float>;
 
-const WorldObject* FindObject(InstanceID id) {
+const ICameraSubject* FindObject(InstanceID id) {
     const LoadedWorld* const world = LoadedWorld::Get();
     return id != InstanceID::Null && world && world->objects ? world->objects->GetWorldObject(id) : nullptr;
 }
 
-Position PlaceOf(const WorldObject& object, uint32_t hook) {
+Position PlaceOf(const ICameraSubject& object, uint32_t hook) {
     Position place;
     return hook && object.FindHook(hook, {}, place) ? place : object.GetPosition();
 }
@@ -46,7 +46,7 @@ void CameraRig::Begin(float hold, float transition) {
 }
 
 void CameraRig::BeginFromView(float hold, float transition) {
-    const WorldObject* const target = FindObject(own);
+    const ICameraSubject* const target = FindObject(own);
     Begin(hold, transition);
     isFromView = target && lastView.IsValid() && lastView.cellId != 0;
     if (!isFromView) return;
@@ -89,7 +89,7 @@ void CameraRig::ComeBack() {
 
 Position CameraRig::Update(float seconds, const CameraAim& aim, const Position& view) {
     lastView = view;
-    const WorldObject* const target = FindObject(own);
+    const ICameraSubject* const target = FindObject(own);
     FollowRun(seconds, aim, target ? target->GetVelocity() : Vector());
     elapsed += seconds;
     if (returns && IsElsewhere() && elapsed > holdTime - duration) ComeBack();
@@ -154,10 +154,10 @@ void CameraRig::FollowRun(float seconds, const CameraAim& aim, const Vector& vel
 
 Position CameraRig::PoseOf(const CameraAim& aim, const Position& view) const {
     constexpr float Closer = 1.0f / 3;  // to whom it looks past
-    const WorldObject* const seen = FindObject(at.object);
-    const WorldObject* const eye = FindObject(from.object);
+    const ICameraSubject* const seen = FindObject(at.object);
+    const ICameraSubject* const eye = FindObject(from.object);
     if (!eye) return seen ? ChasePose(aim, *seen) : view;
-    const WorldObject* const target = FindObject(own);
+    const ICameraSubject* const target = FindObject(own);
     Position pose = PlaceOf(*eye, from.hook);
     pose.frame.origin.z += eye->GetHeight();
     Vector way = pose.frame.GetForward();
@@ -174,7 +174,7 @@ Position CameraRig::PoseOf(const CameraAim& aim, const Position& view) const {
     return pose;
 }
 
-Position CameraRig::ChasePose(const CameraAim& aim, const WorldObject& target) const {
+Position CameraRig::ChasePose(const CameraAim& aim, const ICameraSubject& target) const {
     constexpr float Nearest = 0.5f;
     Position pose = PlaceOf(target, at.hook);
     const Vector foot = pose.frame.origin;
@@ -193,7 +193,7 @@ Position CameraRig::ChasePose(const CameraAim& aim, const WorldObject& target) c
 }
 
 // Out of his eyes, which are ahead of his middle, and more so while he runs.
-Position CameraRig::OwnEyePose(const Position& foot, const Vector& ahead, const WorldObject& target) const {
+Position CameraRig::OwnEyePose(const Position& foot, const Vector& ahead, const ICameraSubject& target) const {
     constexpr float Eyes = 0.9f, Ahead = 0.4f, BySpeed = 0.1f;
     const Vector level = ahead.Horizontal();
     const float speed = target.GetVelocity().HorizontalLength();

@@ -13,7 +13,7 @@
 #include "core/InstanceID.h"
 #include "core/math/Position.h"
 
-class WorldObject;
+class ICameraSubject;
 
 // Where a chase camera is wanted.
 struct CameraAim {
@@ -76,8 +76,8 @@ private:
     void FollowRun(float seconds, const CameraAim& aim, const Vector& velocity);
     CameraAim Blend(const CameraAim& aim);
     Position PoseOf(const CameraAim& aim, const Position& view) const;
-    Position ChasePose(const CameraAim& aim, const WorldObject& target) const;
-    Position OwnEyePose(const Position& foot, const Vector& ahead, const WorldObject& target) const;
+    Position ChasePose(const CameraAim& aim, const ICameraSubject& target) const;
+    Position OwnEyePose(const Position& foot, const Vector& ahead, const ICameraSubject& target) const;
     float Progress() const;
 
     InstanceID own = InstanceID::Null;

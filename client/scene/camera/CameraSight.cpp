@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "client/scene/world/ICameraSubject.h"
 #include "client/scene/world/LoadedWorld.h"
 #include "client/scene/world/WorldCell.h"
 
@@ -57,8 +58,8 @@ float CameraSight::FreeWayOfWindow(uint32_t cell, const Vector& from, const Vect
     return free;
 }
 
-bool CameraSight::Keep(const WorldObject& target, float height, bool throughThings, const Window& window, float seconds,
-                       Position& wanted) {
+bool CameraSight::Keep(const ICameraSubject& target, float height, bool throughThings, const Window& window,
+                       float seconds, Position& wanted) {
     constexpr float AboveGround = 0.0004f, BelowCeiling = 0.02f, Gap = 0.05f;
     constexpr float MovesOff = 5, Little = 0.02f;  // a share of the way in a second
     if (!query) return false;

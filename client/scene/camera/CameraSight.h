@@ -10,7 +10,7 @@
 #include "client/qualities/motion/LOSParameters.h"
 #include "core/math/Position.h"
 
-class WorldObject;
+class ICameraSubject;
 
 class CameraSight {
 public:
@@ -27,7 +27,7 @@ public:
 
     // Brings the place where the camera is wanted nearer to the target, as seen from that height of his. Things may be seen
     // through, walls and ground never. False when it cannot be told.
-    bool Keep(const WorldObject& target, float height, bool throughThings, const Window& window, float seconds,
+    bool Keep(const ICameraSubject& target, float height, bool throughThings, const Window& window, float seconds,
               Position& wanted);
     // How far one gets from a place before anything stands in the way.
     float FreeWay(const Position& from, const Vector& way);

@@ -237,7 +237,7 @@ float FarThings::AddCard(const LandscapeDrawObject& land, const Thing& thing, co
     return heading;
 }
 
-bool FarThings::TakeOver(RenderFrame& frame, const LandscapeDrawObject& land, const WorldObject& object,
+bool FarThings::TakeOver(RenderFrame& frame, const LandscapeDrawObject& land, const IDrawnObject& object,
                          float distance) {
     constexpr float Sharp = 0.2f;  // of half the viewport: up to there, a picture of a cell's pixels is no less sharp
     const auto* const thing = dynamic_cast<const SetupObject*>(&object);

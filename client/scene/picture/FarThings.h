@@ -20,7 +20,7 @@ public:
     // Pictures are taken anew, a few in a frame, when it has changed so much that one would notice.
     void FollowLight(const LightingEnvironment& environment);
     // Draws the thing with the others, the next time. False when it is too near, or no card can stand for it.
-    bool TakeOver(RenderFrame& frame, const LandscapeDrawObject& land, const WorldObject& object, float distance);
+    bool TakeOver(RenderFrame& frame, const LandscapeDrawObject& land, const IDrawnObject& object, float distance);
     // With the land.
     void Draw(RenderFrame& frame);
     // The land has changed.

@@ -212,11 +212,11 @@ void RoomView::WalkBlocked(WorldCell& room, const ViewFrustum& frustum, float sh
 // --- what stands there ----------------------------------------------------------------------------------------------
 
 void RoomView::CollectDrawables(DrawList& list) const {
-    std::vector<const WorldObject*> known;
+    std::vector<const IWorldObject*> known;
     for (const SeenRoom& seen : rooms) {
         for (const auto* const entries : {&seen.room->StaticObjects(), &seen.room->DynamicObjects()}) {
             for (const DrawEntry* const entry : *entries) {
-                WorldObject& object = *entry->object;
+                IWorldObject& object = *entry->object;
                 const Position& place = object.GetPosition();
                 // The land draws what stands on it, also where that reaches into a house.
                 if (object.IsAttached() || object.IsHidden() || LandDefs::IsOutdoor(place.cellId)) continue;

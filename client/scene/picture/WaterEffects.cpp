@@ -7,7 +7,6 @@
 #include "client/data/FetchData.h"
 #include "client/render/frame/RenderFrame.h"
 #include "client/scene/world/LandscapeGrid.h"
-#include "client/scene/world/WorldObject.h"
 #include "core/GameClock.h"
 #include "core/Random.h"
 
@@ -72,7 +71,7 @@ void WaterEffects::AddThings(const RenderFrame& frame, const LandscapeGrid& land
     constexpr float HardRain = 0.4f, NoWater = -1e6f;
     for (const DrawItem& each : things) {
         if (each.isIndoors || each.distance > SeenWithin) continue;
-        const WorldObject& thing = *each.object;
+        const IDrawnObject& thing = *each.object;
         const Position& place = thing.GetPosition();
         const LandscapeBlock* const block = land.FindBlock(place.cellId);
         const float level = block && block->HasWater() ? block->Land()->WaterLevel() : NoWater;

@@ -49,7 +49,7 @@ StepResult CellBase::CollideObjects(Transition& transition) {
     if (transition.path.placementMode == PlacementMode::Placing) return StepResult::Ok;
     for (const auto* list : {&staticObjects, &dynamicObjects}) {
         for (size_t i = 0; i < list->size(); i++) {
-            WorldObject& object = *(*list)[i]->object;
+            IWorldObject& object = *(*list)[i]->object;
             if (&object == &transition.Object()) continue;
             const StepResult result = object.FindCollisions(transition);
             if (result != StepResult::Ok) return result;
@@ -75,22 +75,22 @@ void CellBase::ForEachDrawObject(const DetectionParameters& query, DetectionProf
 
 // --- objects --------------------------------------------------------------------------------------------------------
 
-void CellBase::Enter(WorldObject* object) {
+void CellBase::Enter(IWorldObject* object) {
     if (!object) return;
     objects.push_back(object);
     NotifyWatchers(*object, CellChange::IsThere);
     if (object->IsDynamic()) OnDynamicObject(*object, CellChange::IsThere);
 }
 
-void CellBase::Leave(WorldObject* object) {
+void CellBase::Leave(IWorldObject* object) {
     if (!object || !RemoveUnordered(objects, object)) return;
     NotifyWatchers(*object, CellChange::IsGone);
     if (object->IsDynamic()) OnDynamicObject(*object, CellChange::IsGone);
 }
 
-void CellBase::CollectObjects(std::vector<WorldObject*>& out, bool dynamicOnly) const {
+void CellBase::CollectObjects(std::vector<IWorldObject*>& out, bool dynamicOnly) const {
     std::ranges::copy_if(objects, std::back_inserter(out),
-                         [=](const WorldObject* object) { return !dynamicOnly || object->IsDynamic(); });
+                         [=](const IWorldObject* object) { return !dynamicOnly || object->IsDynamic(); });
 }
 
 void CellBase::UpdateObjects() {
@@ -103,7 +103,7 @@ void CellBase::UpdateObjects() {
 }
 
 void CellBase::AddObject(DrawEntry& entry) {
-    (entry.object->IsStatic() ? staticObjects : dynamicObjects).push_back(&entry);
+    (entry.object->IsDynamic() ? dynamicObjects : staticObjects).push_back(&entry);
     entry.cell = this;
 }
 
@@ -122,7 +122,7 @@ void CellBase::DetachDrawEntries() {
 
 void CellBase::ReEnterObjects() {
     if (!ObjectsOfWorld()) return;
-    for (WorldObject* object : std::vector<WorldObject*>(objects)) {
+    for (IWorldObject* object : std::vector<IWorldObject*>(objects)) {
         if (object->IsDynamic() && !object->IsAttached()) object->ReEnterAtPosition();
     }
 }
@@ -130,7 +130,7 @@ void CellBase::ReEnterObjects() {
 void CellBase::EmptyObjects() {
     DetachDrawEntries();
     while (!objects.empty()) {
-        WorldObject* const object = objects.back();
+        IWorldObject* const object = objects.back();
         object->LeaveWorld();
         if (!objects.empty() && objects.back() == object) objects.pop_back();
     }
@@ -138,15 +138,15 @@ void CellBase::EmptyObjects() {
 
 // --- watchers -------------------------------------------------------------------------------------------------------
 
-void CellBase::Notify(InstanceID watcher, const WorldObject& member, CellChange change) {
-    if (watcher == member.GetID() || member.IsHidden() || member.IsStatic() || !ObjectsOfWorld()) return;
-    if (WorldObject* const object = ObjectsOfWorld()->GetWorldObject(watcher))
+void CellBase::Notify(InstanceID watcher, const ICellMember& member, CellChange change) {
+    if (watcher == member.GetID() || member.IsHidden() || !member.IsDynamic() || !ObjectsOfWorld()) return;
+    if (ICellMember* const object = ObjectsOfWorld()->GetWorldObject(watcher))
         object->OnCellMemberChange(member.GetID(), change);
 }
 
 // Who hears of something may begin or end to watch.
-void CellBase::NotifyWatchers(const WorldObject& object, CellChange change) {
-    if (!watchers || object.IsHidden() || object.IsStatic()) return;
+void CellBase::NotifyWatchers(const ICellMember& object, CellChange change) {
+    if (!watchers || object.IsHidden() || !object.IsDynamic()) return;
     std::vector<InstanceID> told;
     for (const auto& node : *watchers)
         told.push_back(node.key);
@@ -162,7 +162,7 @@ bool CellBase::AddWatcher(InstanceID watcher) {
         return true;
     }
     watchers->Insert(watcher, 1);
-    for (const WorldObject* object : std::vector<WorldObject*>(objects))
+    for (const IWorldObject* object : std::vector<IWorldObject*>(objects))
         Notify(watcher, *object, CellChange::IsThere);
     return true;
 }
@@ -172,7 +172,7 @@ bool CellBase::ReleaseWatcher(InstanceID watcher) {
     if (!additions) return false;
     if (--*additions > 0) return true;
     watchers->Erase(watcher);
-    for (const WorldObject* object : std::vector<WorldObject*>(objects))
+    for (const IWorldObject* object : std::vector<IWorldObject*>(objects))
         Notify(watcher, *object, CellChange::IsGone);
     return true;
 }

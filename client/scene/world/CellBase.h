@@ -11,10 +11,11 @@
 #include "client/data/properties/PropertyCollection.h"
 #include "client/physics/CollisionCell.h"
 #include "client/scene/world/DrawEntryList.h"
-#include "client/scene/world/WorldObject.h"
+#include "client/scene/world/ICellMember.h"
 #include "core/HashTable.h"
 
 class CellQuery;
+class IWorldObject;
 class LandCell;
 class WorldCell;
 
@@ -57,10 +58,10 @@ public:
     virtual void ReleaseNeighbours() = 0;
 
     // --- objects ---
-    void Enter(WorldObject* object);
-    void Leave(WorldObject* object);
-    const std::vector<WorldObject*>& Objects() const { return objects; }
-    void CollectObjects(std::vector<WorldObject*>& out, bool dynamicOnly) const;
+    void Enter(IWorldObject* object);
+    void Leave(IWorldObject* object);
+    const std::vector<IWorldObject*>& Objects() const { return objects; }
+    void CollectObjects(std::vector<IWorldObject*>& out, bool dynamicOnly) const;
     // Those that belong to the cell itself; again when they are there, to link them to cells that have come since.
     virtual void CreateObjects() {}
     // The cell has come: objects that have waited for it enter, and those that reach into it are linked.
@@ -79,12 +80,12 @@ public:
     void EmptyObjects();
 
     // --- watchers ---
-    // Objects that hear who is there (WorldObject::OnCellMemberChange). Each addition needs a release of its own. False
+    // Objects that hear who is there (ICellMember::OnCellMemberChange). Each addition needs a release of its own. False
     // for no id, and for one that does not watch.
     bool AddWatcher(InstanceID watcher);
     bool ReleaseWatcher(InstanceID watcher);
     // For an object that appears or hides in the cell.
-    void NotifyWatchers(const WorldObject& object, CellChange change);
+    void NotifyWatchers(const ICellMember& object, CellChange change);
 
     // Before it goes.
     virtual void PrepareRelease();
@@ -93,13 +94,13 @@ protected:
     // Of the cell's own walls or ground.
     virtual StepResult FindEnvCollisions(Transition& transition) = 0;
     // Whoever keeps a list of the moving objects around.
-    virtual void OnDynamicObject(WorldObject& /*object*/, CellChange /*change*/) {}
+    virtual void OnDynamicObject(IWorldObject& /*object*/, CellChange /*change*/) {}
 
 private:
     StepResult CollideObjects(Transition& transition);
-    static void Notify(InstanceID watcher, const WorldObject& member, CellChange change);
+    static void Notify(InstanceID watcher, const ICellMember& member, CellChange change);
 
-    std::vector<WorldObject*> objects;
+    std::vector<IWorldObject*> objects;
     std::vector<DrawEntry*> staticObjects, dynamicObjects;
     std::unique_ptr<HashTable<InstanceID, uint32_t>> watchers;  // with the number of their additions
 };

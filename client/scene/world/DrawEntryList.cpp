@@ -4,7 +4,7 @@
 
 #include "client/scene/world/CellBase.h"
 
-void DrawEntryList::Link(WorldObject& object, const CellArray& cells) {
+void DrawEntryList::Link(IWorldObject& object, const CellArray& cells) {
     Clear();
     entries.resize(cells.pairs.Count());
     for (uint32_t i = 0; i < cells.pairs.Count(); i++) {

@@ -8,10 +8,10 @@
 #include "client/physics/CollisionCell.h"
 
 class CellBase;
-class WorldObject;
+class IWorldObject;
 
 struct DrawEntry {
-    WorldObject* object = nullptr;
+    IWorldObject* object = nullptr;
     CellBase* cell = nullptr;  // null while it is not loaded
     uint32_t seenFrame = 0;    // in which the object was last seen there
 };
@@ -24,7 +24,7 @@ public:
     ~DrawEntryList() { Clear(); }
 
     // In place of all others.
-    void Link(WorldObject& object, const CellArray& cells);
+    void Link(IWorldObject& object, const CellArray& cells);
     void Clear();
     // There are cells, and all are loaded.
     bool IsWhole() const;

@@ -5,9 +5,8 @@
 #include <vector>
 
 #include "client/render/frame/ViewFrustum.h"
+#include "client/scene/world/IDrawnObject.h"
 #include "core/math/Position.h"
-
-class WorldObject;
 
 // From where the world is seen.
 struct ViewedFrom {
@@ -18,7 +17,7 @@ struct ViewedFrom {
 
 struct DrawItem {
     uint32_t cellId;  // from whose block the object is seen
-    WorldObject* object;
+    IDrawnObject* object;
     float distance;  // from the viewer
     bool isIndoors;
     float fade;

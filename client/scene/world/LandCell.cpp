@@ -119,7 +119,7 @@ void LandCell::PushOut(Transition& transition) const {
     transition.info.SetNormalizedDirection(side);
 }
 
-void LandCell::OnDynamicObject(WorldObject& object, CellChange change) {
+void LandCell::OnDynamicObject(IWorldObject& object, CellChange change) {
     if (!owner) return;
     change == CellChange::IsThere ? owner->AddMovingObject(object) : owner->RemoveMovingObject(object);
 }

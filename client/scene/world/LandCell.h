@@ -63,7 +63,7 @@ public:
 
 protected:
     StepResult FindEnvCollisions(Transition& transition) override;
-    void OnDynamicObject(WorldObject& object, CellChange change) override;
+    void OnDynamicObject(IWorldObject& object, CellChange change) override;
 
 private:
     Vector InSquares(const Vector& point) const;

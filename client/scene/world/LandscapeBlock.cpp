@@ -57,7 +57,7 @@ void LandscapeBlock::Unload() {
 
 void LandscapeBlock::Show() {
     shownAt = GameClock::GameTime();
-    ForEachObject([](WorldObject& object) { object.ClearParked(); });
+    ForEachObject([](IWorldObject& object) { object.ClearParked(); });
     loadedRooms = 0;
     PrepareLinks();
 }
@@ -69,7 +69,7 @@ void LandscapeBlock::Hide() {
         cell->ReEnterObjects();
         cell->PrepareRelease();
     }
-    ForEachObject([](WorldObject& object) { object.SetParked(); });
+    ForEachObject([](IWorldObject& object) { object.SetParked(); });
 }
 
 bool LandscapeBlock::Reload() {
@@ -166,7 +166,7 @@ void LandscapeBlock::InstantiateObject(const SceneryInstance& instance) {
     }
     Position place(blockId, instance.frame);
     if (!place.AdjustToOutside() || !LandDefs::SameBlock(place.cellId, blockId)) return;
-    std::unique_ptr<WorldObject> object = maker->CreateWorldObjectFromDesc(instance.desc ? *instance.desc : grown);
+    std::unique_ptr<IWorldObject> object = maker->CreateWorldObjectFromDesc(instance.desc ? *instance.desc : grown);
     if (!object) return;
     object->SetEtherealMask(kindOfScenery);
     object->EnterWorld(*GetCell(place.cellId), place.frame);
@@ -175,7 +175,7 @@ void LandscapeBlock::InstantiateObject(const SceneryInstance& instance) {
 
 void LandscapeBlock::BuildObjectTree() {
     objectTree.Clear();
-    ForEachObject([this](WorldObject& object) {
+    ForEachObject([this](IWorldObject& object) {
         BBox box;
         box.SetFromTransformedBox(object.GetScaledBox(), object.GetPosition(), object.GetPosition());
         objectTree.AddEntry(object, box);
@@ -188,9 +188,9 @@ bool LandscapeBlock::LinkNextObjects() {
     if (areLinked) return false;
     const size_t end = std::min(linkedObjects + AtOnce, ObjectCount());
     for (; linkedObjects < end; linkedObjects++) {
-        WorldObject& object = linkedObjects < staticObjects.size()
-                                  ? *staticObjects[linkedObjects]
-                                  : *sceneryObjects[linkedObjects - staticObjects.size()];
+        IWorldObject& object = linkedObjects < staticObjects.size()
+                                   ? *staticObjects[linkedObjects]
+                                   : *sceneryObjects[linkedObjects - staticObjects.size()];
         if (!object.IsLinkedToCells()) object.RelinkByBox();
     }
     areLinked = end == ObjectCount();
@@ -207,11 +207,11 @@ LandCell* LandscapeBlock::GetCell(uint32_t cellId) const {
     return index < Cells().size() ? Cells()[index].Get() : nullptr;
 }
 
-void LandscapeBlock::AddMovingObject(WorldObject& object) {
+void LandscapeBlock::AddMovingObject(IWorldObject& object) {
     movingObjects.push_back({&object});
 }
 
-void LandscapeBlock::RemoveMovingObject(WorldObject& object) {
+void LandscapeBlock::RemoveMovingObject(IWorldObject& object) {
     const auto found = std::ranges::find(movingObjects, &object, &MovingObject::object);
     if (found == movingObjects.end()) return;
     *found = movingObjects.back();
@@ -220,7 +220,7 @@ void LandscapeBlock::RemoveMovingObject(WorldObject& object) {
 
 // --- the picture ----------------------------------------------------------------------------------------------------
 
-bool LandscapeBlock::IsShownOutdoors(const WorldObject& object) const {
+bool LandscapeBlock::IsShownOutdoors(const IWorldObject& object) const {
     return !object.IsHidden() && LandDefs::IsOutdoor(object.GetPosition().cellId);
 }
 
@@ -239,13 +239,13 @@ void LandscapeBlock::UpdateVisibility(const ViewedFrom& view) {
 void LandscapeBlock::CollectDrawables(DrawList& list, const ViewedFrom& view, bool withObjects, bool withMoving) {
     const double shown = GameClock::GameTime() - shownAt;
     const float fade = shown > 0 && shown < 1 ? static_cast<float>(shown) : 1;
-    const auto add = [&](std::vector<DrawItem>& to, WorldObject& object) {
+    const auto add = [&](std::vector<DrawItem>& to, IWorldObject& object) {
         if (object.UpdateViewDistance(view.viewer))
             to.push_back({blockId, &object, object.GetViewDistance(), false, fade});
     };
     if (withObjects) {
         if (seenFrame == view.frameNumber && !list.drawsEverything) objectTree.CollectVisible(list, view, fade);
-        ForEachObject([&](WorldObject& object) {
+        ForEachObject([&](IWorldObject& object) {
             if (list.drawsEverything) add(list.objects, object);
             if (object.HasActiveEffects()) add(list.effects, object);
         });

@@ -4,6 +4,7 @@
 // and sets them to other land as the viewer moves on.
 
 #include "client/scene/world/DrawList.h"
+#include "client/scene/world/IWorldObject.h"
 #include "client/scene/world/LandscapeBlockBase.h"
 #include "client/scene/world/ObjectQuadTree.h"
 #include "client/scene/world/Scenery.h"
@@ -50,8 +51,8 @@ public:
 
     // Any cell of a block names the one at the same place here; null for a room.
     LandCell* GetCell(uint32_t cellId) const;
-    void AddMovingObject(WorldObject& object);
-    void RemoveMovingObject(WorldObject& object);
+    void AddMovingObject(IWorldObject& object);
+    void RemoveMovingObject(IWorldObject& object);
 
     // --- the picture ---
     void UpdateVisibility(const ViewedFrom& view);
@@ -77,7 +78,7 @@ public:
 
 private:
     struct MovingObject {
-        WorldObject* object;
+        IWorldObject* object;
         uint32_t seenFrame = 0;
     };
 
@@ -92,7 +93,7 @@ private:
     void ReleaseContents();
     template <class Visit>
     void ForEachObject(Visit&& visit) const;
-    bool IsShownOutdoors(const WorldObject& object) const;
+    bool IsShownOutdoors(const IWorldObject& object) const;
 
     // The way of the working ray inside this block.
     bool CollidePath(LOSParameters& query, LandCell::Doorway& doorway) const;
@@ -101,7 +102,7 @@ private:
     int32_t cornerCellX = 0, cornerCellY = 0;
     RefHandle<LandBlockInfo> blockInfo;
     Scenery scenery;
-    std::vector<std::unique_ptr<WorldObject>> staticObjects, sceneryObjects;
+    std::vector<std::unique_ptr<IWorldObject>> staticObjects, sceneryObjects;
     ObjectQuadTree objectTree;
     std::vector<MovingObject> movingObjects;
     std::vector<VertexFeature> vertexFeatures;

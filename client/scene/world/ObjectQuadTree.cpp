@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "client/scene/world/WorldObject.h"
-
 namespace {
 
 constexpr int Own = -1;
@@ -85,7 +83,7 @@ void ObjectQuadTree::CollectVisible(DrawList& list, const ViewedFrom& view, floa
     for (const Node& node : nodes) {
         if (node.frameNumber != view.frameNumber) continue;
         for (uint32_t i = node.first; i < node.first + node.count; i++) {
-            WorldObject& object = *entries[i].object;
+            IDrawnObject& object = *entries[i].object;
             if (object.UpdateViewDistance(view.viewer))
                 list.objects.push_back({blockCell, &object, object.GetViewDistance(), false, fade});
         }

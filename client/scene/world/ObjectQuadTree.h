@@ -14,7 +14,7 @@ class ObjectQuadTree {
 public:
     void Clear();
     // The box is in the coordinates of the block.
-    void AddEntry(WorldObject& object, const BBox& box) { entries.push_back({&object, box}); }
+    void AddEntry(IDrawnObject& object, const BBox& box) { entries.push_back({&object, box}); }
     // For the block of that cell. A node with a side of `leafSize`, or with a single object, is not divided.
     void Build(uint32_t cellId, float leafSize);
 
@@ -29,7 +29,7 @@ public:
 
 private:
     struct Entry {
-        WorldObject* object;
+        IDrawnObject* object;
         BBox box;
     };
     struct Node {

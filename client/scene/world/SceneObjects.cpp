@@ -2,6 +2,6 @@
 
 #include "client/scene/world/SetupObject.h"
 
-std::unique_ptr<WorldObject> SceneObjects::CreateWorldObjectFromDesc(const EntityDesc& desc) {
+std::unique_ptr<IWorldObject> SceneObjects::CreateWorldObjectFromDesc(const EntityDesc& desc) {
     return SetupObject::Create(desc);
 }

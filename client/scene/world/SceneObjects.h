@@ -7,7 +7,7 @@
 #include <memory>
 
 #include "client/data/properties/EntityDesc.h"
-#include "client/scene/world/WorldObject.h"
+#include "client/scene/world/IWorldObject.h"
 
 // Hears of the object that the camera follows.
 class CameraTargetSink {
@@ -15,7 +15,7 @@ public:
     virtual ~CameraTargetSink() = default;
 
     virtual void OnTargetMoved(float /*seconds*/) {}
-    virtual void PlaceTargetAt(WorldObject& /*object*/, const Position& /*place*/) {}
+    virtual void PlaceTargetAt(IWorldObject& /*object*/, const Position& /*place*/) {}
 };
 
 class SceneObjects {
@@ -28,8 +28,8 @@ public:
     virtual void Reset() {}
 
     // Null when nothing can be made of it.
-    virtual std::unique_ptr<WorldObject> CreateWorldObjectFromDesc(const EntityDesc& desc);
-    virtual WorldObject* GetWorldObject(InstanceID /*id*/) { return nullptr; }
+    virtual std::unique_ptr<IWorldObject> CreateWorldObjectFromDesc(const EntityDesc& desc);
+    virtual IWorldObject* GetWorldObject(InstanceID /*id*/) { return nullptr; }
     // The cell is loaded now: those that have waited for it try to enter.
     virtual void ReleaseWaitingObjects(uint32_t /*cellId*/) {}
     // Tells each object that is heard around it: the sound's key, and where.

@@ -10,9 +10,9 @@
 #include "client/render/meshes/Mesh.h"
 #include "client/render/meshes/SetupData.h"
 #include "client/scene/world/DrawEntryList.h"
-#include "client/scene/world/WorldObject.h"
+#include "client/scene/world/IWorldObject.h"
 
-class SetupObject : public WorldObject {
+class SetupObject : public IWorldObject {
 public:
     // Null when the source, or the entity that it is made from, is no setup that can be had.
     static std::unique_ptr<SetupObject> Create(const EntityDesc& desc) { return Create(SetupOf(desc), desc.scale); }
@@ -36,7 +36,7 @@ public:
     void SetID(InstanceID newId) { id = newId; }
     const Position& GetPosition() const override { return position; }
     BBox GetScaledBox() const override;
-    bool IsStatic() const override { return !isDynamic; }
+    bool IsDynamic() const override { return isDynamic; }
     bool IsHidden() const override { return isHidden; }
     bool IsAttached() const override { return false; }
 

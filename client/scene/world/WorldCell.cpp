@@ -158,7 +158,7 @@ void WorldCell::CreateObjects() {
     SceneObjects* const maker = LoadedWorld::Get()->objects;
     for (const EntityDesc& entity : entities.entities) {
         if (!maker || (entity.kind != PlainThing && entity.kind != OtherPlainThing)) continue;
-        std::unique_ptr<WorldObject> object = maker->CreateWorldObjectFromDesc(entity);
+        std::unique_ptr<IWorldObject> object = maker->CreateWorldObjectFromDesc(entity);
         if (!object) continue;
         object->EnterWorld(*this, entity.frame);
         ownObjects.push_back(std::move(object));

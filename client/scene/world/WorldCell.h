@@ -7,6 +7,7 @@
 #include "client/render/meshes/ResourceHandle.h"
 #include "client/scene/world/CellBase.h"
 #include "client/scene/world/CellRecord.h"
+#include "client/scene/world/IWorldObject.h"
 
 class WorldCell final : public CellBase, public CellRecord {
 public:
@@ -82,6 +83,6 @@ private:
     void ApplyCellAppearance();
     void CreateLights();
 
-    std::vector<std::unique_ptr<WorldObject>> ownObjects;
+    std::vector<std::unique_ptr<IWorldObject>> ownObjects;
     uint32_t walkStamp = 0;  // of the last query that came through (CellQuery)
 };

@@ -47,7 +47,7 @@ protected:
         camera.reset();
         Preferences::Destroy();
     }
-    WorldObject* GetWorldObject(InstanceID id) override {
+    IWorldObject* GetWorldObject(InstanceID id) override {
         return id == Hero ? &*hero : id == Other ? &*other : nullptr;
     }
 

@@ -313,7 +313,7 @@ TEST_F(WorldSceneTest, PeopleStandWhereTheyLiveAndGoWithTheirLand) {
         size_t count = 0;
         for (const LandscapeBlock* const block : scene->Landscape().Window()) {
             for (const RefHandle<LandCell>& cell : block->Cells())
-                count += static_cast<size_t>(std::ranges::count_if(cell->Objects(), &WorldObject::IsDynamic));
+                count += static_cast<size_t>(std::ranges::count_if(cell->Objects(), &IWorldObject::IsDynamic));
         }
         return count;
     };

@@ -224,10 +224,10 @@ TEST_F(CellTest, FindWhatTouchesThem) {
 
 // An object that watches, and the world that knows it.
 struct Neighbourhood final : SceneObjects {
-    WorldObject* GetWorldObject(InstanceID id) override { return id == InstanceID{1} ? watcher : nullptr; }
+    IWorldObject* GetWorldObject(InstanceID id) override { return id == InstanceID{1} ? watcher : nullptr; }
     void ReleaseWaitingObjects(uint32_t cellId) override { released.insert(cellId); }
 
-    WorldObject* watcher = nullptr;
+    IWorldObject* watcher = nullptr;
     std::set<uint32_t> released;
 };
 

@@ -186,7 +186,7 @@ TEST_F(LandscapeTest, ShowsWhatIsInView) {
         block.CollectDrawables(list, view, true, true);
         block.CollectDrawables(all, view, true, true);
         EXPECT_GT(all.objects.size(), 300u);
-        std::set<const WorldObject*> seen;
+        std::set<const IDrawnObject*> seen;
         for (const DrawItem& item : list.objects)
             seen.insert(item.object);
         EXPECT_EQ(seen.size(), list.objects.size());

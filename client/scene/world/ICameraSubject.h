@@ -1,0 +1,30 @@
+#pragma once
+
+// An object, as a camera sees it that follows it, looks at it or looks out of it.
+
+#include "core/math/Position.h"
+
+// Where somebody looks, as his player wishes.
+struct Gaze {
+    bool wanders = true;
+    bool followsCamera = true;
+    bool followsSelection = true;
+};
+
+class ICameraSubject {
+public:
+    virtual const Position& GetPosition() const = 0;
+    virtual Vector GetVelocity() const = 0;
+    virtual float GetHeight() const = 0;
+    virtual float GetRadius() const = 0;
+    virtual float GetScale() const { return 1; }
+    // Where a certain part of it is now, like its head; `beside` is in that part's axes. False when it has none.
+    virtual bool FindHook(uint32_t /*kind*/, const Vector& /*beside*/, Position& /*out*/) const { return false; }
+
+    // How much of it is drawn, from 0 to 1: a camera that comes too near would see it from inside.
+    virtual void SetPresence(float /*share*/) {}
+    virtual void SetGaze(const Gaze& /*gaze*/) {}
+
+protected:
+    ~ICameraSubject() = default;
+};

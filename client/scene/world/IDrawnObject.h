@@ -1,0 +1,37 @@
+#pragma once
+
+// An object, as the picture sees it.
+
+#include <vector>
+
+#include "core/math/BBox.h"
+#include "core/math/Position.h"
+
+class RenderFrame;
+struct OutlineEdge;
+
+class IDrawnObject {
+public:
+    virtual const Position& GetPosition() const = 0;
+    // In its own axes, with its scale.
+    virtual BBox GetScaledBox() const = 0;
+    virtual bool IsDynamic() const = 0;
+    virtual Vector GetVelocity() const = 0;
+
+    // How far it is from the viewer. False when it is not to be drawn from there.
+    virtual bool UpdateViewDistance(const Position& viewer) = 0;
+    virtual float GetViewDistance() const = 0;  // as of the last update
+    // Lights or particles of it may be seen although it is not.
+    virtual bool HasActiveEffects() const { return false; }
+    virtual bool IsAlwaysDrawn() const { return false; }
+
+    // Adds the shadow that it throws on others to the frame's, in the light that it stands in.
+    virtual void AddShadow(RenderFrame& /*frame*/) {}
+    // Adds its outline for the frame's viewer, measured from the block that it stands in.
+    virtual void AddOutline(const RenderFrame& /*frame*/, std::vector<OutlineEdge>& /*out*/) const {}
+    // `fade` grows from 0 to 1 while it appears.
+    virtual void UpdateInScene(RenderFrame& frame, float fade) = 0;
+
+protected:
+    ~IDrawnObject() = default;
+};
