@@ -18,6 +18,22 @@ set(CMAKE_CXX_FLAGS_DEBUG "-O1 -g1 -fno-omit-frame-pointer")
 add_compile_options(-Wall -Wextra -Wpedantic -Wshadow=local -Werror -ffp-contract=off -ffile-prefix-map=${CMAKE_SOURCE_DIR}/=)
 include_directories(${CMAKE_SOURCE_DIR})
 
+# Most of a file's compile time is its headers, so `release` compiles eight files as one (CMAKE_UNITY_BUILD).
+# Files of a folder thus see each other's unnamed namespaces: names there are told apart. g++ takes what such a file
+# declares for a header's.
+set(CMAKE_UNITY_BUILD_BATCH_SIZE 8)
+if(CMAKE_UNITY_BUILD)
+    add_compile_options(-Wno-subobject-linkage)
+endif()
+
+# house_alone(file...): what cannot share a batch, with the reason beside the call.
+function(house_alone)
+    if(NOT ARGN)
+        return()
+    endif()
+    set_source_files_properties(${ARGN} PROPERTIES SKIP_UNITY_BUILD_INCLUSION ON)
+endfunction()
+
 set(SANITIZE "" CACHE STRING "Sanitizers to build with, as -fsanitize takes them")
 if(SANITIZE)
     # Instrumented code makes g++ 12 see uninitialised values where there are none.
@@ -47,6 +63,10 @@ function(house_library name)
         set(kind SHARED)
     endif()
     add_library(${name} ${kind} ${sources})
+    # Files of natives all name their tables alike.
+    set(natives ${sources})
+    list(FILTER natives INCLUDE REGEX "Natives\\.cpp$")
+    house_alone(${natives})
     set_target_properties(${name} PROPERTIES LINKER_LANGUAGE CXX)
     target_link_libraries(${name} PUBLIC ${ARG_USES})
     file(RELATIVE_PATH folder ${CMAKE_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
@@ -64,6 +84,10 @@ function(house_program name)
         file(GLOB ARG_SOURCES CONFIGURE_DEPENDS *.cpp)
     endif()
     add_executable(${name} ${ARG_SOURCES})
+    # Its Main names commands as users do.
+    set(entry ${ARG_SOURCES})
+    list(FILTER entry INCLUDE REGEX "Main\\.cpp$")
+    house_alone(${entry})
     target_link_libraries(${name} PRIVATE ${ARG_USES})
 endfunction()
 

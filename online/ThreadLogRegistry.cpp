@@ -8,14 +8,14 @@
 
 namespace online {
 
-constexpr char SharedName[] = "ThreadLogRegistry";
+constexpr char RegistryName[] = "ThreadLogRegistry";
 
 Ref<ThreadLogRegistry> ThreadLogRegistry::Share() {
-    return ShareInProcess<ThreadLogRegistry>(SharedName, [] { return new ThreadLogRegistry; });
+    return ShareInProcess<ThreadLogRegistry>(RegistryName, [] { return new ThreadLogRegistry; });
 }
 
 ThreadLogRegistry::~ThreadLogRegistry() {
-    SetProcessEnvPointer(SharedName, nullptr);
+    SetProcessEnvPointer(RegistryName, nullptr);
     logs.Clear([](Entry* entry) { delete entry; });
 }
 

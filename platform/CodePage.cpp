@@ -32,13 +32,13 @@ enum class Kind : uint8_t {
     Hz,       // EUC-CN in seven bits, between "~{" and "~}"
 };
 
-struct Page {
+struct CodePageRow {
     unsigned number;
     Kind kind;
     const char* name;  // iconv's
 };
 
-constexpr Page Pages[] = {
+constexpr CodePageRow Pages[] = {
     {437, Kind::OneByte, "CP437"},         {737, Kind::OneByte, "CP737"},         {775, Kind::OneByte, "CP775"},
     {850, Kind::OneByte, "CP850"},         {852, Kind::OneByte, "CP852"},         {855, Kind::OneByte, "CP855"},
     {857, Kind::OneByte, "CP857"},         {858, Kind::OneByte, "CP858"},         {860, Kind::OneByte, "CP860"},
@@ -63,10 +63,11 @@ constexpr size_t PageCount = std::size(Pages);
 
 std::atomic<unsigned> defaultPage = 1252;
 
-const Page* FindPage(unsigned number) {
+const CodePageRow* FindPage(unsigned number) {
     if (number == 0) number = DefaultCodePage();
-    const Page* page = std::lower_bound(std::begin(Pages), std::end(Pages), number,
-                                        [](const Page& one, unsigned wanted) { return one.number < wanted; });
+    const CodePageRow* page =
+        std::lower_bound(std::begin(Pages), std::end(Pages), number,
+                         [](const CodePageRow& one, unsigned wanted) { return one.number < wanted; });
     return page != std::end(Pages) && page->number == number ? page : nullptr;
 }
 
@@ -157,7 +158,7 @@ struct ConverterCloser {
 };
 
 // Null when iconv lacks the page.
-iconv_t FindConverter(const Page& page, Direction direction) {
+iconv_t FindConverter(const CodePageRow& page, Direction direction) {
     iconv_t& converter = converters[&page - Pages][direction];
     if (converter) {
         iconv(converter, nullptr, nullptr, nullptr, nullptr);
@@ -190,7 +191,7 @@ bool RunConverter(iconv_t converter, std::basic_string_view<In>* text, TextOutpu
     return result != static_cast<size_t>(-1);
 }
 
-bool WidenByIconv(const Page& page, std::string_view text, TextOutput<char16_t>& out) {
+bool WidenByIconv(const CodePageRow& page, std::string_view text, TextOutput<char16_t>& out) {
     const iconv_t converter = FindConverter(page, Widening);
     if (!converter) return Fail(Error::GeneralFailure);
     while (!RunConverter(converter, &text, out)) {
@@ -220,7 +221,7 @@ char32_t TakeCharacter(std::u16string_view& text) {
     return character;
 }
 
-bool NarrowByIconv(const Page& page, std::u16string_view text, TextOutput<char>& out, bool& usedDefault) {
+bool NarrowByIconv(const CodePageRow& page, std::u16string_view text, TextOutput<char>& out, bool& usedDefault) {
     const iconv_t converter = FindConverter(page, Narrowing);
     if (!converter) return Fail(Error::GeneralFailure);
     while (!RunConverter(converter, &text, out)) {
@@ -234,7 +235,7 @@ bool NarrowByIconv(const Page& page, std::u16string_view text, TextOutput<char>&
 }
 
 // The table of a page other than 1252 is made when it is first wanted, and stays.
-const OneByteTable* FindTable(const Page& page) {
+const OneByteTable* FindTable(const CodePageRow& page) {
     if (page.number == 1252) return &WesternTable;
     static std::atomic<const OneByteTable*> tables[PageCount];
     std::atomic<const OneByteTable*>& kept = tables[&page - Pages];
@@ -251,7 +252,7 @@ const OneByteTable* FindTable(const Page& page) {
     return kept.compare_exchange_strong(table, made.get(), std::memory_order_acq_rel) ? made.release() : table;
 }
 
-bool WidenByTable(const Page& page, std::string_view text, TextOutput<char16_t>& out) {
+bool WidenByTable(const CodePageRow& page, std::string_view text, TextOutput<char16_t>& out) {
     const OneByteTable* table = FindTable(page);
     if (!table) return false;
     for (const char byte : text)
@@ -259,7 +260,7 @@ bool WidenByTable(const Page& page, std::string_view text, TextOutput<char16_t>&
     return true;
 }
 
-bool NarrowByTable(const Page& page, std::u16string_view text, TextOutput<char>& out, bool& usedDefault) {
+bool NarrowByTable(const CodePageRow& page, std::u16string_view text, TextOutput<char>& out, bool& usedDefault) {
     const OneByteTable* table = FindTable(page);
     if (!table) return false;
     for (; !text.empty(); CopyAscii(text, out)) {
@@ -339,7 +340,7 @@ std::string EucToHz(std::string_view text) {
     return isShifted ? hz + "~}" : hz;
 }
 
-bool NarrowHz(const Page& page, std::u16string_view text, TextOutput<char>& out, bool& usedDefault) {
+bool NarrowHz(const CodePageRow& page, std::u16string_view text, TextOutput<char>& out, bool& usedDefault) {
     std::string euc(2 * text.size(), '\0');
     TextOutput<char> eucOutput(euc.data(), euc.size());
     if (!NarrowByIconv(page, text, eucOutput, usedDefault)) return false;
@@ -349,11 +350,11 @@ bool NarrowHz(const Page& page, std::u16string_view text, TextOutput<char>& out,
     return true;
 }
 
-bool HoldsAscii(const Page& page) {
+bool HoldsAscii(const CodePageRow& page) {
     return page.kind != Kind::Escapes && page.kind != Kind::Hz;
 }
 
-bool WidenInto(const Page& page, std::string_view text, TextOutput<char16_t>& out) {
+bool WidenInto(const CodePageRow& page, std::string_view text, TextOutput<char16_t>& out) {
     if (HoldsAscii(page)) CopyAscii(text, out);
     if (text.empty()) return true;
     switch (page.kind) {
@@ -364,7 +365,7 @@ bool WidenInto(const Page& page, std::string_view text, TextOutput<char16_t>& ou
     }
 }
 
-bool NarrowInto(const Page& page, std::u16string_view text, TextOutput<char>& out, bool& usedDefault) {
+bool NarrowInto(const CodePageRow& page, std::u16string_view text, TextOutput<char>& out, bool& usedDefault) {
     if (HoldsAscii(page)) CopyAscii(text, out);
     if (text.empty()) return true;
     switch (page.kind) {
@@ -378,7 +379,7 @@ bool NarrowInto(const Page& page, std::u16string_view text, TextOutput<char>& ou
 // Converts into `out`, or only measures when it is empty.
 template <class Unit, class Convert>
 size_t ConvertInto(unsigned codePage, std::span<Unit> out, Convert&& convert) {
-    const Page* page = FindPage(codePage);
+    const CodePageRow* page = FindPage(codePage);
     TextOutput<Unit> output(out.data(), out.size());
     const bool converted = page ? convert(*page, output) : Fail(Error::InvalidParameter);
     if (!converted) return 0;
@@ -390,7 +391,7 @@ size_t ConvertInto(unsigned codePage, std::span<Unit> out, Convert&& convert) {
 template <class Unit, class Convert>
 std::basic_string<Unit> ConvertWhole(unsigned codePage, size_t guess, Convert&& convert) {
     std::basic_string<Unit> text(guess, Unit());
-    const Page* page = FindPage(codePage);
+    const CodePageRow* page = FindPage(codePage);
     while (page) {
         TextOutput<Unit> output(text.data(), text.size());
         if (!convert(*page, output)) break;
@@ -409,7 +410,7 @@ unsigned DefaultCodePage() {
 }
 
 void SetDefaultCodePage(unsigned codePage) {
-    if (const Page* page = FindPage(codePage)) defaultPage.store(page->number, std::memory_order_relaxed);
+    if (const CodePageRow* page = FindPage(codePage)) defaultPage.store(page->number, std::memory_order_relaxed);
 }
 
 bool IsCodePageKnown(unsigned codePage) {
@@ -427,28 +428,30 @@ bool IsLeadByte(unsigned codePage, unsigned char byte) {
 }
 
 size_t ToWide(unsigned codePage, std::string_view text, std::span<char16_t> out) {
-    return ConvertInto(codePage, out, [&](const Page& page, auto& output) { return WidenInto(page, text, output); });
+    return ConvertInto(codePage, out,
+                       [&](const CodePageRow& page, auto& output) { return WidenInto(page, text, output); });
 }
 
 size_t ToNarrow(unsigned codePage, std::u16string_view text, std::span<char> out, bool* usedDefault) {
     bool isDefaultUsed = false;
-    const size_t length = ConvertInto(
-        codePage, out, [&](const Page& page, auto& output) { return NarrowInto(page, text, output, isDefaultUsed); });
+    const size_t length = ConvertInto(codePage, out, [&](const CodePageRow& page, auto& output) {
+        return NarrowInto(page, text, output, isDefaultUsed);
+    });
     if (usedDefault) *usedDefault = isDefaultUsed;
     return length;
 }
 
 std::u16string Widen(std::string_view text, unsigned codePage) {
     return ConvertWhole<char16_t>(codePage, text.size(),
-                                  [&](const Page& page, auto& output) { return WidenInto(page, text, output); });
+                                  [&](const CodePageRow& page, auto& output) { return WidenInto(page, text, output); });
 }
 
 std::string Narrow(std::u16string_view text, unsigned codePage) {
     const bool isAscii = AsciiRun(text.data(), text.size()) == text.size();
     bool usedDefault = false;
-    return ConvertWhole<char>(codePage, isAscii ? text.size() : 2 * text.size(), [&](const Page& page, auto& output) {
-        return NarrowInto(page, text, output, usedDefault);
-    });
+    return ConvertWhole<char>(
+        codePage, isAscii ? text.size() : 2 * text.size(),
+        [&](const CodePageRow& page, auto& output) { return NarrowInto(page, text, output, usedDefault); });
 }
 
 std::u16string FromUtf8(std::string_view text) {

@@ -34,7 +34,7 @@ uint32_t BlockChecksum(const void* bytes, size_t length, bool withLength) {
     }
     for (; length >= sizeof(sum); length -= sizeof(sum))
         AddNext(sum, at);
-    for (int shift = 24; length > 0; length--, shift -= 8)
-        sum += static_cast<uint32_t>(*at++) << shift;
+    for (size_t i = 0; i < length % sizeof(sum); i++)
+        sum += static_cast<uint32_t>(at[i]) << (24 - 8 * i);
     return sum;
 }

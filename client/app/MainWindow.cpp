@@ -21,7 +21,7 @@
 
 namespace {
 
-namespace message = platform::message;
+namespace window_message = platform::message;
 namespace place = platform::place;
 namespace style = platform::style;
 
@@ -45,13 +45,13 @@ bool IsDesktopGoodEnough() {
 }
 
 bool IsForHelp(uint32_t message) {
-    return (message >= message::KeyDown && message <= message::KeyLast) ||
-           (message >= message::MouseMove && message <= message::MouseWheel);
+    return (message >= window_message::KeyDown && message <= window_message::KeyLast) ||
+           (message >= window_message::MouseMove && message <= window_message::MouseWheel);
 }
 
 bool IsOfInputMethod(uint32_t message) {
-    return message == message::InputLanguageChange ||
-           (message >= message::ImeStartComposition && message <= message::ImeComposition);
+    return message == window_message::InputLanguageChange ||
+           (message >= window_message::ImeStartComposition && message <= window_message::ImeComposition);
 }
 
 bool HasRoomFor(const WindowSettings& mode) {
@@ -197,40 +197,40 @@ intptr_t MainWindow::MainWindowProc(platform::Window window, uint32_t message, u
 // Nothing: the message has its usual effect.
 std::optional<intptr_t> MainWindow::OnMessage(uint32_t message, uintptr_t first, intptr_t second) {
     switch (message) {
-        case message::Close: RequestQuit(); return 0;
-        case message::Destroy:
+        case window_message::Close: RequestQuit(); return 0;
+        case window_message::Destroy:
             RequestQuit();
             platform::PostQuitMessage(0);
             return 0;
-        case message::Size:
+        case window_message::Size:
             if (static_cast<platform::SizeKind>(first) == platform::SizeKind::Minimized) {
                 isMinimized = true;
                 Want(false);
             }
             return {};
-        case message::Activate:
+        case window_message::Activate:
             isMinimized = (first >> 16 & 0xFFFF) != 0;
             Want(static_cast<platform::ActivateKind>(first & 0xFFFF) != platform::ActivateKind::Inactive);
             return {};
-        case message::ActivateApp: Want(first != 0); return {};
-        case message::SetFocus: Want(true); return {};
-        case message::KillFocus: Want(false); return {};
-        case message::EraseBackground:
+        case window_message::ActivateApp: Want(first != 0); return {};
+        case window_message::SetFocus: Want(true); return {};
+        case window_message::KillFocus: Want(false); return {};
+        case window_message::EraseBackground:
             if (RenderDevice::Get() && isActive) return 1;
             return {};
-        case message::SysKeyDown: return OnSystemKey(static_cast<uint16_t>(first), (second >> 30 & 1) != 0);
-        case message::SysKeyUp: return 0;
-        case message::SysChar:
+        case window_message::SysKeyDown: return OnSystemKey(static_cast<uint16_t>(first), (second >> 30 & 1) != 0);
+        case window_message::SysKeyUp: return 0;
+        case window_message::SysChar:
             if (first == ' ') return 0;  // the window has no menu
             return {};
-        case message::SysCommand: return OnSystemCommand(static_cast<uint32_t>(first));
-        case message::EnterSizeMove:
+        case window_message::SysCommand: return OnSystemCommand(static_cast<uint32_t>(first));
+        case window_message::EnterSizeMove:
             if (!IsFullScreen()) {
                 Want(false);
                 DeactivateApplication();
             }
             return {};
-        case message::ExitSizeMove:
+        case window_message::ExitSizeMove:
             // Desktops move windows without giving them the focus, too.
             if (!IsFullScreen() && platform::ForegroundWindow() == window) Want(true);
             return {};
@@ -263,7 +263,7 @@ void MainWindow::Want(bool active) {
 
 void MainWindow::MessagePump() {
     platform::Message each;
-    while (platform::PeekMessage(each) && each.message != message::Quit) {
+    while (platform::PeekMessage(each) && each.message != window_message::Quit) {
         if (ImePreFilter(each) || (HelpComponent::Get() && HelpComponent::Get()->TranslateAccelerator(each))) continue;
         platform::TranslateMessage(each);
         platform::DispatchMessage(each);
@@ -315,12 +315,12 @@ constexpr uint32_t StepAsideMilliseconds = 1000;
 
 bool MainWindow::StepAside() {
     return IsFullScreen() &&
-           window.SendWithin(StepAsideMilliseconds, message::SysCommand, platform::system_command::Minimize);
+           window.SendWithin(StepAsideMilliseconds, window_message::SysCommand, platform::system_command::Minimize);
 }
 
 void MainWindow::Restore(bool steppedAside) {
     if (!steppedAside) return;
-    (void)window.SendWithin(StepAsideMilliseconds, message::SysCommand, platform::system_command::Restore);
+    (void)window.SendWithin(StepAsideMilliseconds, window_message::SysCommand, platform::system_command::Restore);
 }
 
 void MainWindow::OnDeviceMade() {

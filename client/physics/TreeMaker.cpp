@@ -15,7 +15,7 @@ constexpr size_t MostInLeaf = 8;
 // No sound mesh gets near this; one that does is not parted any further.
 constexpr int MostPartings = BSPTree::MostLevels / 2;
 constexpr float OnPlane = 0.001f;
-constexpr uint32_t MostPolygons = 0xFFFF;  // leaves name them by 16 bits
+constexpr uint32_t MostInTree = 0xFFFF;  // leaves name them by 16 bits
 // From here on, numbers are too coarse to tell the two sides of a surface apart.
 constexpr float Farthest = 10000;
 
@@ -76,7 +76,7 @@ private:
     using Range = std::pair<size_t, size_t>;  // of `points`
 
     bool CanBeNamedAndRead() const {
-        return polygons.Count() <= MostPolygons &&
+        return polygons.Count() <= MostInTree &&
                std::all_of(polygons.begin(), polygons.end(), [](const Polygon& polygon) {
                    return std::all_of(polygon.Corners().begin(), polygon.Corners().end(), [](const Vector& corner) {
                        return std::fabs(corner.x) < Farthest && std::fabs(corner.y) < Farthest &&

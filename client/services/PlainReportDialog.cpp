@@ -8,24 +8,24 @@
 
 namespace {
 
-enum Id : int32_t { Text = 90, Mail = 100, FirstButton = 101 };
+enum PlainItem : int32_t { PlainText = 90, PlainMail = 100, FirstButton = 101 };
 
 PlainReportAnswer Run(const PlainReport& report) {
     platform::TextDialog dialog{.title = report.title.ToWide().Text(),
                                 .text = report.text.ToWide().Text(),
-                                .textId = Text,
+                                .textId = PlainText,
                                 .timeout = report.timeout};
-    if (!report.mailBody.IsEmpty()) dialog.buttons.push_back({Mail, u"Send &E-mail"});
+    if (!report.mailBody.IsEmpty()) dialog.buttons.push_back({PlainMail, u"Send &E-mail"});
     for (int32_t id = FirstButton; const PString& caption : report.buttons)
         dialog.buttons.push_back({id++, caption.ToWide().Text()});
 
     PlainReportAnswer answer;
     dialog.onCommand = [&](platform::Window window, int32_t id) {
-        if (id == Mail) {
+        if (id == PlainMail) {
             if (!MailReport(window, report.mailSubject, report.mailBody)) return;
             answer.isMailed = true;
             window.Item(FirstButton).Focus();
-            window.Item(Mail).Enable(false);
+            window.Item(PlainMail).Enable(false);
         } else if (id >= FirstButton || id == platform::TextDialog::TimeoutId) {
             answer.hasTimedOut = id == platform::TextDialog::TimeoutId;
             answer.button = answer.hasTimedOut ? -1 : id - FirstButton;

@@ -14,7 +14,7 @@ struct HookList {
     std::vector<std::pair<StepAsideHook*, bool>> answers[2];
 };
 
-HookList& List() {
+HookList& Hooks() {
     static HookList list;
     return list;
 }
@@ -22,20 +22,20 @@ HookList& List() {
 }  // namespace
 
 StepAsideHook::StepAsideHook() {
-    const std::lock_guard lock(List().mutex);
-    List().hooks.push_back(this);
+    const std::lock_guard lock(Hooks().mutex);
+    Hooks().hooks.push_back(this);
 }
 
 StepAsideHook::~StepAsideHook() {
-    const std::lock_guard lock(List().mutex);
-    std::erase(List().hooks, this);
-    for (auto& answers : List().answers) {
+    const std::lock_guard lock(Hooks().mutex);
+    std::erase(Hooks().hooks, this);
+    for (auto& answers : Hooks().answers) {
         std::erase_if(answers, [this](const auto& answer) { return answer.first == this; });
     }
 }
 
 StepAsideGuard::StepAsideGuard(Pair which) : pair(which) {
-    HookList& list = List();
+    HookList& list = Hooks();
     const std::lock_guard lock(list.mutex);
     const auto index = static_cast<size_t>(pair);
     if (list.guards[index]++ > 0) return;
@@ -45,7 +45,7 @@ StepAsideGuard::StepAsideGuard(Pair which) : pair(which) {
 }
 
 StepAsideGuard::~StepAsideGuard() {
-    HookList& list = List();
+    HookList& list = Hooks();
     const std::lock_guard lock(list.mutex);
     const auto index = static_cast<size_t>(pair);
     if (--list.guards[index] > 0) return;

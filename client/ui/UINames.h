@@ -61,6 +61,14 @@ constexpr uint32_t Viewport = UIName("viewport");
 constexpr uint32_t PanelPage = UIName("panel_page");
 }  // namespace ui_type
 
+// Elements that show how much of their owner is full.
+namespace ui_fill {
+constexpr uint32_t Left = UIName("left_fill");
+constexpr uint32_t Right = UIName("right_fill");
+constexpr uint32_t Top = UIName("top_fill");
+constexpr uint32_t Bottom = UIName("bottom_fill");
+}  // namespace ui_fill
+
 // What elements send. Data: a flag, an input action, or what is told here.
 namespace ui_message {
 constexpr uint32_t MouseMove = UIName("mouse_move");
@@ -99,6 +107,7 @@ constexpr uint32_t Dragable = UIName("dragable");
 constexpr uint32_t DragRollover = UIName("drag_rollover");
 constexpr uint32_t Ghosted = UIName("ghosted");
 constexpr uint32_t Hide = UIName("hide");
+constexpr uint32_t HideWhenDisabled = UIName("hide_when_disabled");
 constexpr uint32_t MaxHeight = UIName("max_height");
 constexpr uint32_t MaxWidth = UIName("max_width");
 constexpr uint32_t MinHeight = UIName("min_height");
@@ -113,6 +122,8 @@ constexpr uint32_t ResizeStretched = UIName("resize_stretched");
 constexpr uint32_t RootMover = UIName("root_mover");
 constexpr uint32_t SaveLoc = UIName("save_loc");
 constexpr uint32_t SizeImageToOwner = UIName("size_image_to_owner");
+constexpr uint32_t SmoothMovement = UIName("smooth_movement");
+constexpr uint32_t SmoothMovementDuration = UIName("smooth_movement_duration");
 constexpr uint32_t TooltipEntry = UIName("tooltip_entry");
 constexpr uint32_t TooltipId = UIName("tooltip_ID");
 constexpr uint32_t TooltipsOn = UIName("tooltips_on");

@@ -7,15 +7,15 @@
 
 namespace {
 
-enum CharacterClass : uint8_t { WantsQuotes = 1, WantsBackslash = 2 };
+enum Need : uint8_t { WantsQuotes = 1, WantsBackslash = 2 };
 
-constexpr std::array<uint8_t, 256> Classes = [] {
-    std::array<uint8_t, 256> classes{};
+constexpr std::array<uint8_t, 256> Needs = [] {
+    std::array<uint8_t, 256> needs{};
     for (const char c : std::string_view("\t #(),[]{}"))
-        classes[static_cast<uint8_t>(c)] = WantsQuotes;
+        needs[static_cast<uint8_t>(c)] = WantsQuotes;
     for (const char c : std::string_view("\n\r\"\\\0", 5))
-        classes[static_cast<uint8_t>(c)] = WantsBackslash;
-    return classes;
+        needs[static_cast<uint8_t>(c)] = WantsBackslash;
+    return needs;
 }();
 
 }  // namespace
@@ -106,13 +106,13 @@ void PFileWriter::WriteValueText(const PFileNode& node) {
     const std::string_view value = node.ValueText(made);
     uint8_t wants = value.empty() ? WantsQuotes : 0;
     for (const char c : value)
-        wants |= Classes[static_cast<uint8_t>(c)];
+        wants |= Needs[static_cast<uint8_t>(c)];
 
     if (wants & WantsQuotes) text += '"';
     if (value.starts_with('!') && IsDirective(node)) text += '\\';
     if (wants & WantsBackslash) {
         for (const char c : value) {
-            if (Classes[static_cast<uint8_t>(c)] & WantsBackslash) text += '\\';
+            if (Needs[static_cast<uint8_t>(c)] & WantsBackslash) text += '\\';
             text += c;
         }
     } else {

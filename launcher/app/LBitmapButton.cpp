@@ -13,7 +13,7 @@ namespace {
 
 constexpr size_t LongestCaption = 512;
 constexpr platform::Color White = platform::Rgb(255, 255, 255);
-constexpr platform::Color Brass = platform::Rgb(0xF0, 0xC6, 0x7E);  // is seen on every face
+constexpr platform::Color FocusRing = platform::Rgb(0xF0, 0xC6, 0x7E);  // is seen on every face
 
 }  // namespace
 
@@ -65,7 +65,7 @@ void LBitmapButton::Draw(TDC& dc) {
     dc->Fill(area, faces[face] ? faces[face].Handle() : platform::SystemBrush(platform::SystemColor::Highlight));
     PaintFrame(dc);
     const int32_t line = platform::theme::Hairline();
-    if (item.state & item_state::Focus) dc->FillRound(area.Inset(2 * line), 0, platform::NoColor, Brass, 2 * line);
+    if (item.state & item_state::Focus) dc->FillRound(area.Inset(2 * line), 0, platform::NoColor, FocusRing, 2 * line);
     dc.SetBkColor(0);
     dc.SetTextColor(White);
     using namespace platform::draw_text;

@@ -16,8 +16,8 @@ namespace launcher {
 namespace {
 
 constexpr size_t BlockSide = 8;
-constexpr uint32_t LargestFactor = 4;  // of sampling
-constexpr size_t LargestRatio = 4;     // blocks to the bytes that they take: each has two codes at least
+constexpr uint32_t LargestFactor = 4;   // of sampling
+constexpr size_t MostBlocksInByte = 4;  // blocks to the bytes that they take: each has two codes at least
 
 // Places in the order of a file, from the lowest frequency on: row * 8 + column.
 constexpr uint8_t ZigZag[64] = {0,  1,  8,  16, 9,  2,  3,  10, 17, 24, 32, 25, 18, 11, 4,  5,  12, 19, 26, 33, 40, 48,
@@ -129,7 +129,7 @@ bool Decoder::ReadFrame(Segment segment) {
     size_t blocks = 0;
     for (const Component& component : components)
         blocks += size_t{unitsAcross} * component.across * unitsDown * component.down;
-    if (blocks / LargestRatio > rest.size()) return false;
+    if (blocks / MostBlocksInByte > rest.size()) return false;
     for (Component& component : components) {
         component.stride = unitsAcross * component.across * BlockSide;
         component.plane.resize(component.stride * unitsDown * component.down * BlockSide);

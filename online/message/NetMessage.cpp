@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "online/OrvelleLog.h"
+#include "online/message/MessageLog.h"
 
 namespace online {
 
@@ -15,12 +15,6 @@ std::map<uint32_t, NetMessage::Factory>& Factories() {
     return factories;
 }
 
-template <class... Arguments>
-void Report(const char* format, const Arguments&... arguments) {
-    constexpr uint32_t Severity = 2;
-    OrvelleLog::Report({Severity, ChannelNamed("MessageSystem")}, format, arguments...);
-}
-
 }  // namespace
 
 void NetMessage::Register(uint32_t type, Factory factory) {
@@ -30,14 +24,14 @@ void NetMessage::Register(uint32_t type, Factory factory) {
 Ref<NetMessage> NetMessage::Create(uint32_t type) {
     const auto found = Factories().find(type);
     if (found != Factories().end()) return found->second();
-    Report("There are no messages of type 0x%08x", type);
+    ReportMessage("There are no messages of type 0x%08x", type);
     return {};
 }
 
 Ref<NetMessage> NetMessage::Create(uint32_t type, const SmartBuffer& payload) {
     Ref<NetMessage> message = Create(type);
     if (!message || message->SetPayload(payload, true, true)) return message;
-    Report("A message of type 0x%08x cannot be read", type);
+    ReportMessage("A message of type 0x%08x cannot be read", type);
     return {};
 }
 

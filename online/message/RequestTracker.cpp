@@ -1,17 +1,8 @@
 #include "online/message/RequestTracker.h"
 
-#include "online/OrvelleLog.h"
+#include "online/message/MessageLog.h"
 
 namespace online {
-
-namespace {
-
-template <class... Arguments>
-void Report(const char* format, const Arguments&... arguments) {
-    OrvelleLog::Report({2, ChannelNamed("MessageSystem")}, format, arguments...);
-}
-
-}  // namespace
 
 void RequestMessage::Serialize(OrvelleArchive& archive) {
     NetMessage::Serialize(archive);
@@ -63,7 +54,7 @@ void RequestTracker::Send(uint32_t id) {
     const Ref<RequestMessage> request = table.FindRequest(id)->request;
     const Result result = system.HandleMessage(this, request, envelope);
     if (!Failed(result)) return;
-    Report("Request %u of type 0x%08x was not sent: 0x%08x", id, request->type, result);
+    ReportMessage("Request %u of type 0x%08x was not sent: 0x%08x", id, request->type, result);
     table.Complete(id, OperationStatus::Failed);
 }
 
@@ -79,9 +70,10 @@ void RequestTracker::Receive(const Delivery& delivery) {
         return;
     }
     Request* const record = table.FindRequest(reply->requestId);
-    if (!record || record->reply) return Report("An answer to request %u came too late", reply->requestId);
+    if (!record || record->reply) return ReportMessage("An answer to request %u came too late", reply->requestId);
     if (reply->type != (record->request->type | replyMask)) {
-        Report("Request %u of type 0x%08x was answered by type 0x%08x", record->id, record->request->type, reply->type);
+        ReportMessage("Request %u of type 0x%08x was answered by type 0x%08x", record->id, record->request->type,
+                      reply->type);
         table.Complete(record->id, OperationStatus::Failed);
         return;
     }

@@ -6,6 +6,8 @@
 #include <map>
 #include <utility>
 
+#include "platform/graphics/ShaderWords.h"
+
 namespace platform {
 
 namespace {
@@ -13,7 +15,6 @@ namespace {
 constexpr uint32_t BlockTag = 0x4F46564E;     // "NVFO"
 constexpr uint32_t FragmentTag = 0x4E46564E;  // "NVFN"
 constexpr uint32_t VersionWord = 0xFFFE0101;
-constexpr uint32_t CommentMark = 0xFFFE;
 constexpr size_t FirstFragment = 5;
 
 void AppendText(std::vector<uint32_t>& words, const std::string& text) {

@@ -9,7 +9,6 @@ namespace {
 
 constexpr uint32_t VertexVersion = 0xFFFE0100;
 constexpr uint32_t PixelVersion = 0xFFFF0100;
-constexpr uint32_t CommentMark = 0xFFFE;
 constexpr uint32_t EndWord = 0x0000FFFF;
 
 uint32_t PackRegister(const ShaderOperand& operand) {

@@ -20,6 +20,8 @@
 
 namespace platform {
 
+constexpr uint32_t CommentMark = 0xFFFE;
+
 enum class ShaderOperation : uint16_t {
     Nop,
     Define,  // a constant: its register, then four floats as they are in memory

@@ -2,10 +2,10 @@
 
 #include "core/Random.h"
 
-static const FxDesc absent;
+static const FxDesc absentFx;
 
 uint64_t FxDesc::PresenceMask() const {
-    return PresentBits(*this, absent);
+    return PresentBits(*this, absentFx);
 }
 
 DataID FxDesc::PickFrom(const IdList& list) {
@@ -24,5 +24,5 @@ void FxDesc::CollectDataIds(QualifiedDataIDSet& out) const {
 
 bool FxDesc::Serialize(PackCursor& cursor) {
     if (cursor.IsUnPacking()) Reset();
-    return PackPresent<uint64_t>(cursor, *this, absent);
+    return PackPresent<uint64_t>(cursor, *this, absentFx);
 }

@@ -3,7 +3,7 @@
 #include "client/data/FetchData.h"
 
 static const DataClass visualDesc(VisualDesc::Type, NewDataObject<VisualDesc>);
-static const VisualDesc absent;
+static const VisualDesc absentVisual;
 
 AppearanceSet* VisualDesc::FindPart(uint32_t partId) {
     return partId == BuiltInPart ? &builtInPart : parts.Find(partId);
@@ -303,7 +303,7 @@ bool VisualDesc::Serialize(PackCursor& cursor) {
     if (cursor.IsUnPacking()) {
         UnlinkParts();
     } else {
-        present = static_cast<uint32_t>(PresentBits(*this, absent)) | (GetID() ? Header : 0);
+        present = static_cast<uint32_t>(PresentBits(*this, absentVisual)) | (GetID() ? Header : 0);
     }
     if (!PackUInt32(cursor, present) || ((present & Header) && !DataObject::Serialize(cursor)) ||
         !PackMembers(cursor, *this, present)) {

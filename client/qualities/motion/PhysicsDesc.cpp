@@ -5,7 +5,7 @@
 namespace {
 
 // Controls say something unless they are 0, although a fresh description has 1.
-const PhysicsDesc absent = [] {
+const PhysicsDesc absentPhysics = [] {
     PhysicsDesc description;
     description.controlA = description.controlB = 0;
     return description;
@@ -38,7 +38,7 @@ bool PhysicsDesc::Serialize(PackCursor& cursor) {
     if (cursor.IsUnPacking()) {
         controlA = controlB = 0;
     } else {
-        flags = static_cast<uint32_t>(PresentBits(*this, absent)) | (remoteValue ? RemoteValue : 0) |
+        flags = static_cast<uint32_t>(PresentBits(*this, absentPhysics)) | (remoteValue ? RemoteValue : 0) |
                 (remoteSwitchA ? RemoteSwitchA : 0) | (remoteSwitchB ? RemoteSwitchB : 0);
     }
     if (!PackUInt32(cursor, flags) || !PackMembers(cursor, *this, flags)) return false;

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr float FadeSeconds = 4;
+constexpr float MusicFade = 4;
 
 SoundDescriptor Describe(DataID piece) {
     constexpr float Behind = 0.7f;  // wind and water come first
@@ -31,7 +31,7 @@ void PlaceMusic::Update(DataID wanted) {
 }
 
 void PlaceMusic::Change(DataID next) {
-    if (former) sound.StopSound(former, FadeSeconds);
+    if (former) sound.StopSound(former, MusicFade);
     former = std::exchange(handle, 0);
     current = next;
     nextTry = 0;
@@ -44,11 +44,11 @@ void PlaceMusic::EndFormer() {
     if (!next && !sound.IsHandleDone(handle)) return;
     const SoundVoice* const last = sound.FindVoice(former);
     const bool hasOwnTime = last && (next ? last->IsTrack() != next->IsTrack() : last->IsTrack());
-    sound.StopSound(std::exchange(former, 0), hasOwnTime ? FadeSeconds : 0);
+    sound.StopSound(std::exchange(former, 0), hasOwnTime ? MusicFade : 0);
 }
 
 void PlaceMusic::Stop() {
     for (uint32_t* const each : {&handle, &former})
-        sound.StopSound(std::exchange(*each, 0), FadeSeconds);
+        sound.StopSound(std::exchange(*each, 0), MusicFade);
     current = wish = 0;
 }

@@ -13,7 +13,7 @@ namespace {
 
 constexpr float Earshot = 100;  // metres
 constexpr float Near = 0.18f, BehindWalls = 0.08f;
-constexpr float FadeSeconds = 1;
+constexpr float VoiceFade = 1;
 
 }  // namespace
 
@@ -35,7 +35,7 @@ bool StandingSounds::Thing::Is(DataID soundId, const Position& where) const {
 
 bool StandingSounds::Thing::Update(double now) {
     if (volume <= 0) {
-        if (handle) sound.StopSound(handle, FadeSeconds);
+        if (handle) sound.StopSound(handle, VoiceFade);
         if (handle) fading = std::exchange(handle, 0);
         return !sound.IsHandleDone(fading);
     }
@@ -47,7 +47,7 @@ bool StandingSounds::Thing::Update(double now) {
     }
     if (handle) {
         SoundVoice* const voice = sound.FindVoice(handle);
-        if (voice && voice->IsPlaying()) voice->SetVolume(volume, FadeSeconds);
+        if (voice && voice->IsPlaying()) voice->SetVolume(volume, VoiceFade);
     } else if (now >= nextTime) {
         begun = now;
         nextTime = now + 1;  // another try, should it not be to be had

@@ -7,7 +7,6 @@ namespace {
 const UIElementType dragBar("dragbar", NewElement<UIDragBar>);
 const UIElementType resizeBar("resizebar", NewElement<UIResizeBar>);
 
-constexpr uint32_t HideWhenDisabled = UIName("hide_when_disabled");
 constexpr uint32_t BorderLeft = UIName("border_left"), BorderRight = UIName("border_right"),
                    BorderTop = UIName("border_top"), BorderBottom = UIName("border_bottom");
 
@@ -25,13 +24,13 @@ bool UIHandle::SetState(uint32_t newState) {
 
 bool UIHandle::SetBoolProperty(uint32_t name, bool value) {
     if (!UIElement::SetBoolProperty(name, value)) return false;
-    if (name == ui_property::Disabled || name == HideWhenDisabled) UpdateVisibility();
+    if (name == ui_property::Disabled || name == ui_property::HideWhenDisabled) UpdateVisibility();
     return true;
 }
 
 void UIHandle::UpdateVisibility() {
     if (!GetProperty(ui_property::AllowUpdating)) return;
-    const bool isHidden = GetProperty(ui_property::Disabled) && GetProperty(HideWhenDisabled);
+    const bool isHidden = GetProperty(ui_property::Disabled) && GetProperty(ui_property::HideWhenDisabled);
     if (isHidden == IsVisibleInTree()) SetVisible(!isHidden);
 }
 

@@ -11,8 +11,6 @@ const UIElementType listBox("listbox", NewElement<UIListBox>);
 const UIElementType listBoxMSize("listboxmsize", NewElement<UIListBoxMSize>);
 
 constexpr uint32_t MaxColumns = UIName("max_columns");
-constexpr uint32_t SmoothMovement = UIName("smooth_movement");
-constexpr uint32_t SmoothMovementDuration = UIName("smooth_movement_duration");
 constexpr uint32_t ClickSelect = UIName("click_select"), DragSelect = UIName("drag_select");
 constexpr uint32_t AllowControlUpdating = UIName("allow_control_updating");  // bars and buttons are told
 // The view may rest in the middle of an item: anywhere, or at the end.
@@ -269,7 +267,7 @@ bool UIListBox::SetState(uint32_t newState) {
 // --- the view -------------------------------------------------------------------------------------------------------
 
 bool UIListBox::HasWholeSteps() const {
-    return HasEqualCells() && !GetProperty(SmoothMovement);
+    return HasEqualCells() && !GetProperty(ui_property::SmoothMovement);
 }
 
 // With which the last item is seen whole.
@@ -326,7 +324,8 @@ void UIListBox::ShowControls() {
 void UIListBox::GoTo(UIAxis axis, int32_t wanted) {
     const int index = static_cast<int>(axis);
     const int32_t goal = ClampView(axis, wanted);
-    if (GetProperty(SmoothMovement) && GetFloatProperty(SmoothMovementDuration, UISmoothMove::UsualDuration) > 0) {
+    if (GetProperty(ui_property::SmoothMovement) &&
+        GetFloatProperty(ui_property::SmoothMovementDuration, UISmoothMove::UsualDuration) > 0) {
         if (goal == (move.IsRunning() ? GetIntProperty(ui_list::GoalView[index], NoGoal) : View(axis))) return;
         UIElement::SetIntProperty(ui_list::GoalView[index], goal);
         StartMove();
@@ -343,7 +342,7 @@ void UIListBox::StartMove() {
     const UISmoothMove::Place now{static_cast<double>(View(UIAxis::Horizontal)),
                                   static_cast<double>(View(UIAxis::Vertical))};
     move.Start(now, {goal(UIAxis::Horizontal), goal(UIAxis::Vertical)},
-               GetFloatProperty(SmoothMovementDuration, UISmoothMove::UsualDuration));
+               GetFloatProperty(ui_property::SmoothMovementDuration, UISmoothMove::UsualDuration));
 }
 
 void UIListBox::StepMove() {

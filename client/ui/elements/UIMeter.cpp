@@ -6,10 +6,7 @@ namespace {
 
 const UIElementType meter("meter", NewElement<UIMeter>);
 
-constexpr uint32_t LeftFill = UIName("left_fill"), TopFill = UIName("top_fill"), RightFill = UIName("right_fill"),
-                   BottomFill = UIName("bottom_fill");
-
-int32_t Part(int32_t whole, float share) {
+int32_t PartOf(int32_t whole, float share) {
     return static_cast<int32_t>(static_cast<float>(whole) * share);
 }
 
@@ -20,17 +17,17 @@ void UIMeter::ArrangeFills() {
     const float told = GetFloatProperty(ui_meter::Position);
     const float position = told > 0 ? std::min(told, 1.0f) : 0;
     const int32_t width = GetWidth(), height = GetHeight();
-    const int32_t x = Part(width, position), y = Part(height, position);
+    const int32_t x = PartOf(width, position), y = PartOf(height, position);
     const bool moves = GetProperty(ui_meter::MoveFill);
     const struct {
         uint32_t name;
         platform::Point moved;
         platform::PixelRect sized;
     } fills[] = {
-        {LeftFill, {-Part(width, 1 - position), 0}, {0, 0, x, height}},
-        {TopFill, {0, -Part(height, 1 - position)}, {0, 0, width, y}},
-        {RightFill, {x, 0}, {x, 0, width, height}},
-        {BottomFill, {0, y}, {0, y, width, height}},
+        {ui_fill::Left, {-PartOf(width, 1 - position), 0}, {0, 0, x, height}},
+        {ui_fill::Top, {0, -PartOf(height, 1 - position)}, {0, 0, width, y}},
+        {ui_fill::Right, {x, 0}, {x, 0, width, height}},
+        {ui_fill::Bottom, {0, y}, {0, y, width, height}},
     };
     for (const auto& fill : fills) {
         UIElement* const element = FindChildById(fill.name);
@@ -98,7 +95,7 @@ void UIMeter::Step() {
     UISmoothMove::Place place;
     const double share = move.Step(place);
     if (!thresholds.empty() && next.share < share) {
-        for (const uint32_t name : {LeftFill, TopFill, RightFill, BottomFill}) {
+        for (const uint32_t name : {ui_fill::Left, ui_fill::Top, ui_fill::Right, ui_fill::Bottom}) {
             if (UIElement* const fill = FindChildById(name)) fill->SetState(next.fillState);
         }
         next = NextThreshold(share);

@@ -11,12 +11,9 @@ namespace {
 const UIElementType scrollBar("scrollbar", NewElement<UIScrollBar>);
 
 constexpr uint32_t Widget = UIName("widget");
-constexpr uint32_t LeftFill = UIName("left_fill"), RightFill = UIName("right_fill"), TopFill = UIName("top_fill"),
-                   BottomFill = UIName("bottom_fill");
 
 constexpr uint32_t Horizontal = UIName("horizontal"), Vertical = UIName("vertical");
 constexpr uint32_t Proportional = UIName("proportional");  // the thumb is as large as what is seen of the whole
-constexpr uint32_t HideWhenDisabled = UIName("hide_when_disabled");
 constexpr uint32_t MinWidgetWidth = UIName("min_widget_width"), MinWidgetHeight = UIName("min_widget_height");
 constexpr uint32_t MoveToTouchedPosition = UIName("move_to_touched_position");  // where others turn a page
 // The thumb rests at a few places alone, and arrow buttons lead from one to the next instead of turning a line.
@@ -24,8 +21,6 @@ constexpr uint32_t StopLocations = UIName("stop_locations"), NumStopLocations = 
 constexpr uint32_t ButtonsInteract = UIName("buttons_interact");
 constexpr uint32_t PageFirstInterval = UIName("page_first_interval"), PageInterval = UIName("page_interval");
 constexpr uint32_t Goals[] = {UIName("goal_x_position"), UIName("goal_y_position")};
-constexpr uint32_t SmoothMovement = UIName("smooth_movement");
-constexpr uint32_t SmoothMovementDuration = UIName("smooth_movement_duration");
 constexpr float NoGoal = -1;
 
 // By side.
@@ -86,10 +81,10 @@ void UIScrollBar::ArrangeFills(const UIElement& thumb) {
         uint32_t name;
         platform::PixelRect place;
     } fills[] = {
-        {LeftFill, {0, 0, x, height}},
-        {RightFill, {x, 0, width, height}},
-        {TopFill, {0, 0, width, y}},
-        {BottomFill, {0, y, width, height}},
+        {ui_fill::Left, {0, 0, x, height}},
+        {ui_fill::Right, {x, 0, width, height}},
+        {ui_fill::Top, {0, 0, width, y}},
+        {ui_fill::Bottom, {0, y, width, height}},
     };
     for (const auto& fill : fills) {
         UIElement* const element = FindChildById(fill.name);
@@ -101,7 +96,7 @@ void UIScrollBar::ArrangeFills(const UIElement& thumb) {
 
 void UIScrollBar::UpdateVisibility() {
     const bool isDisabled = GetProperty(ui_property::Disabled);
-    const bool hides = isDisabled && GetProperty(HideWhenDisabled);
+    const bool hides = isDisabled && GetProperty(ui_property::HideWhenDisabled);
     if (hides ? IsVisible() : isHidden) {
         isHidden = hides;
         SetVisible(!hides);
@@ -111,7 +106,7 @@ void UIScrollBar::UpdateVisibility() {
             if (element) element->SetVisible(!hides);
         }
     }
-    for (const uint32_t name : {Widget, LeftFill, RightFill, TopFill, BottomFill}) {
+    for (const uint32_t name : {Widget, ui_fill::Left, ui_fill::Right, ui_fill::Top, ui_fill::Bottom}) {
         UIElement* const child = FindChildById(name);
         if (child && child->IsVisible() == isDisabled) child->SetVisible(!isDisabled);
     }
@@ -161,7 +156,8 @@ bool UIScrollBar::SetBoolProperty(uint32_t name, bool value) {
     const bool isChanged = UIElement::SetBoolProperty(name, value);
     if (name == Horizontal) isHorizontal = value;
     if (name == Vertical) isHorizontal = !value;
-    const uint32_t layoutNames[] = {Horizontal, Vertical, Proportional, HideWhenDisabled, ui_property::Disabled};
+    const uint32_t layoutNames[] = {Horizontal, Vertical, Proportional, ui_property::HideWhenDisabled,
+                                    ui_property::Disabled};
     if (isChanged && std::ranges::find(layoutNames, name) != std::end(layoutNames)) Arrange();
     return isChanged;
 }
@@ -188,12 +184,12 @@ void UIScrollBar::StepBetweenStops(bool isForward) {
 }
 
 void UIScrollBar::GoToGoal() {
-    const float duration = GetFloatProperty(SmoothMovementDuration, UISmoothMove::UsualDuration);
+    const float duration = GetFloatProperty(ui_property::SmoothMovementDuration, UISmoothMove::UsualDuration);
     UISmoothMove::Place now{Position(UIAxis::Horizontal), Position(UIAxis::Vertical)}, goal = now;
     if (const float x = GetFloatProperty(Goals[0], NoGoal); x >= 0) goal.x = x;
     if (const float y = GetFloatProperty(Goals[1], NoGoal); y >= 0) goal.y = y;
-    move.Start(now, goal, GetProperty(SmoothMovement) && duration > 0 ? duration : 0);
-    if (duration <= 0 || !GetProperty(SmoothMovement)) StepToGoal();
+    move.Start(now, goal, GetProperty(ui_property::SmoothMovement) && duration > 0 ? duration : 0);
+    if (duration <= 0 || !GetProperty(ui_property::SmoothMovement)) StepToGoal();
 }
 
 void UIScrollBar::StopMove() {

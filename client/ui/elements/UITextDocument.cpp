@@ -7,7 +7,7 @@ namespace {
 // --- where lines may break ------------------------------------------------------------------------------------------
 
 constexpr uint16_t Blank = 1;
-constexpr uint16_t LineFeed = 2;
+constexpr uint16_t LineEnd = 2;
 constexpr uint16_t Hyphen = 4;
 constexpr uint16_t Wide = 8;      // of East-Asian scripts, which have no blanks
 constexpr uint16_t Closing = 16;  // never begins a line
@@ -23,7 +23,7 @@ uint16_t BreaksOf(char16_t c) {
         case u' ':
         case u'\t':
         case u'\r': return Blank;
-        case u'\n': return LineFeed;
+        case u'\n': return LineEnd;
         case u'-': return Hyphen;
         case u'!':
         case u')':
@@ -46,7 +46,7 @@ uint16_t BreaksOf(char16_t c) {
 }
 
 bool CanBreakBetween(uint16_t before, uint16_t after) {
-    if (before & LineFeed) return true;
+    if (before & LineEnd) return true;
     const bool isPlace = after & Blank || before & Hyphen || (before | after) & Wide;
     return isPlace && !(after & Closing) && !(before & Opening);
 }
@@ -178,9 +178,9 @@ UITextLine UITextDocument::MakeLine(uint32_t start) const {
     uint32_t before = 0, style = MostChars + 1;
     for (uint32_t i = start; i < length; i++) {
         const UIGlyph& glyph = text[i];
-        const bool isSeen = !(glyph.breaks & (Blank | LineFeed));
+        const bool isSeen = !(glyph.breaks & (Blank | LineEnd));
         if ((before | glyph.breaks) && i > start && !format.isOneLine && CanBreakBetween(before, glyph.breaks)) {
-            const bool isNewLine = before & LineFeed;
+            const bool isNewLine = before & LineEnd;
             line.end = glyph.breaks & Blank && !isNewLine ? i + 1 : i;
             line.width = std::max(seenWidth, std::min(width, format.width));
             line.height = height;
@@ -255,7 +255,7 @@ int32_t UITextDocument::OffsetInLine(uint32_t index) const {
 // --- words ----------------------------------------------------------------------------------------------------------
 
 bool UITextDocument::IsBlank(uint32_t index) const {
-    return At(index).breaks & (Blank | LineFeed);
+    return At(index).breaks & (Blank | LineEnd);
 }
 
 uint32_t UITextDocument::WordBefore(uint32_t index) const {

@@ -11,7 +11,6 @@
 
 namespace launcher {
 
-using namespace patch_page;
 using online::PSWideString;
 
 namespace {
@@ -54,11 +53,11 @@ void PatchProgressBar::Advance(uint16_t percent) {
 }
 
 LPClientPatch::LPClientPatch(TWin* parent, LauncherHost& host)
-    : LPhase(parent, host, Dialog), driver(*this), bar(this, Bar) {}
+    : LPhase(parent, host, patch_page::Dialog), driver(*this), bar(this, patch_page::Bar) {}
 
 void LPClientPatch::OnSetup() {
     LPhase::OnSetup();
-    hwnd.Item(Group).SetText(Text(FilePatching));
+    hwnd.Item(patch_page::Group).SetText(Text(FilePatching));
     bar.SetRange(0, 100);
 }
 
@@ -68,7 +67,7 @@ bool LPClientPatch::LoadProperties(LAgent& agent) {
 }
 
 void LPClientPatch::Show() {
-    hwnd.Item(Status).SetText(Text(CheckingForPatches));
+    hwnd.Item(patch_page::Status).SetText(Text(CheckingForPatches));
     ShowWin();
     if (driver.BindMendClient(MendLibrary)) return;
     host.ReportMessage(LauncherHost::Severity::Failure, InitializationError, platform::FromUtf8(MendLibrary));
@@ -137,15 +136,15 @@ void LPClientPatch::ShowProgress(double percent) {
     const uint64_t done = driver.BytesDone(), total = driver.BytesInAll();
     const auto show = [this](int32_t id, const PSWideString& text) { hwnd.Item(id).SetText(text.GetView()); };
     const auto kilobytes = [](uint64_t bytes) { return static_cast<uint32_t>(bytes / 1024); };
-    show(Downloaded, PSWideString::Format(Text(KilobytesDone).c_str(), kilobytes(done), kilobytes(total)));
+    show(patch_page::Downloaded, PSWideString::Format(Text(KilobytesDone).c_str(), kilobytes(done), kilobytes(total)));
     const uint32_t passed = (now - begun) / 1000;
     if (passed > 0 && done > 0) {
         const double rest = static_cast<double>(total) / static_cast<double>(done) * passed - passed;
         const auto left = static_cast<uint32_t>(std::clamp(rest, 0.0, 359999.0));
         const uint32_t hours = left / 3600, minutes = left / 60 % 60, seconds = left % 60;
-        show(TimeLeft, hours > 0     ? PSWideString::Format(Text(HoursLeft).c_str(), hours, minutes, seconds)
-                       : minutes > 0 ? PSWideString::Format(Text(MinutesLeft).c_str(), minutes, seconds)
-                                     : PSWideString::Format(Text(SecondsLeft).c_str(), seconds));
+        show(patch_page::TimeLeft, hours > 0 ? PSWideString::Format(Text(HoursLeft).c_str(), hours, minutes, seconds)
+                                   : minutes > 0 ? PSWideString::Format(Text(MinutesLeft).c_str(), minutes, seconds)
+                                                 : PSWideString::Format(Text(SecondsLeft).c_str(), seconds));
     }
     bar.Advance(static_cast<uint16_t>(std::clamp(percent, 0.0, 100.0)));
 }
@@ -167,7 +166,7 @@ void LPClientPatch::Finish() {
 }
 
 void LPClientPatch::Fail(online::Result why) {
-    hwnd.Item(Status).SetText(Text(PatchFailed));
+    hwnd.Item(patch_page::Status).SetText(Text(PatchFailed));
     const auto* const known = std::ranges::find(Failures, why, &Row::result);
     const bool isKnown = known != std::end(Failures);
     Tell(launcher_message::FailAndQuit, platform::Words(0, isKnown ? known->text : PatchProblem), isKnown ? 0 : why);

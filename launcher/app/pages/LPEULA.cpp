@@ -11,8 +11,6 @@
 
 namespace launcher {
 
-namespace page = licence_page;
-
 namespace {
 
 constexpr const char *LicenceFile = "ZR2_Eula.rtf", *VersionFile = "./EulaVersion.ini";
@@ -21,7 +19,7 @@ constexpr const char* AcceptedKey = "LastAcceptedEulaVersion";
 }  // namespace
 
 LPEULA::LPEULA(TWin* parent, LauncherHost& host)
-    : LPhase(parent, host, page::Dialog), text(this, page::Text), accept(this, page::Accept) {
+    : LPhase(parent, host, licence_page::Dialog), text(this, licence_page::Text), accept(this, licence_page::Accept) {
     text.Params().style |= platform::style::TabStop | platform::style::Border | platform::edit::MultiLine;
 }
 
@@ -77,11 +75,12 @@ void LPEULA::SaveProperties(LAgent& agent) {
 }
 
 bool LPEULA::OnControlCommand(int32_t id, platform::Window control, uint32_t code) {
-    if (id == page::Text) {
+    if (id == licence_page::Text) {
         if (!accept.Hwnd().IsEnabled() && text.IsEndSeen()) accept.EnableWin();
         return true;
     }
-    if (id != page::Accept || code != platform::button::Clicked) return LPhase::OnControlCommand(id, control, code);
+    if (id != licence_page::Accept || code != platform::button::Clicked)
+        return LPhase::OnControlCommand(id, control, code);
     IsAccepted() ? EnableNext() : DisableNext();
     return true;
 }

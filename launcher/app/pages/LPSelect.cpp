@@ -11,8 +11,6 @@
 
 namespace launcher {
 
-namespace page = select_page;
-
 namespace {
 
 constexpr uintptr_t RefreshTimer = 29009;
@@ -21,16 +19,16 @@ constexpr uint32_t RefreshPause = 60'000;
 }  // namespace
 
 LPSelect::LPSelect(TWin* parent, LauncherHost& host)
-    : LPhase(parent, host, page::Dialog),
-      tabs(this, page::Tabs),
-      worlds(this, page::Worlds),
-      shortcut(this, page::Shortcut) {}
+    : LPhase(parent, host, select_page::Dialog),
+      tabs(this, select_page::Tabs),
+      worlds(this, select_page::Worlds),
+      shortcut(this, select_page::Shortcut) {}
 
 void LPSelect::OnSetup() {
     LPhase::OnSetup();
     const int32_t gap = platform::theme::Scaled(10);
     const platform::PixelRect button = shortcut.Hwnd().PlaceRect();
-    const platform::Window hint = hwnd.Item(page::Hint);
+    const platform::Window hint = hwnd.Item(select_page::Hint);
     hint.SetText(Text(ChooseAWorld));
     tabs.InsertTab(0, Text(WorldsTab));
     tabs.SetBounds({0, hint.PlaceRect().bottom + gap, button.right, button.top - gap});
@@ -59,7 +57,7 @@ void LPSelect::FillLists(LAgent& agent) {
     std::vector<LWorldCandidate> found = agent.worlds;
     DecorateWorlds(found, static_cast<Continent>(std::clamp<int64_t>(chosen, 0, 2)), hints);
     const TextId hint = agent.worlds.empty() ? NoWorlds : found.empty() ? NoWorldsThere : ChooseAWorld;
-    hwnd.Item(page::Hint).SetText(Text(hint));
+    hwnd.Item(select_page::Hint).SetText(Text(hint));
     worlds.Fill(std::move(found));
     if (!worlds.Selected() && agent.GetProperty(property::World)) worlds.SelectByName(agent.GetText(property::World));
     if (agent.IsSet(property::SkipSelect) && worlds.Selected()) RequestNext();
@@ -84,7 +82,7 @@ bool LPSelect::Commit(LAgent& agent) {
     if (worlds.ApplySelection(agent)) {
         const std::u16string world = agent.GetText(property::World);
         agent.RequestGameServer(host.Strings().SornProduct(), world);
-        hwnd.Item(page::Hint).SetText(u"Entering " + world + u"...");
+        hwnd.Item(select_page::Hint).SetText(u"Entering " + world + u"...");
         DisableNext();
     } else {
         ShowInfo(SelectAWorld);
@@ -118,7 +116,7 @@ bool LPSelect::OnAppMessage(TWinMessage& record) {
 }
 
 bool LPSelect::OnCommand(int32_t id) {
-    if (id != page::Shortcut) return false;
+    if (id != select_page::Shortcut) return false;
     namespace box = platform::message_box;
     const auto answer = platform::ShowMessageBox(Text(ShortcutQuestion), Text(InfoCaption),
                                                  box::OkCancel | box::IconInformation, hwnd.TopLevel());

@@ -10,11 +10,11 @@ using namespace online;
 
 namespace {
 
-struct Row {
+struct LoginError {
     Result result;
     TextId text;
 };
-constexpr Row LoginErrors[] = {
+constexpr LoginError LoginErrors[] = {
     {0x80041003, ServerUnreachable},  {0x80041006, NetworkMismatch},   {0x8004100E, WrongAccountText},
     {0x80041010, TryAgainLater},      {0x80041012, ServerUnreachable}, {0x80041014, TryAgainLater},
     {0x8004D003, NoSubscriptionText}, {0x8004D008, AccountSuspended},  {0x8004D009, ParentalControl},
@@ -45,7 +45,7 @@ Result ZR2Launcher::QueryInterface(const InterfaceId& id, void** out) {
 
 void ZR2Launcher::ReportLoginError(Result result) {
     if (NeedsNoWord(result)) return;
-    for (const Row& each : LoginErrors) {
+    for (const LoginError& each : LoginErrors) {
         if (each.result == result) return ReportMessage(Severity::Failure, each.text);
     }
     ReportMessage(Severity::Failure, UnknownLoginError, DescribeResult(result));

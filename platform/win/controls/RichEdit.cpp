@@ -25,7 +25,6 @@ constexpr size_t UsualLimit = 32767;
 constexpr size_t LargestLimit = 0x7FFFFFFE;
 constexpr size_t LargestStream = 64 << 20;
 constexpr uintptr_t CaretTimer = 1;
-constexpr double TwipsPerInch = 1440;
 
 // Lines end with a line feed here, and with two characters outside.
 std::u16string FromOutside(std::u16string_view text) {

@@ -13,10 +13,9 @@ namespace platform {
 
 namespace {
 
-constexpr char16_t LineBreak = 0x2028;  // ends a line, not the paragraph
-constexpr int32_t TabStep = 720;        // twips, where a paragraph names no stops
-constexpr int32_t UsualLetters = 13;    // pixels at 96 dots an inch, where the control's font tells no height
-constexpr double TwipsPerInch = 1440;
+constexpr char16_t LineBreak = 0x2028;    // ends a line, not the paragraph
+constexpr int32_t TabStep = 720;          // twips, where a paragraph names no stops
+constexpr int32_t UsualLetters = 13;      // pixels at 96 dots an inch, where the control's font tells no height
 constexpr size_t MostFonts = 100;         // further looks are written as the first
 constexpr int32_t LowestPlace = 1 << 30;  // what would lie below lies there
 

@@ -13,6 +13,8 @@ namespace platform {
 
 struct FontObject;
 
+constexpr double TwipsPerInch = 1440;
+
 struct RichLine {
     size_t start;
     size_t end;  // with the blanks and the line feed that end it

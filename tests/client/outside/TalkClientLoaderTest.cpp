@@ -14,8 +14,8 @@ struct Ear : TalkListener {
     PString heard;
 };
 
-struct Request : TalkRequest {
-    explicit Request(online::Result& out) : result(out) {}
+struct LoaderRequest : TalkRequest {
+    explicit LoaderRequest(online::Result& out) : result(out) {}
     void OnDone(online::Result end) override { result = end; }
     online::Result& result;
 };
@@ -36,7 +36,7 @@ TEST(TalkClientLoader, CarriesWhatIsSaidAndLetsGo) {
         ASSERT_TRUE(loader.Load("outside_standin.dll", &ear, u"eva"));
         loader.HandleBlob(NetBlob(WrapTalkMessage(Bytes("hi")), queue_id::Chat));
         EXPECT_EQ(ear.heard, "7 Eva: Hello (2)");
-        TalkRequest* const request = new Request(result);
+        TalkRequest* const request = new LoaderRequest(result);
         TalkClientLoader::GetClient()->SendRequestEx(1, u"", reinterpret_cast<uintptr_t>(request), 0, 0, nullptr);
         EXPECT_EQ(result, online::Failure);
     }

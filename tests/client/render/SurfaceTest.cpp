@@ -8,7 +8,7 @@ namespace {
 using platform::PixelCode;
 using platform::PixelRect;
 
-constexpr RGBAColor White{1, 1, 1, 1}, Red{1, 0, 0, 1}, Clear{0, 0, 0, 0};
+constexpr RGBAColor White{1, 1, 1, 1}, Clear{0, 0, 0, 0};
 
 struct Picture final : Surface {
     Picture(uint32_t pictureWidth, uint32_t pictureHeight, PixelCode code = PixelCode::A8R8G8B8) {

@@ -144,13 +144,13 @@ void EndProcess(OrnContext& context, StaticReceiver) {
     context.Machine().Objects().Collect();
 }
 
-constexpr NativeMethod Natives[] = {
+constexpr NativeMethod MachineNatives[] = {
     {1, "Ask", Native<Ask>},
     {2, "BreakIn", Native<BreakIn>},
     {3, "CallBack", Native<CallBack>},
     {4, "EndProcess", Native<EndProcess>},
 };
-const NativeType TestNatives(0xFFFF, "Test", Natives);
+const NativeType MachineTestNatives(0xFFFF, "Test", MachineNatives);
 
 TEST(Machine, AScriptWaitsForItsAnswer) {
     ScriptRunner runner;

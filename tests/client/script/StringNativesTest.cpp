@@ -54,7 +54,7 @@ protected:
 };
 
 // The number of the method in both string types, the text before, the arguments, and the result or the text after.
-struct Case {
+struct StringCase {
     uint32_t number;
     uint32_t caseInsensitiveNumber;
     const char16_t* text;
@@ -62,7 +62,7 @@ struct Case {
     Argument expected;
 };
 
-const Case Cases[] = {
+const StringCase StringCases[] = {
     {2, 2, u"", {}, 1},
     {2, 2, u"a", {}, 0},
     {3, 3, u"", {}, 1},
@@ -104,10 +104,11 @@ const Case Cases[] = {
 };
 
 TEST_F(StringNativesTest, DoTheirWork) {
-    const std::pair<uint32_t, uint32_t Case::*> types[] = {
-        {GlueTypeId::String, &Case::number}, {GlueTypeId::CaseInsensitiveString, &Case::caseInsensitiveNumber}};
+    const std::pair<uint32_t, uint32_t StringCase::*> types[] = {
+        {GlueTypeId::String, &StringCase::number},
+        {GlueTypeId::CaseInsensitiveString, &StringCase::caseInsensitiveNumber}};
     for (const auto& [type, number] : types) {
-        for (const Case& test : Cases) {
+        for (const StringCase& test : StringCases) {
             if (!(test.*number)) continue;
             const OrnHandle receiver = AddText(type, test.text);
             ASSERT_EQ(Call(type << 16 | test.*number, receiver, test.arguments), OrnResult::Continue) << test.number;

@@ -28,8 +28,6 @@
 
 namespace {
 
-constexpr KeywordRules Needed{.isRequired = true};
-
 // --- the calendar ---
 
 struct CalendarText {

@@ -44,8 +44,6 @@
 
 namespace {
 
-constexpr KeywordRules Needed{.isRequired = true};
-
 // Each behind its key, or behind "other".
 template <class Record, class Read>
 bool ReadRecords(PFileNode& node, KeyedRecords<Record>& records, Read read) {

@@ -12,6 +12,8 @@
 #include "core/math/Vector.h"
 #include "tools/datamaker/DataMaker.h"
 
+constexpr KeywordRules Needed{.isRequired = true};
+
 // A value by itself.
 inline bool ReadValue(PFileNode& value, float& out) {
     return value.GetFloat(out);

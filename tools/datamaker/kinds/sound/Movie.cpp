@@ -20,7 +20,7 @@ namespace {
 struct Movie {
     float width = 960, height = 540, seconds = 12, lamp = 6, written = 8, loudness = -4;
 };
-constexpr NumberField<Movie> Fields[] = {
+constexpr NumberField<Movie> MovieFields[] = {
     {"size", {&Movie::width, &Movie::height}},
     {"seconds", {&Movie::seconds}},
     {"lamp", {&Movie::lamp}},
@@ -28,7 +28,7 @@ constexpr NumberField<Movie> Fields[] = {
     {"loudness", {&Movie::loudness}},
 };
 
-std::vector<int16_t> MakeSound(const PFileNode* recipe, const Movie& movie) {
+std::vector<int16_t> MakeMovieSound(const PFileNode* recipe, const Movie& movie) {
     WaveMaker wave(platform::AudioVoice::StreamRate, movie.seconds, 1, false);
     for (uint32_t i = 0; recipe && i < recipe->ChildCount(); i++) {
         if (!AddToWave(*recipe->GetChild(i), wave)) recipe->GetChild(i)->ReportError("this makes no sound");
@@ -54,7 +54,7 @@ bool MakeMovie(const Arguments& arguments) {
             title = node.Get();
         } else if (node->ValueIs("sound")) {
             recipe = node.Get();
-        } else if (!ReadNumberField<Movie>(*node, Fields, movie)) {
+        } else if (!ReadNumberField<Movie>(*node, MovieFields, movie)) {
             node->ReportError("\"%s\" has no meaning here", node->GetString());
         }
     }
@@ -63,7 +63,7 @@ bool MakeMovie(const Arguments& arguments) {
         !(movie.seconds > 0 && movie.seconds <= Longest)) {
         return Fail("a movie has 64 to 2048 pixels each way, and up to 300 seconds");
     }
-    const std::vector<int16_t> sound = MakeSound(recipe, movie);
+    const std::vector<int16_t> sound = MakeMovieSound(recipe, movie);
     if (document.Diagnostics() && document.Diagnostics()->errors) return false;
 
     constexpr uint32_t FramesPerSecond = 25, SamplesPerFrame = platform::AudioVoice::StreamRate / FramesPerSecond;

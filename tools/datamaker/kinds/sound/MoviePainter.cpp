@@ -4,13 +4,9 @@
 #include <cmath>
 
 #include "platform/win/FontObject.h"
+#include "tools/datamaker/kinds/sound/Ease.h"
 
 namespace {
-
-float Ease(float part) {
-    part = std::clamp(part, 0.0f, 1.0f);
-    return part * part * (3 - 2 * part);
-}
 
 // Always the same for the same numbers, between 0 and 1.
 float Noise(uint32_t seed, int at) {

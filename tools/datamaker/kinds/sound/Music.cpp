@@ -14,7 +14,7 @@ namespace {
 struct Music {
     float loops = 0, track = 0, unique = 0, control = 0, distance = 0, priority = 0;
 };
-constexpr NumberField<Music> Fields[] = {
+constexpr NumberField<Music> MusicFields[] = {
     {"loops", {&Music::loops}},     {"track", {&Music::track}},       {"unique", {&Music::unique}},
     {"control", {&Music::control}}, {"distance", {&Music::distance}}, {"priority", {&Music::priority}},
 };
@@ -42,7 +42,7 @@ bool ReadPlace(const PFileNode& node, MifData& info) {
 const RecordKind<MifData> music([](DataMaker& maker, PFileNode& document, MifData& info) {
     Music how;
     for (const RefHandle<PFileNode>& node : document.Children()) {
-        if (ReadNumberField<Music>(*node, Fields, how)) continue;
+        if (ReadNumberField<Music>(*node, MusicFields, how)) continue;
         if (node->ValueIs("music")) {
             info.music = maker.IdOf(node->GetChildString(0).AsView());
         } else if (!ReadPlace(*node, info)) {

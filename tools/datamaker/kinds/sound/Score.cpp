@@ -30,12 +30,16 @@ constexpr NumberField<Score> ScoreFields[] = {
     {"repeat", {&Score::repeatFrom, &Score::repeatTo}},
 };
 
-struct Voice {
+struct ScoreVoice {
     float instrument = 0, volume = 100, pan = 64, strength = 80, swell = 0, transposition = 0;
 };
-constexpr NumberField<Voice> VoiceFields[] = {
-    {"instrument", {&Voice::instrument}}, {"volume", {&Voice::volume}}, {"pan", {&Voice::pan}},
-    {"strength", {&Voice::strength}},     {"swell", {&Voice::swell}},   {"transpose", {&Voice::transposition}},
+constexpr NumberField<ScoreVoice> ScoreVoiceFields[] = {
+    {"instrument", {&ScoreVoice::instrument}},
+    {"volume", {&ScoreVoice::volume}},
+    {"pan", {&ScoreVoice::pan}},
+    {"strength", {&ScoreVoice::strength}},
+    {"swell", {&ScoreVoice::swell}},
+    {"transpose", {&ScoreVoice::transposition}},
 };
 
 constexpr int32_t Beat = Segment::TicksPerQuarter;
@@ -55,7 +59,7 @@ bool ReadKey(std::string_view name, int& key) {
 
 class Performer {
 public:
-    Performer(uint32_t channelNumber, const Voice& description) : channel(channelNumber), voice(description) {}
+    Performer(uint32_t channelNumber, const ScoreVoice& description) : channel(channelNumber), voice(description) {}
 
     void Play(PFileNode& node) {
         float beats = 0;
@@ -101,7 +105,7 @@ private:
     }
 
     const uint32_t channel;
-    const Voice& voice;
+    const ScoreVoice& voice;
     int32_t now = 0;
     int32_t length = Beat;
     uint32_t random = 1;
@@ -180,11 +184,11 @@ bool MakeScore(DataMaker& maker, const Source&) {
             node->ReportError("\"%s\" has no meaning here", node->GetString());
             continue;
         }
-        Voice voice;
+        ScoreVoice voice;
         const auto channel = static_cast<uint32_t>(band.size() + (band.size() >= 9));  // the tenth has the drums
         Performer performer(channel, voice);
         for (const RefHandle<PFileNode>& child : node->Children()) {
-            if (ReadNumberField<Voice>(*child, VoiceFields, voice)) continue;
+            if (ReadNumberField<ScoreVoice>(*child, ScoreVoiceFields, voice)) continue;
             for (const RefHandle<PFileNode>& each : child->Children())
                 performer.Play(*each);
         }

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "tools/datamaker/kinds/sound/Ease.h"
+
 namespace {
 
 constexpr float Turn = 6.2831853f;
@@ -12,11 +14,6 @@ float Gain(float decibels) {
 }
 
 // Smooth from 0 to 1.
-float Ease(float part) {
-    part = std::clamp(part, 0.0f, 1.0f);
-    return part * part * (3 - 2 * part);
-}
-
 // Lets a band of frequencies through, whose middle may move.
 class BandFilter {
 public:
