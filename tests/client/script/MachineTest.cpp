@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "client/script/NativeCall.h"
+#include "client/script/ScriptCall.h"
 #include "tests/client/script/Scripts.h"
 
 namespace {
@@ -187,6 +187,16 @@ TEST(Machine, AScriptWaitsForItsAnswer) {
     EXPECT_EQ(context->StackStart()[1].Word(), 142u);
     OrnContext::Release(context);
     EXPECT_TRUE(runner.log.empty());
+
+    constexpr uint32_t Ask = 1;
+    int32_t plus = 5;
+    const ScriptArgument arguments[] = {ScriptArgument::Of<int32_t>(plus)};
+    EXPECT_EQ(CallScript(*process, Ask, arguments, {}, ScriptWaiting::Allowed), OrnResult::Suspend);
+    EXPECT_EQ(process->Contexts().Count(), 1u) << "it can be resumed";
+    EXPECT_TRUE(runner.log.empty());
+    EXPECT_EQ(CallScript(*process, Ask, arguments), OrnResult::Suspend);
+    EXPECT_EQ(process->Contexts().Count(), 1u);
+    EXPECT_THAT(runner.log, ElementsAre(HasSubstr("its caller does not wait in Main.Ask")));
 }
 
 TEST(Machine, AScriptEndsWithItsProcess) {
