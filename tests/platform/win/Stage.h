@@ -13,7 +13,7 @@
 
 namespace platform {
 
-inline const bool stageIsSet = UsePictureDisplay({800, 600});
+inline const bool stageIsSet = UsePictureDisplay({1024, 768});
 
 // Handles everything that waits.
 inline void Settle(Window dialog = {}) {
