@@ -123,12 +123,20 @@ DrawHandle ScalePicture(const Picture& picture, Size size) {
     return icon;
 }
 
+// Of elements, for one layout. Each table is laid out several times, and so are those in it, each time several times.
+constexpr int32_t MostSteps = 300'000;
+thread_local int32_t stepsLeft = 0;
+
 // The layout makes as many columns and rows as a cell asks for, and believes what is below one, too. A style can make a
 // cell of any element.
 template <class Tag>
 class BoundedCell final : public Tag {
 public:
     using Tag::Tag;
+
+    int render(int x, int y, int width, bool isSecondPass) override {
+        return stepsLeft-- > 0 ? Tag::render(x, y, width, isSecondPass) : 0;
+    }
 
     static litehtml::element::ptr Make(const litehtml::document::ptr& owner) {
         return std::make_shared<BoundedCell>(owner);
@@ -214,6 +222,7 @@ void PageView::Parse() {
 }
 
 void PageView::Render() {
+    stepsLeft = MostSteps;
     if (document && IsReady()) document->render(std::max(1, Unscaled(room.width)));
     knowsLinks = false;
 }

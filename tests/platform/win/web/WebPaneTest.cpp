@@ -182,6 +182,15 @@ TEST(PageViewTest, BoundsWhatACellSpans) {
     }
 }
 
+// Each would be laid out several times for each time that the one around it is.
+TEST(PageViewTest, TablesInTablesComeToAnEnd) {
+    std::string page;
+    for (int i = 0; i < 60; ++i)
+        page += "<table><tr><td><div style='display: table'>";
+    PageView view(page + "text", "http://x/", {200, 200}, [](FetchedFile::Kind, const std::string&) {});
+    EXPECT_GT(view.Height(), 0);
+}
+
 TEST(PageViewTest, LaysOutAnyPage) {
     const std::string page =
         "<html><head><style>p { float: left; width: 50%; margin: 2px } .a:before { content: 'x' }</style></head><body>"
