@@ -65,36 +65,59 @@ bool ClientApplication::Init(ArgumentVector arguments, bool skipFirst) {
 
 // --- starting up and taking down ---
 
-// Each stands on those before it.
+// Each stands on those before it, and is undone after those that follow. Texts and chat have gone by then.
 const ClientApplication::StartUpStep ClientApplication::startUpSteps[] = {
-    {"only client", [](ClientApplication& app) { return !app.IsAlreadyRunning(); }},
+    {"only client", [](ClientApplication& app) { return !app.IsAlreadyRunning(); }, nullptr},
     {"clock",
      [](ClientApplication& app) {
          GameClock::Init();
          app.frameRate = MakeRef<FrameCounter>(2);
          app.frameCount = MakeRef<FrameCounter>(0);
          return true;
+     },
+     [](ClientApplication& app) {
+         app.frameCount.Release();
+         app.frameRate.Release();
      }},
     {"game events",
      [](ClientApplication& app) {
          app.events = ClassFactory::Get()->CreateEventRegistry();
          return true;
+     },
+     [](ClientApplication& app) { app.events.reset(); }},
+    {"network", [](ClientApplication& app) { return app.CreateNetwork(); },
+     [](ClientApplication& app) {
+         app.router.reset();
+         app.packets.reset();
+         app.net.reset();
      }},
-    {"network", [](ClientApplication& app) { return app.CreateNetwork(); }},
-    {"data files", [](ClientApplication& app) { return app.OpenDatFiles(); }, message::BadData},
-    {"texts", [](ClientApplication&) { return LoadStringTableInfo() && effect_options::Declare(); }, message::BadData},
+    {"data files", [](ClientApplication& app) { return app.OpenDatFiles(); },
+     [](ClientApplication& app) {
+         ScriptHost::Destroy();  // scripts come out of them
+         app.dataNames.reset();
+         app.database.reset();
+     },
+     message::BadData},
+    {"texts", [](ClientApplication&) { return LoadStringTableInfo() && effect_options::Declare(); }, nullptr,
+     message::BadData},
     {"help",
      [](ClientApplication& app) {
          app.help = std::make_unique<HelpComponent>();
          return true;
-     }},
+     },
+     [](ClientApplication& app) { app.help.reset(); }},
     {"window",
      [](ClientApplication& app) {
          app.window = MainWindow::CreateMainWindow(app.windowTitle);
          return app.window != nullptr;
      },
+     [](ClientApplication& app) { app.window.reset(); }, message::BadGraphics},
+    {"picture", [](ClientApplication& app) { return app.CreatePicture(); },
+     [](ClientApplication& app) {
+         ParticleSystem::ShutdownAll();
+         app.picture.reset();
+     },
      message::BadGraphics},
-    {"picture", [](ClientApplication& app) { return app.CreatePicture(); }, message::BadGraphics},
     {"sound",
      [](ClientApplication& app) {
          app.sound = std::make_unique<SoundSystem>();
@@ -102,28 +125,45 @@ const ClientApplication::StartUpStep ClientApplication::startUpSteps[] = {
          if (app.sound->Init()) (void)app.sound->StartEngine();
          app.intro = std::make_unique<IntroMovie>(app.window->Handle(), app.sound.get());
          return true;
+     },
+     [](ClientApplication& app) {
+         app.intro.reset();
+         app.sound->Shutdown();
+         app.sound.reset();
      }},
     {"world",
      [](ClientApplication& app) {
          app.worldView = std::make_unique<WorldView>();
          return app.worldView->Init(*ClassFactory::Get(), *app.picture);
-     }},
-    {"screens",
+     },
+     [](ClientApplication& app) { app.worldView.reset(); }},
+    {"start",
      [](ClientApplication& app) {
          app.start = std::make_unique<Start>(*app.worldView, *app.sound, app.picture->overlay, app.account,
                                              app.connection.GetText(), RequestQuit);
+         return true;
+     },
+     [](ClientApplication& app) { app.start.reset(); }},
+    {"screens",
+     [](ClientApplication& app) {
          app.screens = ClassFactory::Get()->CreateScreenManager(
              *app.worldView, {app.picture->overlay, app.picture->cursor, app.start->Models()});
          app.captureKey = std::make_unique<ScreenCaptureKey>(*app.worldView);
          return true;
+     },
+     [](ClientApplication& app) {
+         app.captureKey.reset();
+         app.screens.reset();
      }},
-    {"input", [](ClientApplication& app) { return app.CreateInput(); }, message::BadData},
+    {"input", [](ClientApplication& app) { return app.CreateInput(); },
+     [](ClientApplication&) { InputActionDispatcher::Destroy(); }, message::BadData},
     {"chat",
      [](ClientApplication& app) {
          const bool isReady = !app.chat || app.CreateTalkClient();
          if (!isReady) ShowErrorMessage(message::NoLibrary, app.chatLibrary.ToWide());
          return isReady;
-     }},
+     },
+     nullptr},
 };
 
 bool ClientApplication::StartUp(const PString& title, int32_t, int32_t) {
@@ -131,6 +171,7 @@ bool ClientApplication::StartUp(const PString& title, int32_t, int32_t) {
     for (const StartUpStep& step : startUpSteps) {
         CrashReporter::DebugPrint("Starting: %s", step.name);
         const uint32_t boxes = CountMessageBoxes();
+        takenSteps++;
         if (step.run(*this)) continue;
         CrashReporter::DebugPrint("This failed: %s", step.name);
         if (step.message && CountMessageBoxes() == boxes) ShowErrorMessage(step.message);
@@ -141,34 +182,21 @@ bool ClientApplication::StartUp(const PString& title, int32_t, int32_t) {
 
 ClientApplication::~ClientApplication() {
     CrashReporter::DebugPrint("Ending");
+    // What talks to others falls silent first, while all that it speaks of still stands.
     if (ObjectMaintainer* objects = ObjectMaintainer::Get()) objects->Reset();
     talk.reset();
     if (net) net->DisconnectAll();
     DeferredCalls().Clear();
     UnloadStringTableInfo();
 
-    InputActionDispatcher::Destroy();
-    captureKey.reset();
-    screens.reset();
-    start.reset();
-    worldView.reset();
-    intro.reset();
-    if (sound) sound->Shutdown();
-    sound.reset();
-    ParticleSystem::ShutdownAll();
-    picture.reset();
-    window.reset();
-    help.reset();
-
+    while (takenSteps > 0) {
+        const StartUpStep& step = startUpSteps[--takenSteps];
+        if (!step.undo) continue;
+        CrashReporter::DebugPrint("Ending: %s", step.name);
+        step.undo(*this);
+    }
     Preferences::Destroy();
     PreferencesFile::Destroy();
-    ScriptHost::Destroy();
-    dataNames.reset();
-    database.reset();
-    router.reset();
-    packets.reset();
-    net.reset();
-    events.reset();
     application = nullptr;
     CrashReporter::DebugPrint("Ended");
 }

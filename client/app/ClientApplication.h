@@ -86,7 +86,8 @@ private:
     struct StartUpStep {
         const char* name;
         bool (*run)(ClientApplication& app);
-        uint16_t message = 0;  // for the player, when it fails and he has not been told why
+        void (*undo)(ClientApplication& app);  // also of a run that failed halfway; null: nothing is left to do
+        uint16_t message = 0;                  // for the player, when it fails and he has not been told why
     };
     struct FrameStep {
         const char* name;
@@ -134,10 +135,11 @@ private:
     bool inputMethod = false;
     bool chat = false;
 
+    size_t takenSteps = 0;  // of the start-up
     platform::InstanceMark instance;
     bool isConnected = false;
 
-    // In the order in which they are made; they go the other way round.
+    // In the order in which they are made.
     RefHandle<FrameCounter> frameRate;
     RefHandle<FrameCounter> frameCount;
     std::unique_ptr<GameEventRegistry> events;

@@ -57,10 +57,12 @@ TEST_F(ClientTest, StartsAndEndsInOrder) {
     EXPECT_EQ(Play("wait \"Tovar 2\"; shot first.png; close"), 0);
     EXPECT_THAT(Logged("Starting: "),
                 ElementsAre("only client", "clock", "game events", "network", "data files", "texts", "help", "window",
-                            "picture", "sound", "world", "screens", "input", "chat"));
+                            "picture", "sound", "world", "start", "screens", "input", "chat"));
     EXPECT_THAT(Logged("First frame: "),
                 ElementsAre("clock", "network", "packets", "database", "movement", "world", "sound", "game messages",
                             "chat messages", "actions", "deferred calls", "interface", "scene", "drawing", "window"));
+    EXPECT_THAT(Logged("Ending: "), ElementsAre("input", "screens", "start", "world", "sound", "picture", "window",
+                                                "help", "data files", "network", "game events", "clock"));
     EXPECT_EQ(Logged("Ended").size(), 1u);
     EXPECT_THAT(Contents("home/Documents/Brasken/Tovar 2/Preferences.ini"), HasSubstr("[Rendering]\nResolution="));
 }
@@ -145,6 +147,16 @@ TEST_F(ClientTest, EveryEarlyEndIsToldAndAnswersOne) {
     WriteFile("local_English.dat", "no data file either");
     EXPECT_EQ(Play(answerBox), 1);
     EXPECT_THAT(Logged("This failed: "), ElementsAre("data files"));
+}
+
+// Half of the program stands when it turns out that there is no OpenGL.
+TEST_F(ClientTest, AStartThatFailsTakesDownWhatStood) {
+    SetVariable("SDL_VIDEODRIVER", "dummy");
+    SetVariable("PLATFORM_DISPLAY", {});
+    EXPECT_EQ(Play("wait \"ZR2 Error\"; key Enter"), 1);
+    EXPECT_THAT(Logged("This failed: "), ElementsAre("window"));
+    EXPECT_THAT(Logged("Ending: "), ElementsAre("window", "help", "data files", "network", "game events", "clock"));
+    EXPECT_EQ(Logged("Ended").size(), 1u);
 }
 
 TEST_F(ClientTest, ASecondClientLeavesTheFirstAlone) {
