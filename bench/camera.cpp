@@ -10,11 +10,11 @@
 #include "client/scene/WorldView.h"
 #include "client/scene/world/WorldMakers.h"
 #include "core/GameClock.h"
+#include "core/ids/Maps.h"
+#include "core/ids/Singles.h"
 #include "platform/Process.h"
 
 namespace {
-
-constexpr DataID Tables = 0x40000002, Traveller = 0x40FF0002;
 
 class Makers final : public WorldMakers {
 public:
@@ -27,7 +27,8 @@ void Measure(const char* name, ClientDatabase& database, WorldView& view, const 
     constexpr int Steps = 1000;
     constexpr double Allowed = 20e-6;
     constexpr float Frame60 = 1.0f / 60, EyeHeight = 1.3f;
-    auto made = PlayerBody::Create(MapDataID(Traveller, Tables), MakeInstanceId(InstanceKind::Local, 1));
+    auto made =
+        PlayerBody::Create(MapDataID(single::Traveller, id_map::Singles), MakeInstanceId(InstanceKind::Local, 1));
     if (!made) return;
     PlayerBody& body = *made;
     ObjectMaintainer::Get()->SetPlayer(std::move(made));

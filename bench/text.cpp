@@ -6,6 +6,8 @@
 #include "bench/Bench.h"
 #include "client/data/text/StringInfo.h"
 #include "client/data/text/StringTableInfo.h"
+#include "core/ids/Maps.h"
+#include "core/ids/StringTables.h"
 #include "tests/support/MemoryDatabase.h"
 
 namespace {
@@ -13,7 +15,6 @@ namespace {
 constexpr uint32_t Labels = 100'000;
 constexpr uint32_t Entries = 1000;
 constexpr DataID Table = 0x25000001, Language = 0x58000001;
-constexpr uint32_t StringTables = 0x40000004, TableKey = 0x41000018, LanguageKey = 0x40000001;
 constexpr uint32_t Count = StringHash("COUNT"), Owner = StringHash("OWNER");
 
 struct Text {
@@ -41,20 +42,20 @@ std::vector<Text> MakeTexts(MemoryDatabase& database) {
         table.AddEntry(text.token, std::move(entry));
     }
     database.Put(Table, table);
-    database.Map(TableKey, StringTables, Table);
+    database.Map(string_table::Interface, id_map::StringTables, Table);
 
     StringTableInfo language;
     language.radix = 10;
     language.digits = u"0123456789";
     database.Put(Language, language);
-    database.Map(LanguageKey, StringTables, Language);
+    database.Map(string_table::Language, id_map::StringTables, Language);
     LoadStringTableInfo();
     return texts;
 }
 
 StringInfo MakeLabel(const Text& text, uint32_t number) {
     StringInfo label;
-    label.Set(text.token, TableKey);
+    label.Set(text.token, string_table::Interface);
     if (text.hasValues) {
         label.SetVariableInt(Count, static_cast<int32_t>(number));
         label.SetVariableLiteral(Owner, u"Evangeline");

@@ -1,6 +1,7 @@
 #include "client/anim/AimAnimator.h"
 
 #include "client/anim/MotionParamTable.h"
+#include "core/ids/Bones.h"
 
 namespace {
 
@@ -8,8 +9,8 @@ namespace {
 constexpr struct {
     uint32_t bones[2];
     Vector reach;
-} Turns[] = {{{0x40000003, 0x40000005}, {0.35f, 0.25f * 1.4f, 0.25f * 1.4f}},
-             {{0x40000004, 0x40000006}, {0.15345001f, 0.25f * 0.93f, 0.25f * 0.93f}}};
+} Turns[] = {{{bone::Head, bone::Neck}, {0.35f, 0.25f * 1.4f, 0.25f * 1.4f}},
+             {{bone::Chest, bone::Waist}, {0.15345001f, 0.25f * 0.93f, 0.25f * 0.93f}}};
 
 }  // namespace
 

@@ -8,6 +8,7 @@
 
 #include "core/PackFields.h"
 #include "core/PackObj.h"
+#include "core/ids/Enumerations.h"
 #include "core/math/Vector.h"
 
 class PFileNode;
@@ -62,10 +63,10 @@ struct Impulse {
 class AnimHooks final : public PackObj {
 public:
     // The enumerations of what texts name.
-    static constexpr uint32_t HookTypes = 0x4000002F;
-    static constexpr uint32_t AttackTypes = 0x40000031;
-    static constexpr uint32_t InteractionTypes = 0x40000032;
-    static constexpr uint32_t Effects = 0x40000037;
+    static constexpr uint32_t HookTypes = enumeration::HookTypes;
+    static constexpr uint32_t AttackTypes = enumeration::AttackTypes;
+    static constexpr uint32_t InteractionTypes = enumeration::InteractionTypes;
+    static constexpr uint32_t Effects = enumeration::Effects;
 
     std::vector<EffectHook> effects;
     std::vector<WeenieHook> weenies;

@@ -8,21 +8,7 @@
 
 #include "client/anim/MotionContext.h"
 #include "core/HashTable.h"
-
-// The parameters that the client knows.
-namespace motion_parameter {
-inline constexpr uint32_t Ahead = 0x40000001;  // metres a second of a figure of ordinary size
-inline constexpr uint32_t Right = 0x40000002;
-inline constexpr uint32_t Rise = 0x40000003;
-inline constexpr uint32_t Turn = 0x40000004;  // to the left
-inline constexpr uint32_t LookPitch = 0x40000007;
-inline constexpr uint32_t LookRoll = 0x40000008;
-inline constexpr uint32_t LookHeading = 0x40000009;
-inline constexpr uint32_t SlopeAhead = 0x4000001B;
-inline constexpr uint32_t SlopeRight = 0x4000001C;
-
-inline constexpr uint32_t Names = 0x4000001A;  // the enumeration of all
-}  // namespace motion_parameter
+#include "core/ids/MotionParameters.h"
 
 struct ParamValue {
     float current = 0;

@@ -6,6 +6,7 @@
 #include "client/data/EnumNames.h"
 #include "core/Random.h"
 #include "core/document/PFileNode.h"
+#include "core/ids/Enumerations.h"
 
 void SliderAnimator::Evaluate(const MotionContext& context, float weight, float phase, PoseSum& pose) {
     SliderState* const state = context.visualObject.GetSliderState(slider);
@@ -24,7 +25,7 @@ bool SliderAnimator::ParseText(PFileNode& node) {
         (first ? *first : node).ReportError("expected slider");
         return false;
     }
-    if (!EnumNameToValue(motion_parameter::Names, name->GetString(), slider)) {
+    if (!EnumNameToValue(enumeration::MotionParameters, name->GetString(), slider)) {
         first->ReportError("ERROR - couldn't find slider named \"%s\"\n", name->GetString());
         return false;
     }
@@ -54,7 +55,7 @@ bool SliderAnimator::ParseText(PFileNode& node) {
 
 bool SliderAnimator::WriteText(PFileNode& node) const {
     PString name;
-    if (!EnumValueToName(motion_parameter::Names, slider, name)) return false;
+    if (!EnumValueToName(enumeration::MotionParameters, slider, name)) return false;
     node.AddStringChild("slider")->AddStringChild(name);
     node.AddStringChild("frequency")->NewChild()->SetFloat(frequency);
     node.AddStringChild("ramptime")->NewChild()->SetFloat(rampTime);

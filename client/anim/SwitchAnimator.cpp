@@ -4,6 +4,7 @@
 #include "client/data/DataNames.h"
 #include "client/data/EnumNames.h"
 #include "core/document/PFileNode.h"
+#include "core/ids/Enumerations.h"
 
 namespace {
 
@@ -12,9 +13,9 @@ constexpr struct {
     const char* name;
     uint32_t names;  // the enumeration of its values
     const char* unknown;
-} Selectors[] = {{"mode", 0x40000017, "ERROR - couldn't find mode named \"%s\"\n"},
-                 {"element", 0x40000016, "ERROR - couldn't find element named \"%s\"\n"},
-                 {"terrain", 0x4000001C, "ERROR - couldn't find terain named \"%s\"\n"}};
+} Selectors[] = {{"mode", enumeration::MotionModes, "ERROR - couldn't find mode named \"%s\"\n"},
+                 {"element", enumeration::MotionElements, "ERROR - couldn't find element named \"%s\"\n"},
+                 {"terrain", enumeration::TerrainKinds, "ERROR - couldn't find terain named \"%s\"\n"}};
 
 const auto& InfoOf(SwitchAnimator::Selector selector) {
     return Selectors[std::min<size_t>(static_cast<size_t>(selector), std::size(Selectors) - 1)];

@@ -31,15 +31,14 @@
 #include "core/config/OptionTable.h"
 #include "core/config/Preferences.h"
 #include "core/config/PreferencesFile.h"
+#include "core/ids/Enumerations.h"
+#include "core/ids/Languages.h"
 #include "platform/CodePage.h"
 #include "platform/Error.h"
 
 namespace {
 
 ClientApplication* application = nullptr;
-
-constexpr uint32_t Languages = 0x4000002A;  // their enumeration
-constexpr uint32_t DefaultLanguage = 0x80000001;
 
 namespace message {
 constexpr uint16_t NoLibrary = 109;
@@ -245,7 +244,7 @@ void ClientApplication::ReadDataNames() {
 void ClientApplication::ReportMissingNames() const {
     const PString wanted = GetLanguageName();
     uint32_t id = 0;
-    if (!wanted.IsEmpty() && !EnumNameToValue(Languages, wanted, id))
+    if (!wanted.IsEmpty() && !EnumNameToValue(enumeration::Languages, wanted, id))
         CrashReporter::DebugPrint("There is no language \"%s\"", wanted);
     for (const OptionRow& row : option_table::Rows) {
         PString section, entry;
@@ -257,9 +256,8 @@ void ClientApplication::ReportMissingNames() const {
 
 // Texts of one byte a character are in the code page of the player's language, which is known only now.
 void ClientApplication::FollowLanguage() {
-    constexpr uint32_t Korean = 0x81000005;
     constexpr unsigned KoreanPage = 949;
-    if (GetLanguage() != Korean) return;
+    if (GetLanguage() != language::Korean) return;
     platform::SetDefaultCodePage(KoreanPage);
     SetAccount(typedAccount.ToNarrow());
 }
@@ -271,7 +269,7 @@ PString ClientApplication::GetLanguageName() const {
 uint32_t ClientApplication::GetLanguage() const {
     const PString name = GetLanguageName();
     uint32_t id = 0;
-    return !name.IsEmpty() && EnumNameToValue(Languages, name, id) ? id : DefaultLanguage;
+    return !name.IsEmpty() && EnumNameToValue(enumeration::Languages, name, id) ? id : language::English;
 }
 
 bool ClientApplication::CreatePicture() {

@@ -5,6 +5,7 @@
 #include "client/services/CrashReporter.h"
 #include "client/ui/UINames.h"
 #include "core/Paths.h"
+#include "core/ids/Actions.h"
 
 bool ScreenCapture(const RefHandle<Surface>& picture, const PString& folder) {
     constexpr int32_t LastNumber = 99999;  // is written over when all are there
@@ -22,7 +23,6 @@ ScreenCaptureKey::ScreenCaptureKey(WorldView& worldView) : view(worldView) {
 }
 
 void ScreenCaptureKey::OnMessage(uint32_t, uintptr_t action) {
-    constexpr uint32_t TakePicture = 0x41000017;
-    if (action != TakePicture || ScreenCapture(view.CaptureFrames(), GetUserDataFolder())) return;
+    if (action != action::SCREEN_CAPTURE || ScreenCapture(view.CaptureFrames(), GetUserDataFolder())) return;
     CrashReporter::DebugPrint("The picture could not be taken, or not be saved in \"%s\"", GetUserDataFolder());
 }

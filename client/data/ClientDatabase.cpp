@@ -7,12 +7,12 @@
 #include "client/services/ResourceStrings.h"
 #include "core/BuildSettings.h"
 #include "core/Services.h"
+#include "core/ids/Enumerations.h"
 
 namespace {
 
 constexpr int32_t DataVersion = 3;
 constexpr int32_t CellDataVersion = 0;
-constexpr uint32_t LanguageGroup = 0x4000002A;
 constexpr uint32_t HighResolutionSet = 0x69466948;  // "HiFi"
 
 // The folder in which a data file lies; false when there is none.
@@ -99,7 +99,7 @@ bool ClientDatabase::OpenDatFiles(const PString& mainName, bool readOnly) {
 bool ClientDatabase::OpenLocalDat(uint32_t wantedLanguage) {
     PString languageName, problem;
     DatFileOpenDesc desc;
-    if (EnumValueToName(LanguageGroup, wantedLanguage, languageName)) {
+    if (EnumValueToName(enumeration::Languages, wantedLanguage, languageName)) {
         desc.name.Format("local_%s.dat", languageName);
         if (!Locate(desc.name, desc.directory)) problem.Format("There is no data file '%s'.", desc.name);
     } else {

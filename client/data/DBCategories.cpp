@@ -1,6 +1,8 @@
 #include "client/data/DBCategories.h"
 
 #include "client/data/FetchData.h"
+#include "core/ids/Enumerations.h"
+#include "core/ids/Maps.h"
 
 static const DataClass categories(DBCategories::Type, NewDataObject<DBCategories>);
 
@@ -10,5 +12,5 @@ bool DBCategories::CopyTo(DataObject& target) const {
 }
 
 void DBCategories::ReportDependencies(DependencyObserver& observer) const {
-    observer.AddDependency(GetID(), MapDataID(0x40000030, 0x40000001));
+    observer.AddDependency(GetID(), MapDataID(enumeration::DataCategories, id_map::Enumerations));
 }

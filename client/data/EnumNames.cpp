@@ -3,10 +3,9 @@
 #include "client/data/DIDMapper.h"
 #include "client/data/EnumMapper.h"
 #include "client/data/FetchData.h"
+#include "core/ids/Maps.h"
 
 namespace {
-
-constexpr uint32_t GroupMap = 0x40000001;
 
 // Asks the object behind an id in the way of its class; an id of any other type answers like an
 // empty group, and so does a mapper that lacks its base: half of an enumeration would only hide the fault.
@@ -25,7 +24,7 @@ auto Ask(DataID id, AskMapper askMapper, AskIds askIds) -> decltype(askMapper(st
 }
 
 DataID MapperOf(uint32_t group) {
-    return MapDataID(group, GroupMap);
+    return MapDataID(group, id_map::Enumerations);
 }
 
 }  // namespace

@@ -1,13 +1,11 @@
 #include "client/gameui/GameScreenManager.h"
 
 #include "client/data/FetchData.h"
+#include "core/ids/Layouts.h"
+#include "core/ids/Maps.h"
 
-namespace {
-
-constexpr uint32_t Layouts = 0x40000003, DefaultCursor = 0x41000002;  // the map, and a key in it
-
-}  // namespace
+namespace {}  // namespace
 
 GameScreenManager::GameScreenManager(WorldView& worldView, const UIStage& stage) : UIScreenManager(worldView, stage) {
-    UIManager::Get()->SetCursor({MapDataID(DefaultCursor, Layouts), 0, 0}, true);
+    UIManager::Get()->SetCursor({MapDataID(layout::Cursor, id_map::Layouts), 0, 0}, true);
 }

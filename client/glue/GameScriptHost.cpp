@@ -7,6 +7,8 @@
 #include "client/script/ScriptCall.h"
 #include "client/services/CrashReporter.h"
 #include "client/services/LaunchSettings.h"
+#include "core/ids/Maps.h"
+#include "core/ids/ScriptLibraries.h"
 #include "platform/File.h"
 
 namespace {
@@ -21,7 +23,7 @@ public:
         if (!id) Log(PString::Concat("there is no library ", name));
         return id;
     }
-    uint32_t DefaultLibrary() override { return MapDataID(0x40000007, 0x40000010); }
+    uint32_t DefaultLibrary() override { return MapDataID(script_library::Client, id_map::ScriptLibraries); }
     std::shared_ptr<const OrnLibraryLoader> ReadLibrary(uint32_t id) override {
         const auto object = FetchData<ScriptLibraryData>(id);
         return object ? object->library : nullptr;

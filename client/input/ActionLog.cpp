@@ -4,6 +4,7 @@
 #include "client/data/EnumNames.h"
 #include "client/input/InputActions.h"
 #include "client/input/InputCodes.h"
+#include "core/ids/Enumerations.h"
 #include "platform/File.h"
 
 std::unique_ptr<ActionLog> ActionLog::MakeIfWanted() {
@@ -12,10 +13,9 @@ std::unique_ptr<ActionLog> ActionLog::MakeIfWanted() {
 }
 
 void ActionLog::OnInput(uint32_t action, float value, uint32_t, uint32_t inputCode, uint32_t) {
-    constexpr uint32_t Actions = 0x4000001D;
     if (input_action::IsOfCursor(action)) return;
     PString name, line;
-    EnumValueToName(Actions, action, name);
+    EnumValueToName(enumeration::Actions, action, name);
     line.Format("input: %s: action 0x%08X %s %g\n", InputNameByCode(inputCode), action, name, value);
     if (DataErrorReporter* const reporter = GetThreadReporter()) reporter->Log(line);
 }

@@ -9,6 +9,9 @@
 #include "client/input/InputCodes.h"
 #include "client/services/ResourceStrings.h"
 #include "core/document/PFileParser.h"
+#include "core/ids/Actions.h"
+#include "core/ids/KeyMaps.h"
+#include "core/ids/Maps.h"
 #include "platform/Clock.h"
 #include "platform/CodePage.h"
 #include "platform/win/Keys.h"
@@ -81,7 +84,6 @@ DirectInputManager::~DirectInputManager() {
 }
 
 bool DirectInputManager::Initialize(platform::Window mainWindow) {
-    constexpr uint32_t DefaultKeyMap = 0x40000001;
     window = mainWindow;
     ImeSupport::Enable(window, false);
     FindDevices();
@@ -91,7 +93,7 @@ bool DirectInputManager::Initialize(platform::Window mainWindow) {
     host.ShowCursor(true);
     actionLog = ActionLog::MakeIfWanted();
     if (actionLog) AddListener(*actionLog, input_interest::Actions);
-    return LoadKeyMapData(DefaultKeyMap, 0);
+    return LoadKeyMapData(key_map::Default, 0);
 }
 
 void DirectInputManager::FindDevices() {
@@ -205,9 +207,9 @@ void DirectInputManager::HandleAction(uint32_t action, const Input& input) {
     const bool isButton = input.kind == DeviceKind::Mouse && input.code >= input_code::MouseButton;
     if (IsWithin(action, input_action::FirstClick, input_action::LastClick)) {
         HandleClick(action, input);
-    } else if (action == input_action::CursorX) {
+    } else if (action == action::CURSOR_X) {
         delta.x += input.data;
-    } else if (action == input_action::CursorY) {
+    } else if (action == action::CURSOR_Y) {
         delta.y += input.data;
     } else if (input.code == input_code::MouseWheel) {
         HandleWheel(input);
@@ -244,10 +246,10 @@ void DirectInputManager::TellCursor() {
     const std::optional<platform::Point> before = std::exchange(toldCursor, now);
     const uint32_t time = platform::Ticks();
     if (!before || now.x != before->x) {
-        Deliver(input_action::CursorX, static_cast<float>(now.x), time, input_code::MouseX, sharedMouse);
+        Deliver(action::CURSOR_X, static_cast<float>(now.x), time, input_code::MouseX, sharedMouse);
     }
     if (!before || now.y != before->y) {
-        Deliver(input_action::CursorY, static_cast<float>(now.y), time, input_code::MouseY, sharedMouse);
+        Deliver(action::CURSOR_Y, static_cast<float>(now.y), time, input_code::MouseY, sharedMouse);
     }
 }
 
@@ -385,8 +387,7 @@ bool DirectInputManager::LoadKeyMapFile(const PString& path, uint32_t modifierCo
 }
 
 bool DirectInputManager::LoadKeyMapData(uint32_t key, uint32_t modifierCode) {
-    constexpr uint32_t KeyMaps = 0x4000000F;
-    const RefHandle<KeyMap> keyMap = FetchData<KeyMap>(MapDataID(key, KeyMaps));
+    const RefHandle<KeyMap> keyMap = FetchData<KeyMap>(MapDataID(key, id_map::KeyMaps));
     if (keyMap) layers.InstallKeyMap(*keyMap, ModifierBitOf(modifierCode));
     return static_cast<bool>(keyMap);
 }

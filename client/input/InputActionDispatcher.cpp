@@ -6,6 +6,7 @@
 #include "client/input/DirectInputManager.h"
 #include "client/input/ImeSupport.h"
 #include "client/input/InputActions.h"
+#include "core/ids/Maps.h"
 
 namespace {
 
@@ -20,9 +21,8 @@ bool IsOneOf(uint32_t action, const uint32_t (&actions)[Size]) {
 
 bool InputActionDispatcher::Create(std::unique_ptr<MovementReceiver> movement) {
     constexpr uint32_t GameActionMap = 0x40000002;
-    constexpr uint32_t ActionMaps = 0x4000000D;
     if (instance) return true;
-    RefHandle<ActionMap> map = FetchData<ActionMap>(MapDataID(GameActionMap, ActionMaps));
+    RefHandle<ActionMap> map = FetchData<ActionMap>(MapDataID(GameActionMap, id_map::ActionMaps));
     if (!map) return false;
     instance.reset(new InputActionDispatcher(std::move(map), std::move(movement)));
     return true;

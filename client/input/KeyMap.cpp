@@ -9,6 +9,8 @@
 #include "core/PackFields.h"
 #include "core/document/PFileNode.h"
 #include "core/document/WholeNumber.h"
+#include "core/ids/Enumerations.h"
+#include "core/ids/Maps.h"
 
 static const DataClass keyMap(KeyMap::Type, NewDataObject<KeyMap>);
 
@@ -56,9 +58,7 @@ void AddPart(PFileNode& root, RefHandle<PFileNode> node, const char* value,
 }  // namespace
 
 RefHandle<EnumMapper> FetchActionNames() {
-    constexpr uint32_t Actions = 0x4000001D;
-    constexpr uint32_t EnumGroups = 0x40000001;
-    return FetchData<EnumMapper>(MapDataID(Actions, EnumGroups));
+    return FetchData<EnumMapper>(MapDataID(enumeration::Actions, id_map::Enumerations));
 }
 
 bool KeyMapping::Serialize(PackCursor& cursor) {

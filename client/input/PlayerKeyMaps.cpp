@@ -5,6 +5,7 @@
 #include "core/config/OptionTable.h"
 #include "core/config/Preferences.h"
 #include "core/config/StringOption.h"
+#include "core/ids/KeyMaps.h"
 
 namespace {
 
@@ -17,9 +18,9 @@ struct PlayerKeyMap {
     std::span<const KeyMapDefault> defaults;
 };
 constexpr PlayerKeyMap PlayerKeyMaps[] = {
-    {OptionNamed("MainKeyMap"), 0x41000001, 0, MainDefaults},
-    {OptionNamed("ShiftKeyMap"), 0x41000003, input_code::LeftShift, {}},
-    {OptionNamed("ControlKeyMap"), 0x41000002, input_code::LeftControl, {}},
+    {OptionNamed("MainKeyMap"), key_map::Main, 0, MainDefaults},
+    {OptionNamed("ShiftKeyMap"), key_map::Shift, input_code::LeftShift, {}},
+    {OptionNamed("ControlKeyMap"), key_map::Control, input_code::LeftControl, {}},
 };
 
 }  // namespace

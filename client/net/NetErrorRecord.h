@@ -6,6 +6,7 @@
 #include <cstdint>
 
 #include "core/StringHash.h"
+#include "core/ids/StringTables.h"
 
 struct NetErrorRecord {
     uint32_t token = 0;
@@ -18,7 +19,7 @@ struct NetErrorRecord {
 namespace net_error {
 
 constexpr NetErrorRecord Named(const char* token) {
-    return {StringHash(token), 0x40000005};
+    return {StringHash(token), string_table::Network};
 }
 
 inline constexpr NetErrorRecord BadServerAddress = Named("ID_NetError_BadServerAddress");

@@ -7,6 +7,7 @@
 #include "client/input/InputActionDispatcher.h"
 #include "client/objects/ObjectMaintainer.h"
 #include "client/scene/camera/CameraManager.h"
+#include "core/ids/Actions.h"
 
 namespace {
 
@@ -19,17 +20,14 @@ enum class Movement : uint32_t {
     Jump = 0x40000007,
 };
 
-// Keys of the interface: while nothing of it has the focus, arrows walk and the wheel goes nearer.
-constexpr uint32_t ArrowLeft = 0x40000013, ArrowRight = 0x40000014, ArrowUp = 0x40000015, ArrowDown = 0x40000016;
-constexpr uint32_t WheelUp = 0x400000B8, WheelDown = 0x400000B9;
-
-// What a held input asks for, and how much of it.
+// What a held input asks for, and how much of it. While nothing of the interface has the focus, its arrows walk, and its
+// wheel goes nearer.
 std::pair<Movement, float> MovementOf(const HeldInput& input) {
     switch (input.action) {
-        case ArrowLeft: return {Movement::TurnLeft, 1.0f};
-        case ArrowRight: return {Movement::TurnRight, 1.0f};
-        case ArrowUp: return {Movement::Ahead, 1.0f};
-        case ArrowDown: return {Movement::Ahead, -1.0f};
+        case action::LEFT: return {Movement::TurnLeft, 1.0f};
+        case action::RIGHT: return {Movement::TurnRight, 1.0f};
+        case action::UP: return {Movement::Ahead, 1.0f};
+        case action::DOWN: return {Movement::Ahead, -1.0f};
         default: break;
     }
     if (input.handler.kind != HandlerKind::Motion) return {};
@@ -63,8 +61,8 @@ void PlayerMovementControl::Update() {
     CameraManager* const camera = CameraManager::Get();
     FollowMotionKeys(*input, camera, *body);
     // The game's screen will do this.
-    if (camera && input->IsInputHeld(WheelUp)) camera->ZoomIn();
-    if (camera && input->IsInputHeld(WheelDown)) camera->ZoomOut();
+    if (camera && input->IsInputHeld(action::WHEEL_UP)) camera->ZoomIn();
+    if (camera && input->IsInputHeld(action::WHEEL_DOWN)) camera->ZoomOut();
 }
 
 void PlayerMovementControl::FollowMotionKeys(const InputActionDispatcher& input, const CameraManager* camera,

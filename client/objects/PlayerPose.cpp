@@ -3,16 +3,14 @@
 #include <algorithm>
 
 #include "client/data/FetchData.h"
+#include "core/ids/Maps.h"
+#include "core/ids/Singles.h"
 
-namespace {
-
-constexpr uint32_t Tables = 0x40000002, Moving = 0x40FF0006, Falling = 0x40FF0007;
-
-}  // namespace
+namespace {}  // namespace
 
 bool PlayerPose::Init(DataID setup) {
-    onGround = FetchReadyData<AnimData>(MapDataID(Moving, Tables));
-    inAir = FetchReadyData<AnimData>(MapDataID(Falling, Tables));
+    onGround = FetchReadyData<AnimData>(MapDataID(single::Moving, id_map::Singles));
+    inAir = FetchReadyData<AnimData>(MapDataID(single::Falling, id_map::Singles));
     pose.SetSetup(FetchData<SetupData>(setup));
     const uint32_t modes[] = {static_cast<uint32_t>(AnimBlender::Mode::Fill)};
     blender.Setup(modes, pose.Count());

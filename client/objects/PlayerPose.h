@@ -8,6 +8,7 @@
 #include "client/anim/AnimatedFigure.h"
 #include "client/anim/EffectTrack.h"
 #include "client/anim/SkeletonPose.h"
+#include "core/ids/MotionStates.h"
 
 class PlayerPose final : private AnimatedFigure {
 public:
@@ -30,7 +31,7 @@ private:
     bool HasContact() const override { return way.isOnGround; }
     Plane GetContactPlane() const override { return {{0, 0, 1}, 0}; }
 
-    MotionContext context{*this, 1, 0x40000001, true};
+    MotionContext context{*this, 1, motion_state::Ground, true};
     AnimBlender blender;
     SkeletonPose pose;
     RefHandle<AnimData> onGround, inAir;

@@ -6,23 +6,24 @@
 #include "client/data/text/StringInfo.h"
 #include "core/HashTable.h"
 #include "core/InstanceID.h"
+#include "core/ids/Enumerations.h"
 #include "core/math/Position.h"
 
 // In the order in which their tables are packed: name, number; value; bit that tells of the table; size that a new table
 // asks for; enumeration of the properties' names, and what dumps call the kind.
 // clang-format off
-#define PROPERTY_KINDS(KIND)                                            \
-    KIND(Int,        4,  int32_t,    0x2,   64, 0x4000001F, "int")        \
-    KIND(Bool,       1,  uint32_t,   0x4,   32, 0x40000020, "bool")       \
-    KIND(Float,      3,  float,      0x8,   32, 0x40000021, "float")      \
-    KIND(TS,         8,  double,     0x10,  32, 0x40000026, "ts")         \
-    KIND(String,     7,  PString,    0x80,  16, 0x40000022, "string")     \
-    KIND(DID,        2,  DataID,     0x20,  32, 0x40000023, "did")        \
-    KIND(IID,        5,  InstanceID, 0x40,  32, 0x40000024, "iid")        \
-    KIND(Position,   6,  ::Position, 0x100, 16, 0x40000025, "position")   \
-    KIND(StringInfo, 10, ::StringInfo, 0x200, 16, 0x40000046, "stringinfo") \
-    KIND(Dword,      11, uint32_t,   0x400, 32, 0,          "dword")      \
-    KIND(LongInt,    12, int64_t,    0x800, 16, 0x40000050, "longint")
+#define PROPERTY_KINDS(KIND)                                                                   \
+    KIND(Int,        4,  int32_t,      0x2,   64, enumeration::IntProperties,        "int")        \
+    KIND(Bool,       1,  uint32_t,     0x4,   32, enumeration::BoolProperties,       "bool")       \
+    KIND(Float,      3,  float,        0x8,   32, enumeration::FloatProperties,      "float")      \
+    KIND(TS,         8,  double,       0x10,  32, enumeration::TimeProperties,       "ts")         \
+    KIND(String,     7,  PString,      0x80,  16, enumeration::StringProperties,     "string")     \
+    KIND(DID,        2,  DataID,       0x20,  32, enumeration::DataIdProperties,     "did")        \
+    KIND(IID,        5,  InstanceID,   0x40,  32, enumeration::InstanceIdProperties, "iid")        \
+    KIND(Position,   6,  ::Position,   0x100, 16, enumeration::PositionProperties,   "position")   \
+    KIND(StringInfo, 10, ::StringInfo, 0x200, 16, enumeration::TextProperties,       "stringinfo") \
+    KIND(Dword,      11, uint32_t,     0x400, 32, 0,                                 "dword")      \
+    KIND(LongInt,    12, int64_t,      0x800, 16, enumeration::LongIntProperties,    "longint")
 // clang-format on
 
 enum class PropertyKind : uint32_t {

@@ -4,6 +4,7 @@
 
 #include "client/data/properties/ColorValue.h"
 #include "core/GameClock.h"
+#include "core/ids/Properties.h"
 
 namespace {
 
@@ -35,10 +36,12 @@ bool Set(BasePropertyValue& value, const T& from) {
 // Calls `use` with the id and the field of each property, until it answers false.
 template <class AnyLight, class Use>
 bool ForEachProperty(AnyLight& light, Use&& use) {
-    return use(0x40000002, light.kind) && use(0x4000005B, light.secondKind) && use(0x40000003, light.direction) &&
-           use(0x40000004, light.range) && use(0x40000008, light.diffuse) && use(0x40000009, light.intensity) &&
-           use(0x4000000A, light.specular) && use(0x40000061, light.option) && use(0x40000064, light.factors[0]) &&
-           use(0x40000062, light.factors[1]) && use(0x40000063, light.factors[2]);
+    return use(property::LightKind, light.kind) && use(property::LightSecondKind, light.secondKind) &&
+           use(property::LightDirection, light.direction) && use(property::LightRange, light.range) &&
+           use(property::LightDiffuse, light.diffuse) && use(property::LightIntensity, light.intensity) &&
+           use(property::LightSpecular, light.specular) && use(property::LightOption, light.option) &&
+           use(property::LightFactor1, light.factors[0]) && use(property::LightFactor2, light.factors[1]) &&
+           use(property::LightFactor3, light.factors[2]);
 }
 
 float Mean(const RGBAColor& color) {

@@ -6,6 +6,7 @@
 
 #include "client/data/properties/PropertyCollection.h"
 #include "core/RefCounted.h"
+#include "core/ids/PropertyGroups.h"
 #include "core/math/LandDefs.h"
 #include "core/math/RGBAColor.h"
 #include "platform/graphics/GraphicsStates.h"
@@ -21,7 +22,7 @@ public:
     // No range is smaller.
     static constexpr float LeastRange = 0.0002f;
 
-    static constexpr uint32_t PropertyGroupId = 0x40000006;
+    static constexpr uint32_t PropertyGroupId = property_group::Lights;
 
     LightKind kind = LightKind::Point;
     EnumValue secondKind{0x40000003};

@@ -11,11 +11,11 @@
 #include "client/sound/SifData.h"
 #include "client/sound/SoundVoice.h"
 #include "core/GameClock.h"
+#include "core/ids/Maps.h"
 
 namespace {
 
 // The id map of the paths' descriptions. Those for software stand behind those for hardware.
-constexpr uint32_t PathMap = 0x40000006;
 constexpr uint32_t HardwarePaths = 0x4000000D, SoftwarePaths = 0x40000011;
 
 // What the record does not tell is as usual.
@@ -134,7 +134,8 @@ bool AudioEngine::BuildPools() {
     std::array<Pool, path_type::Count> built;
     const uint32_t first = mode == Mode::Software ? SoftwarePaths : HardwarePaths;
     for (uint32_t type = 0; type < path_type::Count; type++) {
-        const RefHandle<DataObject> object = MapAndGetDataObject(first + type, PathMap, data_type::MusicDataObject);
+        const RefHandle<DataObject> object =
+            MapAndGetDataObject(first + type, id_map::AudioPaths, data_type::MusicDataObject);
         const auto* const description = static_cast<const MusicDataObject*>(object.Get());
         if (!description || !ReadAudioPathForm(*description->Bytes(), built[type].isPositioned)) {
             CrashReporter::DebugPrint("There is no audio path %08x; all sounds take the same one", first + type);

@@ -6,12 +6,11 @@
 #include "client/data/EnumNames.h"
 #include "core/PackFields.h"
 #include "core/document/PFileNode.h"
+#include "core/ids/Enumerations.h"
 
 static const DataClass soundEnvironment(SoundEnvironment::Type, NewDataObject<SoundEnvironment>);
 
 namespace {
-
-constexpr uint32_t EnvironmentNames = 0x40000006;  // their enumeration
 
 enum class Kind : uint8_t { Integer, Real, Named, Word, Direction };
 
@@ -65,7 +64,8 @@ bool ReadValueOf(const FieldRow& row, PFileNode& node, void* value) {
         case Kind::Integer: return node.GetInt(*static_cast<int32_t*>(value));
         case Kind::Real: return node.GetFloat(*static_cast<float*>(value));
         case Kind::Word: return node.GetUInt(*static_cast<uint32_t*>(value));
-        case Kind::Named: return EnumNameToValue(EnvironmentNames, node.GetString(), *static_cast<uint32_t*>(value));
+        case Kind::Named:
+            return EnumNameToValue(enumeration::SoundEnvironments, node.GetString(), *static_cast<uint32_t*>(value));
         case Kind::Direction: break;
     }
     return false;
@@ -78,7 +78,8 @@ bool WriteValueOf(const FieldRow& row, const void* value, PFileNode& node) {
         case Kind::Real: node.SetFloat(*static_cast<const float*>(value)); return true;
         case Kind::Word: node.SetUInt(*static_cast<const uint32_t*>(value)); return true;
         case Kind::Named:
-            if (!EnumValueToName(EnvironmentNames, *static_cast<const uint32_t*>(value), name)) return false;
+            if (!EnumValueToName(enumeration::SoundEnvironments, *static_cast<const uint32_t*>(value), name))
+                return false;
             node.SetString(name);
             return true;
         case Kind::Direction: break;

@@ -4,6 +4,7 @@
 
 #include "client/ui/UIElement.h"
 #include "client/ui/UIManager.h"
+#include "core/ids/Actions.h"
 
 using platform::PixelRect;
 using platform::Point;
@@ -169,7 +170,7 @@ void UIElement::SetVisible(bool on) {
     TellLocation();
     SendMessage(ui_message::SetShowState, isSeen);
     // Where the key that opened it is still held, its release would press what is active.
-    if (isSeen && GetProperty(ui_property::ActivateOnShow) && !UIManager::Get()->IsButtonHeld(ui_action::Select))
+    if (isSeen && GetProperty(ui_property::ActivateOnShow) && !UIManager::Get()->IsButtonHeld(action::ACCEPT))
         Activate();
     if (!isSeen && isActive) Deactivate();
 }

@@ -7,14 +7,15 @@
 #include "client/services/CrashReporter.h"
 #include "client/ui/UIElementType.h"
 #include "core/GameClock.h"
+#include "core/ids/Actions.h"
+#include "core/ids/Maps.h"
 
 using platform::PixelRect;
 using platform::Point;
 
 namespace {
 
-constexpr uint32_t Layouts = 0x40000003;  // the map of them
-constexpr float InFront = -1;             // of all screens
+constexpr float InFront = -1;  // of all screens
 
 PixelRect ScreenRectangle() {
     const RenderDevice* const device = RenderDevice::Get();
@@ -67,7 +68,7 @@ UIElement* UIManager::CreateLayout(DataID layoutId, uint32_t elementId, UILayer*
 }
 
 UIElement* UIManager::CreateLayoutByName(uint32_t layoutKey, uint32_t elementId, UILayer* layer) {
-    UIElement* const made = CreateLayout(MapDataID(layoutKey, Layouts), elementId, layer);
+    UIElement* const made = CreateLayout(MapDataID(layoutKey, id_map::Layouts), elementId, layer);
     if (made) made->SetPlaced();
     return made;
 }
@@ -288,8 +289,8 @@ void UIManager::OnCursorMoved() {
 }
 
 void UIManager::OnActionPress(uint32_t action, float value) {
-    if (action == input_action::CursorX || action == input_action::CursorY) {
-        (action == input_action::CursorX ? cursorPlace.x : cursorPlace.y) = static_cast<int32_t>(value);
+    if (action == action::CURSOR_X || action == action::CURSOR_Y) {
+        (action == action::CURSOR_X ? cursorPlace.x : cursorPlace.y) = static_cast<int32_t>(value);
         OnCursorMoved();
         return;
     }
@@ -297,8 +298,8 @@ void UIManager::OnActionPress(uint32_t action, float value) {
     if (ui_action::IsMouse(action)) {
         OnMousePress(action);
     } else if (!(active && ui_action::IsForActive(action) && active->OnActionPress(action))) {
-        if (active && ui_action::IsForActive(action) && action != ui_action::Select)
-            ActivateNeighbour(action == ui_action::Right || action == ui_action::Down);
+        if (active && ui_action::IsForActive(action) && action != action::ACCEPT)
+            ActivateNeighbour(action == action::RIGHT || action == action::DOWN);
         BroadcastMessage(ui_notice::ActionPressed, action);
     }
 }
@@ -358,7 +359,7 @@ void UIManager::SetCursor(const UICursorImage& cursor, bool isDefault) {
 
 // What the mouse only comes across while it is held stays where it is.
 void UIManager::TryDrag() {
-    if (dragged || resizing || !underMouse || !IsButtonHeld(ui_action::Primary)) return;
+    if (dragged || resizing || !underMouse || !IsButtonHeld(action::CLICK_LEFT)) return;
     const UIElement* wanted = underMouse;
     while (wanted && !wanted->GetProperty(ui_property::Dragable))
         wanted = wanted->GetParent();
@@ -369,7 +370,7 @@ void UIManager::TryDrag() {
 bool UIManager::BeginDrag(UIElement* element, Point offset) {
     constexpr double Patience = 0.3;  // seconds
     constexpr int32_t FarEnough = 4;  // pixels
-    if (!element || !IsButtonHeld(ui_action::Primary) || !ScreenRectangle().Contains(pressPlace)) return false;
+    if (!element || !IsButtonHeld(action::CLICK_LEFT) || !ScreenRectangle().Contains(pressPlace)) return false;
     const Point way = cursorPlace - pressPlace;
     if (GameClock::GameTime() - pressTime < Patience && std::abs(way.x) < FarEnough && std::abs(way.y) < FarEnough)
         return false;
@@ -463,7 +464,7 @@ void UIManager::UpdateTooltip() {
 
 void UIManager::ShowTooltip() {
     HideTooltip();
-    if (!tooltipsEnabled.GetValue() || !tooltipOwner || IsButtonHeld(ui_action::Primary)) return;
+    if (!tooltipsEnabled.GetValue() || !tooltipOwner || IsButtonHeld(action::CLICK_LEFT)) return;
     tooltip = MakeTooltip(*tooltipOwner);
     if (!tooltip) return;
     const PixelRect screen = ScreenRectangle();

@@ -3,6 +3,7 @@
 // The names that elements of all kinds, and the manager, know. A widget's own names stand with it.
 
 #include "client/ui/layout/UIName.h"
+#include "core/ids/Actions.h"
 
 // Messages of the manager itself: from no element, to all who listen for them. The data are 0 where nothing is told.
 namespace ui_notice {
@@ -16,28 +17,17 @@ constexpr uint32_t BeforeRelayout = 0xFFFF0007;  // because the screen has chang
 constexpr uint32_t AfterRelayout = 0xFFFF0008;
 }  // namespace ui_notice
 
-// Actions of the input that the interface knows.
+// Kinds of actions that the interface tells apart.
 namespace ui_action {
-constexpr uint32_t Primary = 0x40000004;  // mouse buttons
-constexpr uint32_t LastButton = 0x40000009;
-constexpr uint32_t PrimaryTwice = 0x40000007;
-constexpr uint32_t Left = 0x40000013;
-constexpr uint32_t Right = 0x40000014;
-constexpr uint32_t Up = 0x40000015;
-constexpr uint32_t Down = 0x40000016;
-constexpr uint32_t Select = 0x40000018;
-constexpr uint32_t WheelUp = 0x400000B8;
-constexpr uint32_t WheelDown = 0x400000B9;
-
 constexpr bool IsWheel(uint32_t action) {
-    return action == WheelUp || action == WheelDown;
+    return action == action::WHEEL_UP || action == action::WHEEL_DOWN;
 }
 constexpr bool IsMouse(uint32_t action) {
-    return (action >= Primary && action <= LastButton) || IsWheel(action);
+    return (action >= action::CLICK_LEFT && action <= action::DOUBLE_CLICK_MIDDLE) || IsWheel(action);
 }
 // These go to the active element first.
 constexpr bool IsForActive(uint32_t action) {
-    return (action >= Left && action <= Down) || action == Select;
+    return (action >= action::LEFT && action <= action::DOWN) || action == action::ACCEPT;
 }
 }  // namespace ui_action
 

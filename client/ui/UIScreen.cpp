@@ -1,10 +1,9 @@
 #include "client/ui/UIScreen.h"
 
 #include "client/data/FetchData.h"
+#include "core/ids/Maps.h"
 
 namespace {
-
-constexpr uint32_t Layouts = 0x40000003;  // the map of them
 
 // What a reference says goes before what it stands for.
 bool SaysYes(const UIElementDesc& description, const UIElementDesc& resolved, uint32_t name) {
@@ -57,7 +56,7 @@ UIElement* UIScreen::CreateLayoutElement(DataID layoutId, uint32_t elementId) {
 }
 
 UIElement* UIScreen::FindElement(uint32_t layoutKey, uint32_t elementId) {
-    const DataID layout = MapDataID(layoutKey, Layouts);
+    const DataID layout = MapDataID(layoutKey, id_map::Layouts);
     return layout ? CreateLayoutElement(layout, elementId) : nullptr;
 }
 

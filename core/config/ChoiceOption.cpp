@@ -5,10 +5,9 @@
 #include "core/Services.h"
 #include "core/StringHash.h"
 #include "core/document/WholeNumber.h"
+#include "core/ids/Enumerations.h"
 
 namespace {
-
-constexpr uint32_t OptionWords = 0x4000004A;  // their enumeration
 
 constexpr struct {
     OptionWord word;
@@ -41,7 +40,7 @@ uint32_t TextOfWord(OptionWord word) {
 
 ChoiceOption::ChoiceOption(const OptionRow& row, const OwnChoices& ownChoices) {
     const auto& [start, words] = StartOf<OptionChoices>(row);
-    SetEnumMapper(OptionWords);
+    SetEnumMapper(enumeration::OptionWords);
     uint32_t place = 0;
     for (const OptionWord word : words) {
         if (word == OptionWord{}) break;

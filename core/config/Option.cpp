@@ -5,13 +5,12 @@
 #include "core/Services.h"
 #include "core/StringHash.h"
 #include "core/config/Preferences.h"
+#include "core/ids/Enumerations.h"
 #include "platform/IniFile.h"
 
 namespace {
 
 // The enumerations whose names are the sections and entries of the preferences file.
-constexpr uint32_t GroupNames = 0x4000003D;
-constexpr uint32_t KeyNames = 0x4000003E;
 
 }  // namespace
 
@@ -96,8 +95,8 @@ void Option::ReleaseViews() {
 
 bool Option::FindIniNames(uint32_t group, uint32_t key, PString& section, PString& entry) {
     const Services& services = Services::Get();
-    return group && key && services.EnumValueToName(GroupNames, group, section) &&
-           services.EnumValueToName(KeyNames, key, entry) && !section.IsEmpty() && !entry.IsEmpty();
+    return group && key && services.EnumValueToName(enumeration::PreferenceGroups, group, section) &&
+           services.EnumValueToName(enumeration::Preferences, key, entry) && !section.IsEmpty() && !entry.IsEmpty();
 }
 
 bool Option::SaveToIni(const PString& path) const {

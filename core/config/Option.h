@@ -20,6 +20,7 @@
 #include "core/PString.h"
 #include "core/TextReference.h"
 #include "core/config/OptionRow.h"
+#include "core/ids/StringTables.h"
 #include "platform/Require.h"
 
 enum class OptionType : uint32_t {
@@ -31,7 +32,7 @@ enum class OptionType : uint32_t {
 
 class Option {
 public:
-    static constexpr uint32_t TextTable = 0x40000008;  // the common one of all options
+    static constexpr uint32_t TextTable = string_table::Options;  // the common one of all options
 
     virtual ~Option();
     Option(const Option&) = delete;

@@ -3,6 +3,7 @@
 // A place in the world: a cell, and a frame that is measured from the south-west corner of the cell's block. So two
 // positions are compared through the offset between their blocks, never by their origins alone.
 
+#include "core/ids/StringTables.h"
 #include "core/math/Frame.h"
 #include "core/math/Heading.h"
 #include "core/math/LandDefs.h"
@@ -102,13 +103,12 @@ private:
 
 template <class StringInfo>
 void Position::ToMapCoordinates(StringInfo& text) const {
-    constexpr uint32_t MapTexts = 0x40000007;
     float northSouth, eastWest;
     if (!LandDefs::CellIdToMapCoordinates(cellId, northSouth, eastWest)) {
-        text.Set(StringHash("Inside"), MapTexts);
+        text.Set(StringHash("Inside"), string_table::Map);
         return;
     }
-    text.Set(StringHash("RealMapCoords"), MapTexts);
+    text.Set(StringHash("RealMapCoords"), string_table::Map);
     text.SetVariableFloat(StringHash("NUM1"), std::fabs(northSouth), 1);
     text.SetVariableToken(StringHash("DIR1"), StringHash(northSouth < 0 ? "South" : "North"));
     text.SetVariableFloat(StringHash("NUM2"), std::fabs(eastWest), 1);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/ids/StringTables.h"
 #include "platform/RandomBytes.h"
 
 namespace standin {
@@ -128,8 +129,7 @@ void UdpServer::Respond(const Session& client) {
 
 // A text for the player: the game also tells its table.
 Bytes UdpServer::ErrorOf(uint32_t token) const {
-    constexpr uint32_t ErrorTexts = 0x40000005;
-    return Writer().Put(token).Put(speech == Speech::Game && token != 0 ? ErrorTexts : 0).bytes;
+    return Writer().Put(token).Put(speech == Speech::Game && token != 0 ? string_table::Network : 0).bytes;
 }
 
 void UdpServer::SendAlone(uint32_t kind, const Bytes& body, const platform::SocketAddress& to, uint16_t iteration) {

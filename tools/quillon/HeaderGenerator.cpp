@@ -44,9 +44,11 @@ HeaderGenerator::~HeaderGenerator() = default;
 
 bool HeaderGenerator::Compile(PFileNode& document, const PString& path) {
     if (!FullPath(path, sourcePath) || !Reader::DocumentKeywords().Parse(document, *this)) return false;
-    info.Fill();
+    // People share what is written: the same source gives the same files, wherever and whenever it is read.
+    PString name(sourcePath);
+    PathStripDirectory(name);
     info.Set(HeaderInfo::ToolVersion, "Quillon v3.0");
-    info.Set(HeaderInfo::SourceFileName, sourcePath);
+    info.Set(HeaderInfo::SourceFileName, name);
     return true;
 }
 

@@ -36,10 +36,13 @@ bool IsPath(const PString& text) {
     return text.AsView().starts_with('/');
 }
 
+PString FileName(PString path) {
+    PathStripDirectory(path);
+    return path;
+}
+
 std::string GuardName(const PString& path) {
-    PString name(path);
-    PathStripDirectory(name);
-    return platform::Format("__%s__", MakeIdentifier(name));
+    return platform::Format("__%s__", MakeIdentifier(FileName(path)));
 }
 
 }  // namespace
@@ -78,7 +81,8 @@ struct HeaderGenerator::Writer {
         text += generator.info.Format("// ").Text();
         text += '\n';
         if (generator.base)
-            WriteComment(platform::Format(" [base .emp: %s]", generator.base->sourcePath).c_str(), false, true);
+            WriteComment(platform::Format(" [base .emp: %s]", FileName(generator.base->sourcePath)).c_str(), false,
+                         true);
         WriteComment(generator.documentComment, false, true);
         WriteComment(target.comment, false, true);
     }
@@ -152,7 +156,12 @@ struct HeaderGenerator::Writer {
         }
     }
 
-    bool Save() const { return platform::WriteWholeFile(target.text.Text(), text); }
+    // What has not changed is left alone, so that nobody compiles it anew.
+    bool Save() const {
+        std::string old;
+        const std::string path = target.text.Text();
+        return (platform::ReadWholeFile(path, old) && old == text) || platform::WriteWholeFile(path, text);
+    }
 };
 
 bool HeaderGenerator::WriteTypeHeader() const {

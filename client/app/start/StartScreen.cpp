@@ -6,10 +6,11 @@
 #include "client/render/StandInFont.h"
 #include "client/services/BuildVersion.h"
 #include "client/services/CrashReporter.h"
+#include "core/ids/Layouts.h"
+#include "core/ids/StringTables.h"
 
 namespace {
 
-constexpr uint32_t Layout = 0x40FF0001, InterfaceTexts = 0x41000018;
 constexpr uint32_t Door = UIName("leave"), MouseReleaseOn = UIName("mouse_release_on");
 
 StringInfo Literal(const wpstring& text) {
@@ -21,7 +22,7 @@ StringInfo Literal(const wpstring& text) {
 StringInfo Named(const char* token, const char* variable, const wpstring& value) {
     StringInfo text;
     text.SetVariableLiteral(StringHash(variable), value);
-    text.Set(StringHash(token), InterfaceTexts);
+    text.Set(StringHash(token), string_table::Interface);
     return text;
 }
 
@@ -57,7 +58,7 @@ void StartScreen::Write(const char* element, const StringInfo& text) {
 void StartScreen::Open() {
     isOpen = true;
     for (const char* each : {"name", "news", "doors"}) {
-        UIElement* const root = FindElement(Layout, UIName(each));
+        UIElement* const root = FindElement(layout::Start, UIName(each));
         if (!root) {
             CrashReporter::DebugPrint("The data files lack a part of the first screen: \"%s\"", PString(each));
             missing = PaintPlainly(u"Missing or damaged: the first screen");

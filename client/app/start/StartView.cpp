@@ -16,6 +16,10 @@
 #include "client/scene/picture/WorldScene.h"
 #include "client/scene/sky/GameTime.h"
 #include "core/GameClock.h"
+#include "core/ids/Actions.h"
+#include "core/ids/Maps.h"
+#include "core/ids/Singles.h"
+#include "core/ids/StringTables.h"
 
 namespace {
 
@@ -34,9 +38,13 @@ constexpr float Evening = 0.8f;
 constexpr float HoursAtOnce = 2, HoursInSecond = 1.5f, HoursInDay = 24;
 
 // The figure that stands for the player: a key, and its map.
-constexpr uint32_t Traveller = 0x40FF0005, Tables = 0x40000002;
 
-enum Action : uint32_t { Left = 0x40000013, Right = 0x40000014, Later = 0x4000001A, Earlier = 0x40000019 };
+enum Action : uint32_t {
+    Left = action::LEFT,
+    Right = action::RIGHT,
+    Later = action::PAGE_DOWN,
+    Earlier = action::PAGE_UP
+};
 
 // Between the vertices around it.
 float GroundAt(const LandBlock& block, const Vector& place) {
@@ -114,20 +122,19 @@ void StartView::LookAround(float seconds) {
 // --- into the land --------------------------------------------------------------------------------------------------
 
 wpstring StartView::GetInvitation() const {
-    constexpr uint32_t Forward = 0x40000020, InterfaceTexts = 0x41000018;
     DynArray<KeyBinding> keys;
     DirectInputManager* const input = GetInputManager();
-    if (!isThere || isWalking || !input || input->GetBindings(Forward, keys) == 0) return {};
+    if (!isThere || isWalking || !input || input->GetBindings(action::MOVE_FORWARD, keys) == 0) return {};
     StringInfo text;
     text.SetVariableLiteral(StringHash("KEY"), input->GetInputName(keys[0].inputCode));
-    text.Set(StringHash("ID_Start_Walk"), InterfaceTexts);
+    text.Set(StringHash("ID_Start_Walk"), string_table::Interface);
     return text.ToString();
 }
 
 bool StartView::SetPlayerDown() {
     Position place = PlaceOnGround(Green);
     std::unique_ptr<PlayerBody> made =
-        PlayerBody::Create(MapDataID(Traveller, Tables), MakeInstanceId(InstanceKind::Local, 1));
+        PlayerBody::Create(MapDataID(single::Traveller, id_map::Singles), MakeInstanceId(InstanceKind::Local, 1));
     ObjectMaintainer* const objects = ObjectMaintainer::Get();
     if (!place.cellId || !made || !objects) return false;
     PlayerBody& body = *made;

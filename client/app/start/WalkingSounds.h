@@ -4,6 +4,7 @@
 
 #include "client/data/FetchData.h"
 #include "client/scene/hearing/WorldSound.h"
+#include "core/ids/Maps.h"
 
 namespace walking_sounds {
 
@@ -12,8 +13,7 @@ enum Key : uint32_t { InWater = 0x101, OnLand = 0x200, DoorOpens = 0x300, DoorCl
 
 // 0 when nothing is heard.
 inline DataID Find(uint32_t key) {
-    constexpr uint32_t Map = 0x40FF0003;
-    return MapDataID(key, Map);
+    return MapDataID(key, id_map::Steps);
 }
 inline DataID FindInRoom(Key row, uint32_t cellId) {
     constexpr uint32_t KindMask = 0xFF;

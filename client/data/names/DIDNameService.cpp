@@ -3,12 +3,11 @@
 #include "client/data/DataErrorReporter.h"
 #include "client/data/EnumNames.h"
 #include "core/BuildSettings.h"
+#include "core/ids/Enumerations.h"
 #include "platform/Clock.h"
 #include "platform/Process.h"
 
 namespace {
-
-constexpr uint32_t DataTypes = 0x40000001;  // the enumeration of their names
 
 // "v12 06/30/26 14:05:59: eva"
 PString FormatRevisionComment(const Uuid& version) {
@@ -38,7 +37,7 @@ bool DIDNameService::Verify() const {
     bool isGood = !names.Types().empty();
     for (const auto& [type, record] : names.Types()) {
         PString known;
-        if (!EnumValueToName(DataTypes, type, known) || known.EqualsCase(record.typeName, false)) continue;
+        if (!EnumValueToName(enumeration::DataTypes, type, known) || known.EqualsCase(record.typeName, false)) continue;
         Log("%s calls the type %08x \"%s\", and the data call it \"%s\"", FileName, type, record.typeName, known);
         isGood = false;
     }
@@ -75,5 +74,5 @@ PString NameOfDataType(uint32_t type) {
     if (type == data_type::EnumMapper) return "ENUM_MAPPER";
     if (type == data_type::DIDMapper) return "DID_MAPPER";
     PString name;
-    return EnumValueToName(DataTypes, type, name) ? name : GetDataTypeInfo(type).name;
+    return EnumValueToName(enumeration::DataTypes, type, name) ? name : GetDataTypeInfo(type).name;
 }

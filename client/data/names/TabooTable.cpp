@@ -4,6 +4,8 @@
 
 #include "client/data/FetchData.h"
 #include "client/data/text/StringTableMetaLanguage.h"
+#include "core/ids/Maps.h"
+#include "core/ids/Singles.h"
 #include "platform/Text.h"
 
 namespace {
@@ -44,7 +46,7 @@ bool WildcardMatch(const char16_t* text, const char16_t* pattern) {
 }  // namespace
 
 RefHandle<TabooTable> TabooTable::Fetch() {
-    return FetchData<TabooTable>(MapDataID(0x40000005, 0x40000002));
+    return FetchData<TabooTable>(MapDataID(single::TabooWords, id_map::Singles));
 }
 
 TabooResult TabooTable::FindTabooWord(const wpstring& text, uint32_t list, Part part, wpstring& pattern) const {

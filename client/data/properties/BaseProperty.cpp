@@ -1,6 +1,7 @@
 #include "client/data/properties/BaseProperty.h"
 
 #include "client/data/EnumNames.h"
+#include "core/ids/Enumerations.h"
 
 namespace {
 
@@ -57,8 +58,7 @@ bool BaseProperty::GetNameText(PString& out) const {
 }
 
 bool BaseProperty::GetTypeName(PString& out) const {
-    constexpr uint32_t PropertyTypes = 0x40000013;
-    return EnumValueToName(PropertyTypes, static_cast<uint32_t>(GetType()), out);
+    return EnumValueToName(enumeration::PropertyTypes, static_cast<uint32_t>(GetType()), out);
 }
 
 bool BaseProperty::ToText(PString& out) const {

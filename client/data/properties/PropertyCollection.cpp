@@ -4,6 +4,7 @@
 
 #include "client/data/EnumNames.h"
 #include "core/PackFields.h"
+#include "core/ids/Enumerations.h"
 
 BaseProperty* PropertyList::Find(uint32_t id) {
     const auto found = std::ranges::find(properties, id, &BaseProperty::GetName);
@@ -44,8 +45,7 @@ bool PropertyGroup::AdoptDefaults() {
 }
 
 bool PropertyGroup::GetName(PString& out) const {
-    constexpr uint32_t PropertyGroups = 0x40000014;
-    return EnumValueToName(PropertyGroups, id, out);
+    return EnumValueToName(enumeration::PropertyGroups, id, out);
 }
 
 void PropertyGroup::CollectDataIDs(QualifiedDataIDSet& out) const {

@@ -2,6 +2,8 @@
 
 #include "client/data/FetchData.h"
 #include "client/data/properties/PropertyCollection.h"
+#include "core/ids/Maps.h"
+#include "core/ids/Singles.h"
 
 static const DataClass propertyDescriptorTable(PropertyDescriptorTable::Type, NewDataObject<PropertyDescriptorTable>);
 
@@ -10,9 +12,7 @@ bool PropertyDescriptor::Serialize(PackCursor& cursor) {
 }
 
 RefHandle<PropertyDescriptorTable> PropertyDescriptorTable::Fetch() {
-    constexpr uint32_t TableKey = 0x40000003;
-    constexpr uint32_t SingleObjects = 0x40000002;
-    return FetchData<PropertyDescriptorTable>(MapDataID(TableKey, SingleObjects));
+    return FetchData<PropertyDescriptorTable>(MapDataID(single::Properties, id_map::Singles));
 }
 
 bool PropertyDescriptorTable::Serialize(PackCursor& cursor) {

@@ -2,12 +2,12 @@
 
 #include "client/data/text/StringInfo.h"
 #include "core/StringCursor.h"
+#include "core/ids/StringTables.h"
 
 namespace {
 
 wpstring ConsoleText(const char* token) {
-    constexpr uint32_t ConsoleTexts = 0x40000009;
-    return StringInfo(TextReference{ConsoleTexts, StringHash(token), {}}).ToString();
+    return StringInfo(TextReference{string_table::Console, StringHash(token), {}}).ToString();
 }
 
 }  // namespace

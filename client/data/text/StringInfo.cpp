@@ -8,12 +8,11 @@
 #include "client/data/Database.h"
 #include "client/data/text/StringTableMetaLanguage.h"
 #include "core/document/PFileNode.h"
+#include "core/ids/Maps.h"
 
 namespace {
 
 using Language = StringTableMetaLanguage;
-
-constexpr uint32_t StringTables = 0x40000004;  // the id map of their keys
 
 DataID OnlyStringTable(DataID id) {
     return TypeOfDataID(id) == StringTable::Type ? id : 0;
@@ -40,7 +39,7 @@ void StringInfo::Set(uint32_t newToken, uint32_t tableKey) {
 }
 
 void StringInfo::SetTable(uint32_t tableKey) {
-    table = OnlyStringTable(MapDataID(tableKey, StringTables));
+    table = OnlyStringTable(MapDataID(tableKey, id_map::StringTables));
 }
 
 void StringInfo::SetRaw(uint32_t newToken, DataID newTable) {

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "client/data/Database.h"
+#include "core/ids/Maps.h"
+#include "core/ids/StringTables.h"
 
 static const DataClass stringTableInfo(StringTableInfo::Type, NewDataObject<StringTableInfo>);
 
@@ -52,9 +54,7 @@ uint32_t StringTableInfo::GetDefaultGoreHue() const {
 }
 
 bool LoadStringTableInfo() {
-    constexpr uint32_t LanguageKey = 0x40000001;
-    constexpr uint32_t StringTables = 0x40000004;
-    current = FetchData<StringTableInfo>(MapDataID(LanguageKey, StringTables));
+    current = FetchData<StringTableInfo>(MapDataID(string_table::Language, id_map::StringTables));
     return static_cast<bool>(current);
 }
 

@@ -3,11 +3,12 @@
 // A named setting of an object's look, and how far it applies. Names are those of the enumeration AppearanceKeys.
 
 #include "core/PackObj.h"
+#include "core/ids/Enumerations.h"
 
 class PFileNode;
 
 struct AppliedAppearanceKey : PackObj {
-    static constexpr uint32_t Names = 0x40000010;
+    static constexpr uint32_t Names = enumeration::AppearanceKeys;
     // In place of a value, it takes the setting away.
     static constexpr float Removed = -1;
 

@@ -6,6 +6,7 @@
 #include "core/config/ChoiceOption.h"
 #include "core/config/OptionTable.h"
 #include "core/config/Preferences.h"
+#include "core/ids/Enumerations.h"
 
 namespace {
 
@@ -34,11 +35,10 @@ void DeclareChoices(const OptionRow& row, uint32_t names, std::span<const Choice
 }  // namespace
 
 bool effect_options::Declare() {
-    constexpr uint32_t amountNames = 0x40000044, hueNames = 0x40000045;
     const StringTableInfo* const texts = CurrentStringTableInfo();
     if (!texts) return false;
-    DeclareChoices(OptionNamed("GoreAmount"), amountNames, Amounts, 2, texts->GetDefaultGoreAmount());
-    DeclareChoices(OptionNamed("GoreHue"), hueNames, Hues, 1, texts->GetDefaultGoreHue());
+    DeclareChoices(OptionNamed("GoreAmount"), enumeration::GoreAmounts, Amounts, 2, texts->GetDefaultGoreAmount());
+    DeclareChoices(OptionNamed("GoreHue"), enumeration::GoreHues, Hues, 1, texts->GetDefaultGoreHue());
     BoolOption{OptionNamed("FootStepParticles")};
     return true;
 }

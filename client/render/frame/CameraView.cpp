@@ -1,12 +1,14 @@
 #include "client/render/frame/CameraView.h"
 
+#include "core/ids/Properties.h"
+
 namespace {
 
 template <class AnyCamera, class Use>
 bool ForEachProperty(AnyCamera& camera, Use&& use) {
-    return use(0x4000001E, camera.current) && use(0x4000001F, camera.fieldOfView) &&
-           use(0x40000020, camera.orthographicHeight) && use(0x40000021, camera.nearDistance) &&
-           use(0x40000022, camera.farDistance);
+    return use(property::CameraPlace, camera.current) && use(property::CameraView, camera.fieldOfView) &&
+           use(property::CameraHeight, camera.orthographicHeight) && use(property::CameraNear, camera.nearDistance) &&
+           use(property::CameraFar, camera.farDistance);
 }
 
 }  // namespace

@@ -5,14 +5,15 @@
 #include "client/data/FetchData.h"
 #include "client/render/Font.h"
 #include "client/render/StandInFont.h"
+#include "core/ids/Fonts.h"
+#include "core/ids/Maps.h"
 
 namespace {
 
-constexpr uint32_t TextFont = 0x40000001, Fonts = 0x4000000B;  // a key, and the map that knows it
 constexpr uint32_t Columns = 150;
 
 RefHandle<Font> FindFont() {
-    const RefHandle<Font> font = GetFontObject(MapDataID(TextFont, Fonts));
+    const RefHandle<Font> font = GetFontObject(MapDataID(font::Text, id_map::Fonts));
     return font ? font : MakeStandInFont();
 }
 

@@ -3,6 +3,7 @@
 #include "client/data/EnumNames.h"
 #include "core/GameClock.h"
 #include "core/PackFields.h"
+#include "core/ids/Enumerations.h"
 
 bool UISceneElementDesc::Serialize(PackCursor& cursor) {
     return PackFields(cursor, kind, name, frame, target, duration, model, animate, properties);
@@ -65,8 +66,7 @@ std::unique_ptr<UISceneElement> UISceneElement::Create(const UISceneElementDesc&
 }
 
 void UISceneElement::SetIdFromName(const PString& name) {
-    constexpr uint32_t sceneElements = 0x4000002E;
-    if (name.IsEmpty() || !EnumNameToValue(sceneElements, name, id)) id = 0;
+    if (name.IsEmpty() || !EnumNameToValue(enumeration::SceneElements, name, id)) id = 0;
 }
 
 void UISceneElement::MoveTo(const Frame& target, double seconds) {

@@ -9,6 +9,7 @@
 #include "client/render/geometry/DynamicBufferArray.h"
 #include "client/render/materials/MaterialInstance.h"
 #include "client/render/meshes/ShadowShape.h"
+#include "core/ids/Enumerations.h"
 
 class RenderFrame;
 
@@ -42,7 +43,7 @@ struct PartMaterialTable final : RefCounted {
 };
 
 struct PartData final : RefCounted {
-    static constexpr uint32_t Names = 0x4000000F;  // the enumeration of part types
+    static constexpr uint32_t Names = enumeration::PartTypes;  // the enumeration of part types
 
     uint32_t partType = 2;
     RefHandle<DegradeLevels> levels;

@@ -9,6 +9,7 @@
 #include "client/data/DataObject.h"
 #include "client/render/meshes/AnimTransform.h"
 #include "core/PackFields.h"
+#include "core/ids/Enumerations.h"
 #include "core/math/Cylinder.h"
 
 class Mesh;
@@ -17,8 +18,8 @@ class Mesh;
 struct SetupFields {
     struct Joint {
         static constexpr int32_t NoParent = -1;
-        static constexpr uint32_t Names = 0x4000000C;  // the enumeration of part ids: what bones are called
-        int32_t parent = NoParent;                     // always one in front of it
+        static constexpr uint32_t Names = enumeration::Bones;  // the enumeration of part ids: what bones are called
+        int32_t parent = NoParent;                             // always one in front of it
         uint32_t partId = 0;
 
         bool Serialize(PackCursor& cursor) { return PackFields(cursor, parent, partId); }

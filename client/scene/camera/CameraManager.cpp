@@ -9,6 +9,8 @@
 #include "core/config/BoolOption.h"
 #include "core/config/FloatOption.h"
 #include "core/config/OptionTable.h"
+#include "core/ids/Actions.h"
+#include "core/ids/Bones.h"
 
 namespace {
 
@@ -259,45 +261,43 @@ void CameraManager::ZoomOut() {
 // --- keys and mouse -------------------------------------------------------------------------------------------------
 
 void CameraManager::OnAction(uint32_t action, float value) {
-    using enum CameraAction;
     constexpr float NearerASecond = 0.75f, FartherASecond = 1.5f;
-    switch (static_cast<CameraAction>(action)) {
-        case FromLeft: return ToggleSideView(false);
-        case FromRight: return ToggleSideView(true);
-        case Close: return ToggleCloseDistance();
-        case LookAround: return SetFreeLook(true);
-        case FreeLook: return SetFreeLook(!isFreeLook);
-        case FirstPerson: return SetFirstPerson(!isFirstPerson);
-        case Overhead: return SetOverhead(!isOverhead);
-        case Raised: return ToggleRaisedView();
-        case Front: return ToggleFrontView();
-        case StepNearer: return ZoomIn();
-        case StepFarther: return ZoomOut();
-        case Reset: held = {}; return ResetView();
-        case Up: held.tilt = value * rotateSpeed; return;
-        case Down: held.tilt = -value * rotateSpeed; return;
+    switch (action) {
+        case action::VIEW_FROM_LEFT: return ToggleSideView(false);
+        case action::VIEW_FROM_RIGHT: return ToggleSideView(true);
+        case action::VIEW_CLOSE: return ToggleCloseDistance();
+        case action::LOOK_AROUND: return SetFreeLook(true);
+        case action::MOUSE_LOOK: return SetFreeLook(!isFreeLook);
+        case action::VIEW_FIRST_PERSON: return SetFirstPerson(!isFirstPerson);
+        case action::VIEW_OVERHEAD: return SetOverhead(!isOverhead);
+        case action::VIEW_RAISED: return ToggleRaisedView();
+        case action::VIEW_FRONT: return ToggleFrontView();
+        case action::VIEW_STEP_NEARER: return ZoomIn();
+        case action::VIEW_STEP_FARTHER: return ZoomOut();
+        case action::VIEW_RESET: held = {}; return ResetView();
+        case action::VIEW_UP: held.tilt = value * rotateSpeed; return;
+        case action::VIEW_DOWN: held.tilt = -value * rotateSpeed; return;
         default: break;
     }
     if (isFirstPerson) return;
-    switch (static_cast<CameraAction>(action)) {
-        case TurnRight: held.turn = value * rotateSpeed; return;
-        case TurnLeft: held.turn = -value * rotateSpeed; return;
-        case Nearer: held.zoom = std::pow(NearerASecond, value * zoomSpeed); return;
-        case Farther: held.zoom = std::pow(FartherASecond, value * zoomSpeed); return;
+    switch (action) {
+        case action::VIEW_RIGHT: held.turn = value * rotateSpeed; return;
+        case action::VIEW_LEFT: held.turn = -value * rotateSpeed; return;
+        case action::VIEW_NEARER: held.zoom = std::pow(NearerASecond, value * zoomSpeed); return;
+        case action::VIEW_FARTHER: held.zoom = std::pow(FartherASecond, value * zoomSpeed); return;
         default: return;
     }
 }
 
 void CameraManager::OnActionEnd(uint32_t action) {
-    using enum CameraAction;
-    switch (static_cast<CameraAction>(action)) {
-        case LookAround: return SetFreeLook(false);
-        case Up:
-        case Down: held.tilt = 0; return;
-        case TurnLeft:
-        case TurnRight: held.turn = 0; return;
-        case Nearer:
-        case Farther: held.zoom = 1; return;
+    switch (action) {
+        case action::LOOK_AROUND: return SetFreeLook(false);
+        case action::VIEW_UP:
+        case action::VIEW_DOWN: held.tilt = 0; return;
+        case action::VIEW_LEFT:
+        case action::VIEW_RIGHT: held.turn = 0; return;
+        case action::VIEW_NEARER:
+        case action::VIEW_FARTHER: held.zoom = 1; return;
         default: return;
     }
 }
@@ -346,9 +346,8 @@ Position CameraManager::ComputeCamera(float seconds, const Position& view, bool 
         aim.side = side;
     }
     Position pose = rig.Update(seconds, aim, view);
-    constexpr uint32_t Head = 0x40000005;
     Position head;
-    if (isFirstPerson && target && ShowsTarget() && target->FindHook(Head, {0, 0.2f, 0.2f}, head))
+    if (isFirstPerson && target && ShowsTarget() && target->FindHook(bone::Neck, {0, 0.2f, 0.2f}, head))
         pose.SetCellAndOrigin(head);
     return pose;
 }

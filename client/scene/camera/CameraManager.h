@@ -14,28 +14,6 @@
 #include "client/scene/world/ICameraSubject.h"
 #include "core/config/Preferences.h"
 
-// What keys do to the view, as the action map calls it.
-enum class CameraAction : uint32_t {
-    FromLeft = 0x40000028,
-    FromRight = 0x40000029,
-    Close = 0x4000002A,
-    LookAround = 0x4000002C,  // while it is held
-    StepNearer = 0x4000002D,
-    TurnRight = 0x4000002E,
-    TurnLeft = 0x4000002F,
-    Reset = 0x40000030,
-    FirstPerson = 0x400000A2,
-    Raised = 0x400000AE,
-    Front = 0x400000B1,
-    StepFarther = 0x400000B2,
-    Overhead = 0x400000B3,
-    Nearer = 0x400000B4,
-    Farther = 0x400000B5,
-    Up = 0x400000B6,
-    Down = 0x400000B7,
-    FreeLook = 0x400000BA,
-};
-
 class CameraManager final : private PreferenceListener {
 public:
     // There is one at a time.

@@ -8,11 +8,11 @@
 #include "client/scene/world/SceneBase.h"
 #include "client/scene/world/WorldCell.h"
 #include "client/sound/SoundSystem.h"
+#include "core/ids/Maps.h"
 
 namespace {
 
 // Id maps. Of music by what surrounds one, or by the kind of room; of the walls' answer by the kind of room.
-constexpr uint32_t MusicMap = 0x40FF0001, WallsMap = 0x40FF0002;
 constexpr uint32_t Anywhere = 0x40FF0001, Night = 0x40FF0002;  // keys of music
 
 bool IsNight() {
@@ -76,7 +76,7 @@ uint32_t WorldSound::KindOfRoom(uint32_t cellId) {
 
 void WorldSound::EnterRoom(const WorldCell* room) {
     kindOfRoom = room ? KindOfRoom(roomId) : 0;
-    const DataID walls = room ? MapDataID(kindOfRoom, WallsMap) : 0;
+    const DataID walls = room ? MapDataID(kindOfRoom, id_map::Walls) : 0;
     heard->sound.SetEnvironment(walls ? FetchData<SoundEnvironment>(walls) : RefHandle<SoundEnvironment>());
 }
 
@@ -106,13 +106,13 @@ void WorldSound::ListenAround(const Position& listener, const WorldCell* room) {
 
 // Rooms without music of their own have what was heard outside.
 DataID WorldSound::ChooseMusic(bool isInRoom) const {
-    const DataID anywhere = MapDataID(Anywhere, MusicMap), current = heard->music.Current();
+    const DataID anywhere = MapDataID(Anywhere, id_map::PlaceMusic), current = heard->music.Current();
     if (isInRoom) {
-        const DataID own = MapDataID(kindOfRoom, MusicMap);
+        const DataID own = MapDataID(kindOfRoom, id_map::PlaceMusic);
         return own ? own : current ? current : anywhere;
     }
-    if (const DataID atNight = IsNight() ? MapDataID(Night, MusicMap) : 0) return atNight;
-    const auto hasMusic = [](uint32_t key) { return MapDataID(key, MusicMap) != 0; };
+    if (const DataID atNight = IsNight() ? MapDataID(Night, id_map::PlaceMusic) : 0) return atNight;
+    const auto hasMusic = [](uint32_t key) { return MapDataID(key, id_map::PlaceMusic) != 0; };
     const std::optional<uint32_t> around = heard->surroundings.FindStrongest(hasMusic);
-    return around ? MapDataID(*around, MusicMap) : anywhere;
+    return around ? MapDataID(*around, id_map::PlaceMusic) : anywhere;
 }

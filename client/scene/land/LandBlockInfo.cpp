@@ -2,23 +2,24 @@
 
 #include "client/data/properties/ColorValue.h"
 #include "core/PackFields.h"
+#include "core/ids/Properties.h"
+#include "core/ids/PropertyGroups.h"
 
 static const DataClass landBlockInfo(LandBlockInfo::Type, NewDataObject<LandBlockInfo>);
 
 bool LandBlockInfo::ApplyProperties(const PropertyCollection& from) {
-    constexpr uint32_t LandBlockGroup = 0x40000013;
-    const PropertyGroup* const group = from.FindGroup(LandBlockGroup);
+    const PropertyGroup* const group = from.FindGroup(property_group::LandBlocks);
     bool isWhole = true;
     if (!group) return isWhole;
     for (const BaseProperty& property : group->properties) {
         const BasePropertyValue& value = property.Value();
         switch (property.GetName()) {
-            case 0x40000051: isWhole &= value.Get(environmentKind); break;
-            case 0x40000056: isWhole &= value.Get(viewMode); break;
-            case 0x40000057: isWhole &= GetColor(value, lightColor); break;
-            case 0x40000058: isWhole &= value.Get(valueA); break;
-            case 0x40000059: isWhole &= value.Get(viewDistance); break;
-            case 0x4000005A: isWhole &= GetColor(value, ambientColor); break;
+            case property::EnvironmentKind: isWhole &= value.Get(environmentKind); break;
+            case property::ViewMode: isWhole &= value.Get(viewMode); break;
+            case property::LightColor: isWhole &= GetColor(value, lightColor); break;
+            case property::BlockValue: isWhole &= value.Get(valueA); break;
+            case property::ViewDistance: isWhole &= value.Get(viewDistance); break;
+            case property::AmbientColor: isWhole &= GetColor(value, ambientColor); break;
             default: break;
         }
     }

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "client/data/properties/PropertyCollection.h"
+#include "core/ids/Properties.h"
 
 struct PropertyRegionEntry {
     uint32_t property = 0;
@@ -23,7 +24,7 @@ public:
     static constexpr uint32_t Type = data_type::PrdData;
 
     // Whether a block may be entered, and the value that forbids it.
-    static constexpr uint32_t EntryProperty = 0x80000004;
+    static constexpr uint32_t EntryProperty = property::BlockEntry;
     static constexpr uint32_t EntryForbidden = 0x80000002;
 
     uint32_t word = 0;

@@ -5,6 +5,7 @@
 #include "client/scene/sky/GameTime.h"
 #include "client/scene/sky/PackedColor.h"
 #include "client/scene/sky/SkdData.h"
+#include "core/ids/Maps.h"
 
 static const DataClass rgnData(RgnData::Type, NewDataObject<RgnData>);
 
@@ -45,8 +46,7 @@ DataID GetRegionPrdId() {
 }
 
 bool RgnData::SetCurrentByNumber(uint32_t wanted) {
-    constexpr uint32_t Regions = 0x40000007;
-    return wanted != 0 && SetCurrent(MapDataID(wanted, Regions));
+    return wanted != 0 && SetCurrent(MapDataID(wanted, id_map::Regions));
 }
 
 bool RgnData::SetCurrent(DataID id) {

@@ -8,6 +8,8 @@
 #include "client/scene/land/LandBlockInfo.h"
 #include "client/scene/land/LightInfo.h"
 #include "client/scene/terrain/LandVertices.h"
+#include "core/ids/Maps.h"
+#include "core/ids/Singles.h"
 
 // --- which there are ------------------------------------------------------------------------------------------------
 
@@ -45,8 +47,7 @@ void LampGlows::Update(const LandscapeDrawObject& land) {
 // --- the picture ----------------------------------------------------------------------------------------------------
 
 bool LampGlows::Prepare() {
-    constexpr uint32_t Tables = 0x40000002, Glow = 0x40FF0008;
-    if (!material) material = CopyMaterial(MapDataID(Glow, Tables));
+    if (!material) material = CopyMaterial(MapDataID(single::LampGlow, id_map::Singles));
     if (!material || vertices.Count() > 0) return static_cast<bool>(material);
     if (!vertices.Init(4 * Most, ParticleVertex::Format, false)) return false;
     FillQuads(quads, Most);

@@ -13,10 +13,11 @@
 #include "client/scene/world/LoadedWorld.h"
 #include "core/GameClock.h"
 #include "core/Random.h"
+#include "core/ids/Maps.h"
+#include "core/ids/Singles.h"
 
 namespace {
 
-constexpr uint32_t Tables = 0x40000002, Streaks = 0x4000000F;
 constexpr RGBAColor DropColor{1.3f, 1.3f, 1.4f, 0.45f};  // of the air's
 
 // Metres and seconds. Drops are the denser the nearer the viewer they fall.
@@ -35,7 +36,7 @@ static_assert(sizeof(DropVertex) == 24);
 
 bool Precipitation::Prepare() {
     if (vertices.Count() > 0) return true;
-    material = CopyMaterial(MapDataID(Streaks, Tables));
+    material = CopyMaterial(MapDataID(single::Rain, id_map::Singles));
     if (!vertices.Init(4 * MostDrops, DropVertex::Format, false)) return false;
     FillQuads(quads, MostDrops);
     return true;

@@ -8,17 +8,16 @@
 #include "client/scene/picture/LandscapeDrawObject.h"
 #include "client/scene/world/LoadedWorld.h"
 #include "client/scene/world/WorldCell.h"
+#include "core/ids/Maps.h"
+#include "core/ids/Singles.h"
 
 namespace {
 
-constexpr uint32_t Tables = 0x40000002;
-constexpr uint32_t Blob = 0x4000000E;
-constexpr uint32_t PoolByDay = 0x4000000D, PoolAtDusk = 0x4000002B, PoolAtNight = 0x4000002C;
 constexpr float SeenWithin = 45;  // metres
 
 uint32_t PoolFor(float hour) {
-    if (hour < 0.2f || hour > 0.95f) return PoolAtNight;
-    return hour < 0.3f || hour > 0.85f ? PoolAtDusk : PoolByDay;
+    if (hour < 0.2f || hour > 0.95f) return single::LightPoolAtNight;
+    return hour < 0.3f || hour > 0.85f ? single::LightPoolAtDusk : single::LightPoolByDay;
 }
 
 }  // namespace
@@ -26,7 +25,7 @@ uint32_t PoolFor(float hour) {
 void SceneMarks::AddBlobShadows(RenderFrame& frame, const std::vector<DrawItem>& things) {
     constexpr float Share = 0.85f, Least = 0.25f, Height = 1.2f;
     constexpr float Narrow = 0.7f;  // for its height: who stands upright would hide a smaller one under his feet
-    const DataID material = MapDataID(Blob, Tables);
+    const DataID material = MapDataID(single::BlobShadow, id_map::Singles);
     const RGBAColor& ambient = frame.lights.Ambient();
     constexpr float Darkest = 0.36f;  // their material doubles it
     const float shade = std::min(0.7f * (1 - (ambient.r + ambient.g + ambient.b) / 3), Darkest);
@@ -48,7 +47,7 @@ void SceneMarks::AddBlobShadows(RenderFrame& frame, const std::vector<DrawItem>&
 }
 
 void SceneMarks::AddLightPools(RenderFrame& frame, float hour) {
-    const DataID material = MapDataID(PoolFor(hour), Tables);
+    const DataID material = MapDataID(PoolFor(hour), id_map::Singles);
     for (uint32_t i = 0; const Light* const light = frame.lights.GetLight(i); i++) {
         if (light->kind != LightKind::Point || !LandDefs::IsOutdoor(light->cellId)) continue;
         Position lamp(light->cellId, Frame(light->position, {}));

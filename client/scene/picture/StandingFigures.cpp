@@ -9,6 +9,8 @@
 #include "client/data/FetchData.h"
 #include "client/scene/world/SetupObject.h"
 #include "core/GameClock.h"
+#include "core/ids/MotionStates.h"
+#include "core/ids/Properties.h"
 
 class StandingFigures::Figure final : public AnimatedFigure {
 public:
@@ -54,12 +56,10 @@ public:
     Plane GetContactPlane() const override { return {{0, 0, 1}, 0}; }
 
 private:
-    static constexpr uint32_t Standing = 0x40000001;  // the mode in which he plays it
-
     const uint32_t home;
     const Frame place;
     const RefHandle<AnimData> movement;
-    MotionContext context{*this, 1, Standing, true};
+    MotionContext context{*this, 1, motion_state::Ground, true};
     AnimBlender blender;
     SkeletonPose pose;
     std::unique_ptr<SetupObject> object;
@@ -80,8 +80,8 @@ void StandingFigures::Update(const LandscapeGrid& land) {
     std::erase_if(figures, [&land](const auto& each) { return !Homes::IsThere(land, each->Home()); });
     homes.Update(land, [this](uint32_t home, const EntityDesc& entity) {
         DataIDValue id{};
-        auto movement =
-            entity.GetProperty(Movement, id) ? FetchData<AnimData>(static_cast<DataID>(id)) : RefHandle<AnimData>();
+        auto movement = entity.GetProperty(property::Movement, id) ? FetchData<AnimData>(static_cast<DataID>(id))
+                                                                   : RefHandle<AnimData>();
         if (movement) figures.push_back(std::make_unique<Figure>(home, entity, std::move(movement)));
     });
     constexpr double Longest = 0.25;

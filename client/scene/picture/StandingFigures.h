@@ -10,8 +10,6 @@
 
 class StandingFigures {
 public:
-    static constexpr uint32_t Movement = 0x80000005;  // the property that tells it
-
     StandingFigures();
     ~StandingFigures();
 

@@ -6,11 +6,12 @@
 #include "client/render/frame/RenderFrame.h"
 #include "client/scene/world/LandscapeGrid.h"
 #include "client/scene/world/LoadedWorld.h"
+#include "core/ids/Maps.h"
+#include "core/ids/Singles.h"
 
 namespace {
 
-constexpr uint32_t Tables = 0x40000002, Spot = 0x40FF000A;  // its material
-constexpr uint32_t Format = 0x142;                          // place, colour and texture
+constexpr uint32_t Format = 0x142;  // place, colour and texture
 constexpr float Weak = 0.05f;
 
 // The walls of a beam through so much of its opening: they face inside.
@@ -46,7 +47,7 @@ void SunSpots::SetSun(const Vector& newRays, const RGBAColor& newColor) {
 
 void SunSpots::Draw(RenderFrame& frame, const std::vector<RoomView::SeenRoom>& seen) {
     if (!material) {
-        const DataID id = MapDataID(Spot, Tables);
+        const DataID id = MapDataID(single::SunSpot, id_map::Singles);
         material = id ? FetchData<MaterialInstance>(id) : RefHandle<MaterialInstance>();
         if (!material) return;
     }

@@ -8,12 +8,12 @@
 #include "client/data/FetchData.h"
 #include "client/sound/SoundSystem.h"
 #include "core/GameClock.h"
+#include "core/ids/Maps.h"
+#include "core/ids/Singles.h"
 #include "core/math/Waveform.h"
 
 namespace {
 
-constexpr uint32_t Tables = 0x40000002, Wall = 0x40FF0001;   // its material
-constexpr uint32_t Sounds = 0x40FF0010;                      // by the states
 constexpr float Radius = 3, BetweenRings = 1.2f, Pace = 26;  // metres, and metres a second
 constexpr uint32_t Format = platform::VertexPosition | platform::VertexDiffuse | 1 << platform::VertexSetShift;
 
@@ -30,6 +30,10 @@ void DrawLight(RenderFrame& frame, float strength) {
 
 }  // namespace
 
+static uint32_t SoundOf(TravelTunnel::State state) {
+    return single::TunnelBegins + static_cast<uint32_t>(state) - static_cast<uint32_t>(TravelTunnel::State::Entering);
+}
+
 // Without an end of its own: 0.
 float TravelTunnel::DurationOf(State state) {
     constexpr std::array<float, 6> Seconds{0, 0.4f, 0, 0.5f, 0.9f, 0.01f};
@@ -41,7 +45,7 @@ void TravelTunnel::ChangeTo(State next) {
     since = GameClock::GameTime();
     SoundSystem* const sound = SoundSystem::Get();
     const bool isHeard = next != State::Outside && next != State::Through;
-    const DataID id = sound && isHeard ? MapDataID(Sounds + static_cast<uint32_t>(next), Tables) : 0;
+    const DataID id = sound && isHeard ? MapDataID(SoundOf(next), id_map::Singles) : 0;
     if (id) (void)sound->PlaySound({.id = id});
 }
 
@@ -73,7 +77,7 @@ Vector TravelTunnel::CentreAt(double along) const {
 
 bool TravelTunnel::Build() {
     if (vertices.Count() > 0) return true;
-    if (const DataID id = MapDataID(Wall, Tables)) material = FetchReadyData<MaterialInstance>(id);
+    if (const DataID id = MapDataID(single::Tunnel, id_map::Singles)) material = FetchReadyData<MaterialInstance>(id);
     if (!material || !material->Rebuild() || !vertices.Init(Rings * RingVertices, Format, false)) return false;
     indices.Init((Rings - 1) * Sides * 6);
     uint32_t place = 0;

@@ -9,10 +9,12 @@
 #include "client/scene/world/LandscapeGrid.h"
 #include "core/GameClock.h"
 #include "core/Random.h"
+#include "core/ids/Maps.h"
+#include "core/ids/Singles.h"
 
 namespace {
 
-constexpr uint32_t Tables = 0x40000002, Keys[] = {0x40000010, 0x40000011, 0x40000012};
+constexpr uint32_t Keys[] = {single::RainSplash, single::Bubbles, single::WaterRings};
 constexpr float SeenWithin = 35;  // metres
 
 // So many a second: for each metre of an outline, and for each place at which it meets the water.
@@ -34,7 +36,7 @@ void WaterEffects::Begin(const RenderFrame& frame) {
     passed = static_cast<float>(std::clamp(now - std::exchange(updateTime, now), 0.0, Longest));
     const Position& viewer = frame.Viewer();
     for (size_t i = 0; i < KindCount; i++) {
-        if (!systems[i]) systems[i] = ParticleSystem::Acquire(MapDataID(Keys[i], Tables), false);
+        if (!systems[i]) systems[i] = ParticleSystem::Acquire(MapDataID(Keys[i], id_map::Singles), false);
         if (systems[i]) systems[i]->Place(frame.FrameNumber(), Position(viewer.cellId, Frame(viewer.frame.origin, {})));
     }
 }

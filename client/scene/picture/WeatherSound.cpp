@@ -7,11 +7,11 @@
 #include "client/sound/SoundSystem.h"
 #include "core/GameClock.h"
 #include "core/Random.h"
+#include "core/ids/Maps.h"
+#include "core/ids/Singles.h"
 
 namespace {
 
-constexpr uint32_t Tables = 0x40000002;
-constexpr uint32_t Rain = 0x40000025, FirstThunder = 0x40000026;
 constexpr int32_t Thunders = 4;
 constexpr float Silent = 0.0002f, Thundery = 0.4f, Fading = 1;
 
@@ -24,7 +24,7 @@ void WeatherSound::SetLevel(float newLevel) {
     const double now = GameClock::GameTime();
     if (newLevel > Thundery && now >= nextThunder) {
         const auto which = static_cast<uint32_t>(RandomInt(0, Thunders - 1));
-        const DataID id = nextThunder > 0 ? MapDataID(FirstThunder + which, Tables) : 0;
+        const DataID id = nextThunder > 0 ? MapDataID(single::Thunder1 + which, id_map::Singles) : 0;
         if (id) (void)sound->PlaySound({.id = id, .volume = RandomFloat(0.25f, 1)});
         nextThunder = now + RandomFloat(15, 60);
     }
@@ -32,7 +32,7 @@ void WeatherSound::SetLevel(float newLevel) {
         if (loop) sound->StopSound(loop, Fading);
         loop = 0;
     } else if (!loop) {
-        const DataID id = MapDataID(Rain, Tables);
+        const DataID id = MapDataID(single::RainSound, id_map::Singles);
         if (!id || !sound->PlaySound({.id = id, .volume = newLevel}, &loop)) loop = 0;
     } else if (std::fabs(newLevel - level) > Silent) {
         if (SoundVoice* const voice = sound->FindVoice(loop)) (void)voice->SetVolume(newLevel, Fading);

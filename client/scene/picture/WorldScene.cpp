@@ -8,6 +8,8 @@
 #include "client/scene/land/LandBlockInfo.h"
 #include "client/scene/sky/SunPlaces.h"
 #include "core/config/Chosen.h"
+#include "core/ids/Maps.h"
+#include "core/ids/Singles.h"
 
 namespace {
 
@@ -253,10 +255,9 @@ void WorldScene::FollowLight() {
 // Windows that are only painted have a lamp behind them as well, as soon as it gets dark outside. So it is with all that
 // shines at night alone.
 void WorldScene::LightWindows() {
-    constexpr uint32_t Tables = 0x40000002, Window = 0x40FF0002, Carving = 0x40FF0009;
     const float glow = Darkness();
-    for (const uint32_t key : {Window, Carving}) {
-        const DataID id = MapDataID(key, Tables);
+    for (const uint32_t key : {single::Window, single::Carving}) {
+        const DataID id = MapDataID(key, id_map::Singles);
         const auto material = id ? FetchData<MaterialInstance>(id) : RefHandle<MaterialInstance>();
         if (material && material->Rebuild() && material->Drawn()->layers.size() > 1)
             material->Drawn()->layers.back().SetSecondColor({glow, glow, glow, 1});

@@ -4,6 +4,7 @@
 #include "client/data/text/StringInfo.h"
 #include "core/GameClock.h"
 #include "core/PackFields.h"
+#include "core/ids/StringTables.h"
 #include "core/math/Scalar.h"
 
 static const DataClass gameTime(GameTime::Type, NewDataObject<GameTime>);
@@ -91,12 +92,11 @@ bool GameTime::SetDayFraction(float fraction) {
 // --- for people ---
 
 void GameTime::FormatDateTime(StringInfo& date, StringInfo& time, const Date& of) const {
-    constexpr uint32_t CalendarTexts = 0x40000002;
     const auto season = static_cast<size_t>(of.season), period = static_cast<size_t>(of.period);
     const Season inSeason = season < seasons.size() ? seasons[season] : Season();
-    time.Set(StringHash("ID_TimeString"), CalendarTexts);
+    time.Set(StringHash("ID_TimeString"), string_table::Calendar);
     time.SetVariableToken(StringHash("TIME"), period < periods.size() ? periods[period].name : 0);
-    date.Set(StringHash("ID_DateString"), CalendarTexts);
+    date.Set(StringHash("ID_DateString"), string_table::Calendar);
     date.SetVariableInt(StringHash("YEAR"), of.year);
     date.SetVariableToken(StringHash("YEARSPEC"), yearText);
     date.SetVariableInt(StringHash("DAY"), of.day - inSeason.startDay + 1);

@@ -5,6 +5,8 @@
 
 #include "client/scene/terrain/LandVertices.h"
 #include "core/Random.h"
+#include "core/ids/Maps.h"
+#include "core/ids/Singles.h"
 
 // The first pair of coordinates goes along the shore and over the band, the second one is 0 at the land and 1 outside.
 struct ShoreVertex {
@@ -127,13 +129,12 @@ void Shoreline::AddBand(const std::vector<uint32_t>& chain, std::vector<ShoreVer
 
 // Of the kind of water, or that of all that have none.
 Shoreline::Band& Shoreline::BandOf(DataID material) {
-    constexpr uint32_t Tables = 0x40000002, Foam = 0x40000017;
     const auto found = std::ranges::find(bands, material, [](const auto& each) { return each->id; });
     if (found != bands.end()) return **found;
     Band& made = *bands.emplace_back(std::make_unique<Band>());
     made.id = material;
     made.material = CopyMaterial(material);
-    if (!made.material) made.material = CopyMaterial(MapDataID(Foam, Tables));
+    if (!made.material) made.material = CopyMaterial(MapDataID(single::ShoreFoam, id_map::Singles));
     return made;
 }
 

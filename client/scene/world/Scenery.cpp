@@ -6,6 +6,8 @@
 #include "client/data/FetchData.h"
 #include "client/scene/land/LandRandom.h"
 #include "client/scene/world/LandscapeBlock.h"
+#include "core/ids/Properties.h"
+#include "core/ids/PropertyGroups.h"
 
 namespace {
 
@@ -20,8 +22,7 @@ constexpr uint32_t MostScenes = 100;
 
 // A thing may tell boxes and cylinders that keep others away.
 static void ReadObstructions(const PropertyCollection& properties, SceneryInstance& instance) {
-    constexpr uint32_t ObstructionGroup = 0x40000009;
-    const PropertyGroup* const group = properties.FindGroup(ObstructionGroup);
+    const PropertyGroup* const group = properties.FindGroup(property_group::Obstructions);
     if (!group) return;
     const auto box = [&](uint32_t index) -> BBox& {
         if (instance.boxes.size() <= index) instance.boxes.resize(index + 1, BBox{{}, {}});
@@ -35,16 +36,16 @@ static void ReadObstructions(const PropertyCollection& properties, SceneryInstan
         const BasePropertyValue& value = property.Value();
         const uint32_t id = property.GetName();
         const auto isOneOf = [id](uint32_t first, uint32_t count) { return first <= id && id < first + count; };
-        if (isOneOf(0x40000028, 4)) {
-            (void)value.Get(box(id - 0x40000028).min);
-        } else if (isOneOf(0x4000002C, 4)) {
-            (void)value.Get(box(id - 0x4000002C).max);
-        } else if (isOneOf(0x40000030, 2)) {
-            (void)value.Get(cylinder(id - 0x40000030).radius);
-        } else if (isOneOf(0x40000032, 2)) {
-            (void)value.Get(cylinder(id - 0x40000032).base);
-        } else if (isOneOf(0x40000034, 2)) {
-            (void)value.Get(cylinder(id - 0x40000034).height);
+        if (isOneOf(property::ObstructionMin, 4)) {
+            (void)value.Get(box(id - property::ObstructionMin).min);
+        } else if (isOneOf(property::ObstructionMax, 4)) {
+            (void)value.Get(box(id - property::ObstructionMax).max);
+        } else if (isOneOf(property::ObstructionRadius, 2)) {
+            (void)value.Get(cylinder(id - property::ObstructionRadius).radius);
+        } else if (isOneOf(property::ObstructionBase, 2)) {
+            (void)value.Get(cylinder(id - property::ObstructionBase).base);
+        } else if (isOneOf(property::ObstructionHeight, 2)) {
+            (void)value.Get(cylinder(id - property::ObstructionHeight).height);
         }
     }
 }

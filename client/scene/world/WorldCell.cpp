@@ -11,6 +11,10 @@
 #include "client/scene/world/LandscapeGrid.h"
 #include "client/scene/world/LoadedWorld.h"
 #include "client/scene/world/SceneObjects.h"
+#include "core/ids/Maps.h"
+#include "core/ids/Properties.h"
+#include "core/ids/PropertyGroups.h"
+#include "core/ids/Singles.h"
 #include "core/math/PolygonProjector.h"
 
 static const DataClass worldCell(WorldCell::Type, NewDataObject<WorldCell>);
@@ -88,23 +92,22 @@ void WorldCell::CreateLights() {
 }
 
 void WorldCell::ApplyProperties() {
-    constexpr uint32_t RoomGroup = 0x40000010;
-    const PropertyGroup* const group = properties.FindGroup(RoomGroup);
+    const PropertyGroup* const group = properties.FindGroup(property_group::Rooms);
     if (!group) return;
     for (const BaseProperty& property : group->properties) {
         const BasePropertyValue& value = property.Value();
         int32_t number;
         DataIDValue id;
         switch (property.GetName()) {
-            case 0x4000005D:
+            case property::CellAppearance:
                 if (value.Get(number)) appearanceKey = static_cast<uint32_t>(number);
                 break;
-            case 0x4000005E: (void)value.Get(appearanceValue); break;
-            case 0x4000005F:
+            case property::CellAppearanceValue: (void)value.Get(appearanceValue); break;
+            case property::CellSurface:
                 if (value.Get(id)) surfaceId = static_cast<DataID>(id);
                 break;
-            case 0x40000060: (void)value.Get(lightingKind); break;
-            case 0x40000071: (void)value.Get(detailKind); break;
+            case property::CellLighting: (void)value.Get(lightingKind); break;
+            case property::CellDetail: (void)value.Get(detailKind); break;
             default: break;
         }
     }
@@ -113,10 +116,9 @@ void WorldCell::ApplyProperties() {
 
 // Rooms of the same mesh may look apart.
 void WorldCell::ApplyCellAppearance() {
-    constexpr uint32_t RoomLooks = 0x40000008, Tables = 0x40000002;
     if (appearanceKey == NoAppearance) return;
     AppliedAppearanceList changes;
-    const auto table = MapAndGetDataObject(RoomLooks, Tables, AppearanceTable::Type);
+    const auto table = MapAndGetDataObject(single::RoomLooks, id_map::Singles, AppearanceTable::Type);
     if (!table || !static_cast<AppearanceTable&>(*table).Apply({appearanceKey, appearanceValue}, changes, false)) {
         return;
     }

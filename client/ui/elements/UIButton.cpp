@@ -4,6 +4,7 @@
 
 #include "client/ui/UIElementType.h"
 #include "core/GameClock.h"
+#include "core/ids/Actions.h"
 
 namespace {
 
@@ -21,7 +22,7 @@ constexpr uint32_t MouseReleaseOn = UIName("mouse_release_on"), MouseReleaseOff 
                    HighlightStateChange = UIName("highlight_state_change");
 
 constexpr bool IsClick(uint32_t action) {
-    return action == ui_action::Primary || action == ui_action::PrimaryTwice;
+    return action == action::CLICK_LEFT || action == action::DOUBLE_CLICK_LEFT;
 }
 
 }  // namespace
@@ -147,7 +148,7 @@ bool UIButton::Deactivate() {
 }
 
 bool UIButton::OnActionPress(uint32_t action) {
-    if (action != ui_action::Select) return false;
+    if (action != action::ACCEPT) return false;
     isPressed = isHeldByKey = true;
     Press(0);
     UpdateState();
@@ -155,7 +156,7 @@ bool UIButton::OnActionPress(uint32_t action) {
 }
 
 bool UIButton::OnActionRelease(uint32_t action) {
-    if (action != ui_action::Select) return false;
+    if (action != action::ACCEPT) return false;
     if (!std::exchange(isHeldByKey, false)) return true;  // it was pressed on another element
     Release(0, IsActive());
     isPressed = isRepeating = false;

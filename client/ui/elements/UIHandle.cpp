@@ -1,6 +1,7 @@
 #include "client/ui/elements/UIHandle.h"
 
 #include "client/ui/UIElementType.h"
+#include "core/ids/Actions.h"
 
 namespace {
 
@@ -37,7 +38,7 @@ void UIHandle::UpdateVisibility() {
 void UIHandle::OnMousePress(int32_t x, int32_t y, uint32_t action, bool& isHandled) {
     UIElement::OnMousePress(x, y, action, isHandled);
     const auto isBusy = [](const UIElement& each) { return each.IsMoving() || each.IsResizing(); };
-    if (action != ui_action::Primary || !IsMouseOver() || !GetParent() || isBusy(*this) || isBusy(*GetParent()) ||
+    if (action != action::CLICK_LEFT || !IsMouseOver() || !GetParent() || isBusy(*this) || isBusy(*GetParent()) ||
         GetProperty(ui_property::Disabled)) {
         return;
     }
@@ -49,7 +50,7 @@ void UIHandle::OnMousePress(int32_t x, int32_t y, uint32_t action, bool& isHandl
 
 void UIHandle::OnMouseRelease(int32_t x, int32_t y, uint32_t action, bool& isHandled) {
     UIElement::OnMouseRelease(x, y, action, isHandled);
-    if (action != ui_action::Primary || !std::exchange(isPressed, false)) return;
+    if (action != action::CLICK_LEFT || !std::exchange(isPressed, false)) return;
     if (!GetProperty(ui_property::MouseEventPassthrough)) isHandled = true;
     SetState(ui_state::Normal);
     if (GetParent()) End(*GetParent());

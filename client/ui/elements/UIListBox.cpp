@@ -4,6 +4,7 @@
 
 #include "client/ui/UIElementType.h"
 #include "client/ui/UIManager.h"
+#include "core/ids/Actions.h"
 
 namespace {
 
@@ -143,22 +144,22 @@ void UIListBox::MoveSelection(int32_t step) {
 
 // Where there is one column, the keys across it are of no use and lead on to other elements.
 bool UIListBox::OnActionPress(uint32_t action) {
-    const bool isSideways = action == ui_action::Left || action == ui_action::Right;
+    const bool isSideways = action == action::LEFT || action == action::RIGHT;
     if (isSideways && CellCount(UIAxis::Horizontal) == 1) return UIElement::OnActionPress(action);
     const bool isByRow = GetProperty(ui_list::Horizontal);
     const int32_t toNextRow = isByRow ? CellCount(UIAxis::Horizontal) : 1,
                   toNextColumn = isByRow ? 1 : CellCount(UIAxis::Vertical);
     switch (action) {
-        case ui_action::Up: MoveSelection(-toNextRow); return true;
-        case ui_action::Down: MoveSelection(toNextRow); return true;
-        case ui_action::Left: MoveSelection(-toNextColumn); return true;
-        case ui_action::Right: MoveSelection(toNextColumn); return true;
+        case action::UP: MoveSelection(-toNextRow); return true;
+        case action::DOWN: MoveSelection(toNextRow); return true;
+        case action::LEFT: MoveSelection(-toNextColumn); return true;
+        case action::RIGHT: MoveSelection(toNextColumn); return true;
         default: return UIElement::OnActionPress(action);
     }
 }
 
 bool UIListBox::OnActionRelease(uint32_t action) {
-    return (action >= ui_action::Left && action <= ui_action::Down) || UIElement::OnActionRelease(action);
+    return (action >= action::LEFT && action <= action::DOWN) || UIElement::OnActionRelease(action);
 }
 
 // --- cells ----------------------------------------------------------------------------------------------------------
@@ -426,7 +427,7 @@ void UIListBox::OnMousePress(int32_t x, int32_t y, uint32_t action, bool& isHand
     if (IsMoving() || IsResizing()) return;
     if (ui_action::IsWheel(action)) {
         controls.ForwardWheel(action, isHandled);
-    } else if (action != ui_action::Primary && action != ui_action::PrimaryTwice) {
+    } else if (action != action::CLICK_LEFT && action != action::DOUBLE_CLICK_LEFT) {
         return;
     } else if (GetProperty(ClickSelect)) {
         if (IsActivatable() && !IsActive()) Activate();  // the arrow keys go on from here
@@ -440,7 +441,7 @@ void UIListBox::OnMousePress(int32_t x, int32_t y, uint32_t action, bool& isHand
 }
 
 void UIListBox::SelectUnderCursor() {
-    if (!UIManager::Get()->IsButtonHeld(ui_action::Primary)) {
+    if (!UIManager::Get()->IsButtonHeld(action::CLICK_LEFT)) {
         isDragSelecting = false;
         StopListeningToMessage(ui_notice::CursorMoved);
     } else if (UIElement* const item = GetItemUnderCursor()) {

@@ -5,6 +5,7 @@
 #include "client/ui/UIElementType.h"
 #include "client/ui/UIManager.h"
 #include "client/ui/elements/UIText.h"
+#include "core/ids/Actions.h"
 
 namespace {
 
@@ -140,7 +141,7 @@ void UIMenu::SetMouseOverTop(bool on, bool& isHandled) {
 
 void UIMenu::OnMousePress(int32_t x, int32_t y, uint32_t action, bool& isHandled) {
     UIElement::OnMousePress(x, y, action, isHandled);
-    if (IsMoving() || IsResizing() || GetProperty(ui_property::Ghosted) || action != ui_action::Primary) return;
+    if (IsMoving() || IsResizing() || GetProperty(ui_property::Ghosted) || action != action::CLICK_LEFT) return;
     isOpen ? Close() : Open();
     isHandled = true;
 }

@@ -2,6 +2,7 @@
 
 #include "client/ui/UIElementType.h"
 #include "client/ui/UIManager.h"
+#include "core/ids/Actions.h"
 
 namespace {
 
@@ -71,12 +72,12 @@ void UIPanelPage::SetMouseOverTop(bool on, bool& isHandled) {
 
 void UIPanelPage::OnMousePress(int32_t x, int32_t y, uint32_t action, bool& isHandled) {
     UIElement::OnMousePress(x, y, action, isHandled);
-    if (IsMoving() || IsResizing() || action != ui_action::Primary) return;
-    OnActionPress(ui_action::Select);
+    if (IsMoving() || IsResizing() || action != action::CLICK_LEFT) return;
+    OnActionPress(action::ACCEPT);
 }
 
 bool UIPanelPage::OnActionPress(uint32_t action) {
-    if (action != ui_action::Select) return false;
+    if (action != action::ACCEPT) return false;
     if (GetStateId() != ui_state::Open && GetStateId() != ui_state::Ghosted) SetState(ui_state::Open);
     return true;
 }

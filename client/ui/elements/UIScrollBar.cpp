@@ -5,6 +5,7 @@
 
 #include "client/ui/UIElementType.h"
 #include "client/ui/UIManager.h"
+#include "core/ids/Actions.h"
 
 namespace {
 
@@ -227,7 +228,7 @@ void UIScrollBar::OnMousePress(int32_t x, int32_t y, uint32_t action, bool& isHa
     UIElement* const thumb = Thumb();
     if (!thumb || GetProperty(ui_property::Disabled)) return;
     if (ui_action::IsWheel(action)) {
-        TurnWheel(action == ui_action::WheelDown);
+        TurnWheel(action == action::WHEEL_DOWN);
         return;
     }
     const platform::Point cursor = UIManager::Get()->GetCursorPlace();

@@ -10,6 +10,8 @@
 #include "client/ui/UIElementType.h"
 #include "client/ui/UIManager.h"
 #include "client/ui/elements/UIMenu.h"
+#include "core/ids/Fonts.h"
+#include "core/ids/Maps.h"
 
 namespace {
 
@@ -31,12 +33,11 @@ constexpr uint32_t EntryToken = UIName("entry"), FontId = UIName("font");
 constexpr uint32_t DownloadDone = UIName("download_done");
 
 // By their keys in the map of fonts: the interface's own, and those that have the characters of other scripts.
-constexpr uint32_t Fonts = 0x4000000B, TextFont = 0x40000001;
-constexpr uint32_t FallbackFonts[] = {0x40000004, 0x40000005};
+constexpr uint32_t FallbackFonts[] = {font::Fallback, font::SecondFallback};
 
 // Without one in the data files, the program's own letters serve.
 RefHandle<Font> GetDefaultFont() {
-    if (RefHandle<Font> font = GetFontObject(MapDataID(TextFont, Fonts))) return font;
+    if (RefHandle<Font> font = GetFontObject(MapDataID(font::Text, id_map::Fonts))) return font;
     static const RefHandle<Font> standIn = [] {
         CrashReporter::DebugPrint("The interface has no font in the data files, and is written in the program's own");
         return MakeStandInFont();
@@ -179,7 +180,7 @@ UITextStyle UIText::StyleFor(std::u16string_view newText) const {
     UITextStyle found = style;
     if (style.font->CanDisplay(newText)) return found;
     for (const uint32_t key : FallbackFonts) {
-        const DataID id = MapDataID(key, Fonts);
+        const DataID id = MapDataID(key, id_map::Fonts);
         const RefHandle<Font> font = id ? GetFontObject(id) : RefHandle<Font>();
         if (!font || !font->CanDisplay(newText)) continue;
         found.font = font;

@@ -6,6 +6,7 @@
 #include "client/ui/UIManager.h"
 #include "client/ui/elements/UIText.h"
 #include "core/GameClock.h"
+#include "core/ids/Actions.h"
 #include "platform/win/Keys.h"
 
 namespace {
@@ -167,7 +168,7 @@ void UIText::OnMousePress(int32_t x, int32_t y, uint32_t action, bool& isHandled
     UIElement::OnMousePress(x, y, action, isHandled);
     if (IsMoving() || IsResizing() || !IsMouseOverTop()) return;
     if (ui_action::IsWheel(action)) return controls.ForwardWheel(action, isHandled);
-    if (action != ui_action::Primary || (!isEditable && !isSelectable)) return;
+    if (action != action::CLICK_LEFT || (!isEditable && !isSelectable)) return;
     if (isEditable) Activate();
     MoveCaretToCursor();
     if (!isSelectable || isMouseHeld) return;
@@ -177,7 +178,7 @@ void UIText::OnMousePress(int32_t x, int32_t y, uint32_t action, bool& isHandled
 
 void UIText::OnMouseRelease(int32_t x, int32_t y, uint32_t action, bool& isHandled) {
     UIElement::OnMouseRelease(x, y, action, isHandled);
-    if (!isMouseHeld || action != ui_action::Primary) return;
+    if (!isMouseHeld || action != action::CLICK_LEFT) return;
     MoveCaretToCursor();
     EndMouseSelection();
     if (selection.IsEmpty()) selection = {};
@@ -226,8 +227,8 @@ void UIText::StopInput() {
 // These move the caret (OnInput), and nothing else. In an entry of one line, up and down are of no use and may lead on to
 // other elements.
 bool UIText::IsForCaret(uint32_t action) const {
-    const bool isSideways = action == ui_action::Left || action == ui_action::Right;
-    return isEditable && (isSideways || (!isOneLine && (action == ui_action::Up || action == ui_action::Down)));
+    const bool isSideways = action == action::LEFT || action == action::RIGHT;
+    return isEditable && (isSideways || (!isOneLine && (action == action::UP || action == action::DOWN)));
 }
 
 // Some keys are bound to actions, as the player likes.
@@ -236,8 +237,9 @@ void UIText::OnInput(uint32_t action, float value, uint32_t, uint32_t, uint32_t)
         uint32_t action;
         uint32_t key;
     } Bindings[] = {
-        {0x40000013, key::Left},   {0x40000014, key::Right},    {0x40000015, key::Up},   {0x40000016, key::Down},
-        {0x40000019, key::PageUp}, {0x4000001A, key::PageDown}, {0x4000001B, key::Home}, {0x4000001C, key::End},
+        {action::LEFT, key::Left}, {action::RIGHT, key::Right},    {action::UP, key::Up},
+        {action::DOWN, key::Down}, {action::PAGE_UP, key::PageUp}, {action::PAGE_DOWN, key::PageDown},
+        {action::HOME, key::Home}, {action::END, key::End},
     };
     for (const auto& binding : Bindings) {
         if (binding.action == action && value != 0) OnKey(static_cast<uint16_t>(binding.key));

@@ -5,6 +5,7 @@
 #include "client/ui/UIElementType.h"
 #include "client/ui/UIManager.h"
 #include "client/ui/elements/UIListBox.h"
+#include "core/ids/Actions.h"
 
 namespace {
 
@@ -241,7 +242,7 @@ void UITree::OnMousePress(int32_t x, int32_t y, uint32_t action, bool& isHandled
     UIElement::OnMousePress(x, y, action, isHandled);
     if (IsMoving() || IsResizing()) return;
     if (ui_action::IsWheel(action)) return controls.ForwardWheel(action, isHandled);
-    if (action != ui_action::Primary && action != ui_action::PrimaryTwice) return;
+    if (action != action::CLICK_LEFT && action != action::DOUBLE_CLICK_LEFT) return;
     const auto found = std::ranges::find_if(GetChildren(), [](const UIElement* child) { return child->IsMouseOver(); });
     if (found != GetChildren().end()) SelectNode(*found, true);
 }

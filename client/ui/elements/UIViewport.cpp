@@ -3,13 +3,13 @@
 #include "client/data/EnumNames.h"
 #include "client/ui/UIElementType.h"
 #include "client/ui/UIManager.h"
+#include "core/ids/Enumerations.h"
 
 namespace {
 
 const UIElementType viewport("viewport", NewElement<UIViewport>);
 
 constexpr uint32_t Scene = UIName("uiscene"), CameraName = UIName("camera");
-constexpr uint32_t SceneNames = 0x4000002E;  // the enumeration of what stands in scenes
 
 }  // namespace
 
@@ -40,7 +40,8 @@ bool UIViewport::SetTextProperty(uint32_t name, const PString& value) {
 void UIViewport::ApplyCamera() {
     const PString name = GetTextProperty(CameraName);
     uint32_t camera = 0;
-    if (View() && !name.IsEmpty() && EnumNameToValue(SceneNames, name, camera)) View()->cameraId = camera;
+    if (View() && !name.IsEmpty() && EnumNameToValue(enumeration::SceneElements, name, camera))
+        View()->cameraId = camera;
 }
 
 void UIViewport::LoadScene() const {

@@ -4,6 +4,7 @@
 #include "client/anim/WordsKey.h"
 #include "client/data/EnumMapper.h"
 #include "core/document/PFileParser.h"
+#include "core/ids/Maps.h"
 #include "tests/client/anim/Stage.h"
 #include "tests/platform/Sandbox.h"
 #include "tests/support/Records.h"
@@ -178,7 +179,7 @@ protected:
         database.Put(0x23000001, names);
         for (const uint32_t group :
              {AnimHooks::HookTypes, AnimHooks::AttackTypes, AnimHooks::InteractionTypes, AnimHooks::Effects}) {
-            database.Map(group, 0x40000001, 0x23000001);
+            database.Map(group, id_map::Enumerations, 0x23000001);
         }
     }
     bool Parse(const char* text, AnimHooks& hooks) {

@@ -12,6 +12,7 @@
 #include "client/render/RenderDriver.h"
 #include "client/render/frame/RenderFrame.h"
 #include "client/scene/WorldView.h"
+#include "core/ids/Languages.h"
 #include "tests/core/FakeTime.h"
 #include "tests/platform/Sandbox.h"
 
@@ -23,7 +24,7 @@ protected:
         Sandbox::SetUp();
         SetVariable("PROJECT_DAT", PrepareData());
         ASSERT_TRUE(database.OpenDatFiles("vantor.dat", true));
-        ASSERT_TRUE(database.OpenLocalDat(0x80000001));
+        ASSERT_TRUE(database.OpenLocalDat(language::English));
         ASSERT_TRUE(LoadStringTableInfo());
         ASSERT_TRUE(RenderDriver::Create({}));
     }

@@ -7,13 +7,14 @@
 #include "client/scene/world/WorldCell.h"
 #include "client/scene/world/WorldMakers.h"
 #include "core/GameClock.h"
+#include "core/ids/Maps.h"
+#include "core/ids/Singles.h"
 #include "platform/StandingClock.h"
 #include "tests/platform/Sandbox.h"
 
 namespace {
 
 constexpr uint32_t LandCorner = 0x09090001;
-constexpr DataID Tables = 0x40000002, Traveller = 0x40FF0005;
 constexpr double Frame60 = 1.0 / 60;
 
 class Makers final : public WorldMakers {
@@ -35,7 +36,8 @@ protected:
 
     // Metres from the land's corner.
     void PutDown(const Vector& place, float heading) {
-        auto made = PlayerBody::Create(MapDataID(Traveller, Tables), MakeInstanceId(InstanceKind::Local, 1));
+        auto made =
+            PlayerBody::Create(MapDataID(single::Traveller, id_map::Singles), MakeInstanceId(InstanceKind::Local, 1));
         ASSERT_TRUE(made);
         body = made.get();
         ObjectMaintainer::Get()->SetPlayer(std::move(made));

@@ -5,6 +5,8 @@
 #include "client/data/properties/PropertyDescriptorTable.h"
 #include "client/physics/CollisionParameters.h"
 #include "client/physics/PMatDesc.h"
+#include "core/ids/Maps.h"
+#include "core/ids/Singles.h"
 #include "tests/support/MemoryDatabase.h"
 
 namespace {
@@ -34,7 +36,7 @@ protected:
             EXPECT_TRUE(table.Add(row.id, row.name, descriptor));
         }
         database.Put(Table, table);
-        database.Map(0x40000003, 0x40000002, Table);
+        database.Map(single::Properties, id_map::Singles, Table);
     }
 
     MemoryDatabase database;

@@ -4,6 +4,7 @@
 #include "client/qualities/ObjectRecords.h"
 #include "client/qualities/Qualities.h"
 #include "client/qualities/QualitiesDump.h"
+#include "core/ids/Maps.h"
 #include "tests/support/MemoryDatabase.h"
 #include "tests/support/Records.h"
 
@@ -34,7 +35,7 @@ protected:
         names.AddValue("CanTalk", 702);
         database.Put(0x23000001, names);
         for (const uint32_t group : {0x4000001Fu, 0x40000020u, 0x40000046u, 0x40000024u})
-            database.Map(group, 0x40000001, 0x23000001);
+            database.Map(group, id_map::Enumerations, 0x23000001);
         EXPECT_TRUE(own.LoadBase());
     }
 

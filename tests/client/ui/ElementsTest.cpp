@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "core/ids/Actions.h"
 #include "tests/client/ui/Interface.h"
 
 using testing::ElementsAre;
@@ -58,8 +59,8 @@ TEST_F(InterfaceTest, ButtonsToggleRepeatAndSleep) {
     EXPECT_THAT(TakeLog(), ElementsAre("hot hot_click ...", "hot hot_click", "hot hot_click", "hot hot_click"));
 
     EXPECT_TRUE(Find("hot").Activate());
-    manager->OnActionPress(ui_action::Select, 1);
-    manager->OnActionRelease(ui_action::Select);
+    manager->OnActionPress(action::ACCEPT, 1);
+    manager->OnActionRelease(action::ACCEPT);
     EXPECT_THAT(TakeLog(), ElementsAre("hot hot_click"));
     Find("hot").SetBoolProperty(ui_property::Ghosted, true);
     EXPECT_EQ(manager->GetActiveElement(), nullptr);
@@ -81,8 +82,7 @@ TEST_F(InterfaceTest, ArrowsLeadFromElementToElement) {
     Set(State(window).children[1], ui_property::ActivateOnShow, Kind::Bool);
     Show("window");
     std::string way;
-    for (const uint32_t action :
-         {ui_action::Right, ui_action::Down, ui_action::Right, ui_action::Left, ui_action::Up}) {
+    for (const uint32_t action : {action::RIGHT, action::DOWN, action::RIGHT, action::LEFT, action::UP}) {
         way += InterfaceTest::names[manager->GetActiveElement()->GetId()] + " ";
         manager->OnActionPress(action, 1);
         manager->OnActionRelease(action);
@@ -101,11 +101,11 @@ TEST_F(InterfaceTest, AKeyPressesOnlyTheButtonOnWhichItBegan) {
     Listen("hot", {"hot_click", "mouse_release_on", "mouse_release_off"});
     Listen("switch", {"highlight_state_change", "mouse_release_on"});
     Find("hot").Activate();
-    manager->OnActionPress(ui_action::Select, 1);
-    manager->OnActionPress(ui_action::Down, 1);
+    manager->OnActionPress(action::ACCEPT, 1);
+    manager->OnActionPress(action::DOWN, 1);
     EXPECT_TRUE(Find("switch").IsActive());
     Pass(500);
-    manager->OnActionRelease(ui_action::Select);
+    manager->OnActionRelease(action::ACCEPT);
     Pass(500);
     EXPECT_THAT(TakeLog(), ElementsAre("hot hot_click", "hot mouse_release_off"));
 }

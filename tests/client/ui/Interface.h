@@ -13,6 +13,7 @@
 #include "client/input/InputActions.h"
 #include "client/ui/UIElementType.h"
 #include "client/ui/UIScreen.h"
+#include "core/ids/Actions.h"
 #include "tests/client/render/Device.h"
 #include "tests/core/FakeTime.h"
 #include "tests/support/MemoryDatabase.h"
@@ -93,11 +94,11 @@ protected:
         manager->Update();
     }
     void MoveMouse(int32_t x, int32_t y) {
-        manager->OnActionPress(input_action::CursorX, static_cast<float>(x));
-        manager->OnActionPress(input_action::CursorY, static_cast<float>(y));
+        manager->OnActionPress(action::CURSOR_X, static_cast<float>(x));
+        manager->OnActionPress(action::CURSOR_Y, static_cast<float>(y));
     }
-    void Press(uint32_t action = ui_action::Primary) { manager->OnActionPress(action, 1); }
-    void Release(uint32_t action = ui_action::Primary) { manager->OnActionRelease(action); }
+    void Press(uint32_t action = action::CLICK_LEFT) { manager->OnActionPress(action, 1); }
+    void Release(uint32_t action = action::CLICK_LEFT) { manager->OnActionRelease(action); }
     void Click(int32_t x, int32_t y) {
         MoveMouse(x, y);
         Press();

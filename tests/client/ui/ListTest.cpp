@@ -6,6 +6,7 @@
 #include "client/ui/elements/UIMeter.h"
 #include "client/ui/elements/UIText.h"
 #include "client/ui/elements/UITree.h"
+#include "core/ids/Actions.h"
 #include "tests/client/ui/Interface.h"
 
 using testing::ElementsAre;
@@ -135,10 +136,10 @@ TEST_F(ListTest, SelectsByMouseAndKeys) {
     EXPECT_EQ(TakeLog().size(), 3u);
 
     for (const int32_t expected : {3, 4, 0}) {
-        EXPECT_TRUE(list.OnActionPress(ui_action::Down));
+        EXPECT_TRUE(list.OnActionPress(action::DOWN));
         EXPECT_EQ(list.GetSelectedIndex(), expected);
     }
-    list.OnActionPress(ui_action::Up);
+    list.OnActionPress(action::UP);
     EXPECT_EQ(list.GetSelectedIndex(), 4);
     EXPECT_EQ(list.GetItem(4)->GetY(), 32) << "the chosen one is in view";
     list.SelectById(UIName("nobody"), false);
@@ -200,7 +201,7 @@ TEST_F(ListTest, AScrollBarPagesStopsAndIsWorkedByButtons) {
     EXPECT_FLOAT_EQ(position(), 0.5f) << "it stays when the mouse does";
     EXPECT_EQ(Find("widget").GetY(), 39);
     Release();
-    Press(ui_action::WheelDown);
+    Press(action::WHEEL_DOWN);
     EXPECT_FLOAT_EQ(position(), 0.75f);
     shown.SetBoolProperty(UIName("buttons_interact"), true);
     Click(110, 210);

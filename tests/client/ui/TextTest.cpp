@@ -3,6 +3,9 @@
 #include <gmock/gmock.h>
 
 #include "client/ui/elements/UIText.h"
+#include "core/ids/Actions.h"
+#include "core/ids/Fonts.h"
+#include "core/ids/Maps.h"
 #include "platform/win/Keys.h"
 #include "tests/client/ui/Interface.h"
 #include "tests/client/ui/TextFont.h"
@@ -13,7 +16,6 @@ namespace {
 
 namespace key = platform::key;
 
-constexpr uint32_t StringTables = 0x40000004, Fonts = 0x4000000B;
 constexpr DataID FirstFont = 0x42000001, SecondFont = 0x42000002, EastFont = 0x42000003;
 
 class TextTest : public InterfaceTest {
@@ -23,8 +25,8 @@ protected:
         database.Put(FirstFont, *MakeTextFont(10));
         database.Put(SecondFont, *MakeTextFont(20));
         database.Put(EastFont, *MakeTextFont(15, u"\u65E5\u672C"));
-        database.Map(0x40000001, Fonts, FirstFont);
-        database.Map(0x40000005, Fonts, EastFont);
+        database.Map(font::Text, id_map::Fonts, FirstFont);
+        database.Map(font::SecondFallback, id_map::Fonts, EastFont);
     }
 
     // At (100, 100) on the screen.
@@ -137,7 +139,7 @@ TEST_F(TextTest, IsWrittenLikeInEveryEntry) {
         EXPECT_EQ(text.GetCaret(), move.caret) << "key " << move.key;
     }
 
-    manager->OnActionPress(ui_action::Right, 1);
+    manager->OnActionPress(action::RIGHT, 1);
     EXPECT_TRUE(text.IsActive()) << "arrows do not lead out of a text";
     Press(text, {key::Delete, key::Right});
     Type(text, u"\b\x1B\t");
@@ -160,13 +162,13 @@ TEST_F(TextTest, KeysLeadInAndOut) {
     Find("name").Activate();
     Type(*Find("name").AsText(), u"\t");
     EXPECT_TRUE(letter.IsActive());
-    manager->OnActionPress(ui_action::Down, 1);
+    manager->OnActionPress(action::DOWN, 1);
     EXPECT_TRUE(letter.IsActive());
     Type(letter, u"\t");
     EXPECT_TRUE(Find("list").IsActive());
-    manager->OnActionPress(ui_action::Down, 1);
+    manager->OnActionPress(action::DOWN, 1);
     EXPECT_TRUE(Find("list").IsActive());
-    manager->OnActionPress(ui_action::Left, 1);
+    manager->OnActionPress(action::LEFT, 1);
     EXPECT_TRUE(letter.IsActive());
 }
 
@@ -234,7 +236,7 @@ TEST_F(TextTest, ScrollsWithItsBar) {
     EXPECT_EQ(text.GetScrollY(), 100);
     Release();
     MoveMouse(110, 110);
-    Press(ui_action::WheelDown);
+    Press(action::WHEEL_DOWN);
     EXPECT_EQ(text.GetScrollY(), 110);
     Click(290, 195);
     EXPECT_EQ(text.GetScrollY(), 210);

@@ -24,7 +24,7 @@ protected:
         WriteFile("sources/vantor/28000002-regions.imp", "ids [ 5 [ isle.rgn ] ]");
         WriteFile("sources/vantor/28000003-tables.imp", "ids [ 0x40000003 [ properties.mpr ] ]");
         WriteFile("sources/vantor/34000001-properties.mpr",
-                  "BlockEntry [ id [ 0x80000004 ] type [ Enum ] group [ 0x40000013 ] ]");
+                  "ENUMS [ BlockEntry [ FORCE [ 0x80000004 ] DATA [ type [ Enum ] group [ 0x40000013 ] ] ] ]");
         WriteFile("sources/vantor/0F000001-isle.rgn",
                   "number [ 5 ] name [ Isle ] rows [ 4 ] columns [ 5 ] landscape [ isle.lnd ] skies [ isle.skd ]"
                   " terrains [ isle.ground/terrains ] surfaces [ isle.ground/surfaces ] scenes [ isle.ground/scenes ]"
@@ -179,9 +179,11 @@ protected:
         LandSourceTest::SetUp();
         WriteFile("sources/vantor/2B000001-lime.mat", "layer [ lit ]");
         WriteFile("sources/vantor/31000001-lime.mi", "material [ lime.mat ]");
-        std::string properties;  // among them those of lights
-        ASSERT_TRUE(platform::ReadWholeFile("sample/data/vantor/emp/property/properties.mpr", properties));
+        std::string properties, groups;  // among them those of lights
+        ASSERT_TRUE(platform::ReadWholeFile("sample/data/vantor/emp/property/properties.mpr", properties) &&
+                    platform::ReadWholeFile("sample/data/vantor/emp/property_groups.emp", groups));
         WriteFile("sources/vantor/34000001-properties.mpr", properties);
+        WriteFile("sources/vantor/property_groups.emp", groups);
         WriteFile("sources/vantor/04000100-isle.things",
                   "hut.set [ high [ 3 ] wide [ 4 ] looks [ \"low\" ] rooms [ hut.rooms ] at [ 200 10 90 ] ]");
     }

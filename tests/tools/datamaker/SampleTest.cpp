@@ -3,6 +3,10 @@
 #include "client/data/ClientDatabase.h"
 #include "client/data/properties/PropertyDescriptorTable.h"
 #include "client/data/text/StringTableInfo.h"
+#include "core/ids/Languages.h"
+#include "core/ids/Properties.h"
+#include "core/ids/PropertyGroups.h"
+#include "core/ids/StringTables.h"
 #include "platform/CodePage.h"
 #include "tests/platform/Sandbox.h"
 
@@ -17,7 +21,8 @@ protected:
         for (const char* name :
              {"names.txt", "local_English/datafile.txt", "local_English/stringtable", "local_German/datafile.txt",
               "local_German/stringtable", "vantor/emp/property", "vantor/emp/languages.emp",
-              "vantor/emp/string_tables.imp", "vantor/weenie"}) {
+              "vantor/emp/string_tables.imp", "vantor/emp/string_tables.emp", "vantor/emp/root.emp",
+              "vantor/emp/groups.emp", "vantor/emp/tables.emp", "vantor/emp/property_groups.emp", "vantor/weenie"}) {
             const std::filesystem::path copy = In("sources") + "/" + name;
             std::filesystem::create_directories(copy.parent_path());
             std::filesystem::copy(std::string("sample/data/") + name, copy, std::filesystem::copy_options::recursive);
@@ -25,9 +30,10 @@ protected:
         std::filesystem::create_directories(In("sources/local_English/ui"));  // which the languages share
         WriteFile("sources/vantor/datafile.txt", "type [ 1 ] version [ 3 ] owner [ root.imp ]");
         WriteFile("sources/vantor/root.imp",
-                  "ids [ 0x40000001 [ groups.imp ] 0x40000002 [ tables.imp ] 0x40000004 [ string_tables.imp ] ]");
-        WriteFile("sources/vantor/tables.imp", "ids [ 0x40000003 [ properties.mpr ] 0x40000005 [ names.taboo ] ]");
-        WriteFile("sources/vantor/groups.imp", "ids [ 0x4000002A [ languages.emp ] ]");
+                  "ids [ Enumerations [ groups.imp ] Singles [ tables.imp ] StringTables [ string_tables.imp ] ]");
+        WriteFile("sources/vantor/tables.imp", "ids [ Properties [ properties.mpr ] TabooWords [ names.taboo ] ]");
+        WriteFile("sources/vantor/groups.imp",
+                  "ids [ Languages [ languages.emp ] PropertyGroups [ property_groups.emp ] ]");
         ASSERT_EQ(RunMaker({"make", In("sources"), root}), 0);
     }
 
@@ -43,17 +49,17 @@ TEST_F(SampleTest, HasTextsInSeveralLanguages) {
         uint32_t language;
         const char* option;
         const char* place;
-    } cases[] = {{0x80000001, "Full screen", "1,022.5 north, 0.4 east"},
-                 {0x81000003, "Vollbild", "1.022,5 Nord, 0,4 Ost"}};
+    } cases[] = {{language::English, "Full screen", "1,022.5 north, 0.4 east"},
+                 {language::German, "Vollbild", "1.022,5 Nord, 0,4 Ost"}};
     for (const auto& each : cases) {
         ClientDatabase database;
         ASSERT_TRUE(database.OpenDatFiles("vantor.dat", true));
         ASSERT_TRUE(database.OpenLocalDat(each.language));
         ASSERT_TRUE(LoadStringTableInfo());
-        EXPECT_EQ(Shown(TextReference{0x40000008, StringHash("ID_Rendering_FullScreen"), {}}), each.option);
+        EXPECT_EQ(Shown(TextReference{string_table::Options, StringHash("ID_Rendering_FullScreen"), {}}), each.option);
 
         StringInfo place;
-        place.Set(StringHash("RealMapCoords"), 0x40000007);
+        place.Set(StringHash("RealMapCoords"), string_table::Map);
         place.SetVariableFloat(StringHash("NUM1"), 1022.5, 1);
         place.SetVariableToken(StringHash("DIR1"), StringHash("North"));
         place.SetVariableFloat(StringHash("NUM2"), 0.4, 1);
@@ -63,7 +69,9 @@ TEST_F(SampleTest, HasTextsInSeveralLanguages) {
         uint32_t id = 0;
         const auto properties = PropertyDescriptorTable::Fetch();
         ASSERT_TRUE(properties && properties->IdFromName("CellSurface", id));
-        EXPECT_EQ(properties->Find(id)->parameter, 0x4000003Cu);
+        EXPECT_EQ(id, property::CellSurface);
+        EXPECT_EQ(properties->Find(id)->group, property_group::Rooms);
+        EXPECT_EQ(properties->Find(id)->parameter, data_type::Surface);
         UnloadStringTableInfo();
     }
 }

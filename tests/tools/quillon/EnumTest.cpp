@@ -180,4 +180,34 @@ TEST_F(EnumTest, WritesHeadersThatCompile) {
     EXPECT_EQ(node.GetChild(0)->GetChildString(0), "TOOL_VERSION");
 }
 
+// Code knows the sample's ids by headers that lie in the tree, as the data maker itself is built with them.
+TEST_F(EnumTest, HeadersInTheTreeAreThoseOfTheirTexts) {
+    namespace fs = std::filesystem;
+    const fs::path tree = fs::current_path(), headers = "core/ids";
+    fs::create_directories(root / headers);
+    fs::current_path(root);  // where headers are written now
+    for (const auto& entry : fs::recursive_directory_iterator(tree / "sample/data")) {
+        if (entry.path().extension() != ".emp" && entry.path().extension() != ".mpr") continue;
+        PFileNode document;
+        const PString path(entry.path().string());
+        HeaderGenerator generator(true);
+        EXPECT_TRUE(PFileParser().ParseFile(document, path) && generator.Compile(document, path)) << path.Text();
+        EXPECT_FALSE(generator.MappingsChanged()) << path.Text() << " has members without numbers";
+        EXPECT_TRUE(generator.WriteTypeHeader()) << path.Text();
+    }
+    fs::current_path(tree);
+    const std::string command = "datamaker headers $(find sample/data -name '*.emp' -o -name '*.mpr')";
+    size_t written = 0, kept = 0;
+    for (const auto& entry : fs::directory_iterator(root / headers)) {
+        const fs::path header = headers / entry.path().filename();
+        std::string known;
+        (void)platform::ReadWholeFile(header, known);
+        EXPECT_EQ(Contents(header), known) << header << " is old: " << command;
+        written++;
+    }
+    for (const auto& entry : fs::directory_iterator(headers))
+        kept += entry.path().extension() == ".h";
+    EXPECT_EQ(kept, written) << "a header has lost its text";
+}
+
 }  // namespace

@@ -18,6 +18,7 @@
 #include "client/data/EnumNames.h"
 #include "client/render/frame/RenderFrame.h"
 #include "client/render/meshes/Mesh.h"
+#include "core/ids/Enumerations.h"
 #include "tools/show/RenderStage.h"
 #include "tools/show/Verb.h"
 #include "tools/show/anim/PlayedFigure.h"
@@ -107,7 +108,7 @@ bool ReadWish(const std::string& name, const char* text, Wishes& wishes) {
         wishes.situation.ground = Vector{-second, -first, 1}.Normalized();
     } else {
         Range range{0, first, dots ? second : first};
-        if (!EnumNameToValue(motion_parameter::Names, name.c_str(), range.parameter)) return false;
+        if (!EnumNameToValue(enumeration::MotionParameters, name.c_str(), range.parameter)) return false;
         std::erase_if(wishes.ranges, [&](const Range& each) { return each.parameter == range.parameter; });
         wishes.ranges.push_back(range);
     }

@@ -6,6 +6,7 @@
 #include "client/anim/AnimBlender.h"
 #include "client/anim/AnimatedFigure.h"
 #include "client/anim/SkeletonPose.h"
+#include "core/ids/MotionStates.h"
 
 class PlayedFigure final : public AnimatedFigure {
 public:
@@ -43,7 +44,7 @@ private:
     };
     void TellHooks(Layer& layer);
 
-    MotionContext context{*this, 1, 0x40000001, true};
+    MotionContext context{*this, 1, motion_state::Ground, true};
     std::vector<Layer> layers;  // the highest first
     AnimBlender blender;
     float time = 0;

@@ -19,6 +19,7 @@
 #include "core/config/OptionTable.h"
 #include "core/config/Preferences.h"
 #include "core/config/PreferencesFile.h"
+#include "core/ids/Languages.h"
 #include "platform/CodePage.h"
 #include "platform/File.h"
 #include "platform/graphics/GraphicsAdapter.h"
@@ -30,7 +31,6 @@
 namespace {
 
 constexpr char DataFile[] = "vantor.dat";
-constexpr uint32_t English = 0x80000001;
 constexpr char SampleLayouts[] = "sample/data/local_English/ui/";
 
 // The words that stand for the numbers: all of the layout's source, and those of the elements themselves.
@@ -108,7 +108,7 @@ public:
         DatFileLocation location;
         if (DatFile::Locate(location, DIDNameService::FileName, {}, true))
             (void)names.Read(PString::Concat(location.directory, DIDNameService::FileName));
-        if (!database.OpenLocalDat(English) || !LoadStringTableInfo()) return false;
+        if (!database.OpenLocalDat(language::English) || !LoadStringTableInfo()) return false;
         window = MainWindow::CreateMainWindow("Interface");
         if (!window) return false;
         BoolOption fullScreen(OptionNamed("FullScreen"));  // which has sizes of its own

@@ -30,13 +30,14 @@
 #include "client/scene/sky/GameTime.h"
 #include "client/scene/world/WorldMakers.h"
 #include "core/document/PFileParser.h"
+#include "core/ids/Maps.h"
+#include "core/ids/Singles.h"
 #include "tools/show/RenderStage.h"
 #include "tools/show/Verb.h"
 
 namespace {
 
 constexpr uint32_t Width = 800, Height = 600, LandCorner = 0x09090001, Best = 5;
-constexpr DataID Tables = 0x40000002, Traveller = 0x40FF0005;
 constexpr double PicturesASecond = 4, MarksASecond = 20;
 constexpr double Moment = 1e-6;
 
@@ -133,7 +134,8 @@ private:
 
     bool Arrive() {
         view->Camera().Reset();
-        auto body = PlayerBody::Create(MapDataID(Traveller, Tables), MakeInstanceId(InstanceKind::Local, 1));
+        auto body =
+            PlayerBody::Create(MapDataID(single::Traveller, id_map::Singles), MakeInstanceId(InstanceKind::Local, 1));
         if (!body) return false;
         PlayerBody& player = *body;
         ObjectMaintainer::Get()->SetPlayer(std::move(body));

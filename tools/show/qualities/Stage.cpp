@@ -4,13 +4,14 @@
 
 #include "client/data/text/StringTableInfo.h"
 #include "core/GameClock.h"
+#include "core/ids/Languages.h"
 #include "platform/File.h"
 
 Stage::Stage(const char* dataFolder, const char* sourceFolder) {
-    constexpr uint32_t English = 0x80000001;
     GameClock::Init();
     platform::WriteEnvironment("PROJECT_DAT", dataFolder);
-    isReady = database.OpenDatFiles("vantor.dat", true) && database.OpenLocalDat(English) && LoadStringTableInfo();
+    isReady =
+        database.OpenDatFiles("vantor.dat", true) && database.OpenLocalDat(language::English) && LoadStringTableInfo();
     if (!isReady) std::fprintf(stderr, "%s: there are no data files\n", dataFolder);
     ReadNames(std::string(sourceFolder) + "/names.txt");
 }

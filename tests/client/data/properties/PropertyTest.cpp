@@ -4,6 +4,8 @@
 
 #include "client/data/DataNames.h"
 #include "client/data/properties/PropertyCollection.h"
+#include "core/ids/Maps.h"
+#include "core/ids/Singles.h"
 #include "tests/support/MemoryDatabase.h"
 
 namespace {
@@ -49,7 +51,7 @@ protected:
             EXPECT_TRUE(table.Add(IdOf(each.name), each.name, descriptor));
         }
         database.Put(Table, table);
-        database.Map(0x40000003, 0x40000002, Table);
+        database.Map(single::Properties, id_map::Singles, Table);
         DataNames::Install(&names);
     }
     ~PropertyTest() override {

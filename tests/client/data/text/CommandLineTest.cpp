@@ -4,6 +4,8 @@
 
 #include "client/data/text/CommandLine.h"
 #include "client/data/text/StringTable.h"
+#include "core/ids/Maps.h"
+#include "core/ids/StringTables.h"
 #include "platform/CodePage.h"
 #include "tests/support/MemoryDatabase.h"
 
@@ -20,7 +22,7 @@ protected:
             texts.AddEntry(StringHash(name), std::move(entry));
         }
         database.Put(0x25000001, texts);
-        database.Map(0x40000009, 0x40000004, 0x25000001);
+        database.Map(string_table::Console, id_map::StringTables, 0x25000001);
 
         // Each command remembers how it was called.
         const CommandHandler handler = {[this](CommandContext& context, const CommandCall& call) {

@@ -7,6 +7,8 @@
 #include "client/data/text/StringInfo.h"
 #include "client/data/text/StringTableInfo.h"
 #include "core/document/PFileParser.h"
+#include "core/ids/Maps.h"
+#include "core/ids/StringTables.h"
 #include "platform/CodePage.h"
 #include "tests/support/MemoryDatabase.h"
 
@@ -15,7 +17,6 @@ namespace {
 constexpr DataID Labels = 0x25000001, Common = 0x25000002;
 constexpr uint32_t LabelsKey = 0x41000018, CommonKey = 0x40000008;
 constexpr DataID English = 0x58000001, German = 0x58000002, French = 0x58000003;
-constexpr uint32_t StringTables = 0x40000004, LanguageKey = 0x40000001;
 
 // "You have <COUNT> coins."
 StringTableEntry Entry(std::u16string_view text) {
@@ -62,14 +63,14 @@ protected:
         language.singularFlags[0] = 1;
         database.Put(French, language);
 
-        database.Map(LabelsKey, StringTables, Labels);
-        database.Map(CommonKey, StringTables, Common);
+        database.Map(LabelsKey, id_map::StringTables, Labels);
+        database.Map(CommonKey, id_map::StringTables, Common);
         Speak(English);
     }
     ~StringInfoTest() override { UnloadStringTableInfo(); }
 
     void Speak(DataID language) {
-        database.Map(LanguageKey, StringTables, language);
+        database.Map(string_table::Language, id_map::StringTables, language);
         ASSERT_TRUE(LoadStringTableInfo());
     }
     void Put(DataID id, std::vector<std::pair<const char*, StringTableEntry>> entries) {
@@ -189,7 +190,7 @@ TEST_F(StringInfoTest, SaysWhyThereIsNoText) {
              {Text("There"), 0, "from afar"},
              {Text("Ring"), 0, ""},
              {StringInfo(), 1, "<string table error; token: 0x00000000 tableDID: 0x00000000>"},
-             {Text("Plain", LanguageKey), 1, nullptr},  // leads to no string table
+             {Text("Plain", string_table::Language), 1, nullptr},  // leads to no string table
              {Text("Missing"), 2, nullptr},
              {noTable, 3, nullptr},
              {Text("Nowhere"), 4, nullptr},

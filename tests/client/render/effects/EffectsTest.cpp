@@ -12,6 +12,7 @@
 #include "core/GameClock.h"
 #include "core/config/OptionTable.h"
 #include "core/config/Preferences.h"
+#include "core/ids/Languages.h"
 #include "platform/StandingClock.h"
 #include "tests/client/render/Device.h"
 #include "tests/platform/Sandbox.h"
@@ -228,7 +229,7 @@ class EffectOptionsTest : public Sandbox {};
 TEST_F(EffectOptionsTest, SurviveARestart) {
     SetVariable("PROJECT_DAT", SAMPLE_DATA);
     ClientDatabase database;
-    ASSERT_TRUE(database.OpenDatFiles("vantor.dat", true) && database.OpenLocalDat(0x80000001));
+    ASSERT_TRUE(database.OpenDatFiles("vantor.dat", true) && database.OpenLocalDat(language::English));
     const auto restart = [this] {
         Preferences::Destroy();
         Preferences::Create();

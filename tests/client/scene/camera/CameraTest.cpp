@@ -8,6 +8,7 @@
 #include "client/scene/world/SetupObject.h"
 #include "core/config/FloatOption.h"
 #include "core/config/OptionTable.h"
+#include "core/ids/Actions.h"
 #include "tests/support/MemoryDatabase.h"
 
 namespace {
@@ -79,28 +80,28 @@ TEST_F(CameraTest, KeysChangeWhereItStands) {
     EXPECT_NEAR(Away().y, -4.5f * std::cos(0.25f), 0.01f) << "behind him, as the options say";
     EXPECT_NEAR(Away().z, Tall + 4.5f * std::sin(0.25f), 0.01f);
 
-    const auto hold = [this](CameraAction action, float seconds) {
-        camera->OnAction(static_cast<uint32_t>(action), 1);
+    const auto hold = [this](uint32_t action, float seconds) {
+        camera->OnAction(action, 1);
         Pass(seconds);
-        camera->OnActionEnd(static_cast<uint32_t>(action));
+        camera->OnActionEnd(action);
     };
-    hold(CameraAction::Nearer, 1);
+    hold(action::VIEW_NEARER, 1);
     EXPECT_NEAR(camera->Distance(), 4.5f * 0.75f, 0.001f);
-    hold(CameraAction::Farther, 60);
+    hold(action::VIEW_FARTHER, 60);
     EXPECT_FLOAT_EQ(camera->Distance(), 160);
-    hold(CameraAction::Up, 5);
+    hold(action::VIEW_UP, 5);
     EXPECT_FLOAT_EQ(camera->Pitch(), 1.3744467f);
-    hold(CameraAction::Reset, 2);
-    hold(CameraAction::TurnRight, 1);
+    hold(action::VIEW_RESET, 2);
+    hold(action::VIEW_RIGHT, 1);
     EXPECT_NEAR(camera->GetViewHeading().GetDegrees(), DegreesPerRadian, 0.1f) << "one sees what was at the right";
 
-    hold(CameraAction::FirstPerson, 1);
+    hold(action::VIEW_FIRST_PERSON, 1);
     EXPECT_NEAR(Away().z, 0.9f * Tall, 0.001f);
-    hold(CameraAction::FirstPerson, 2);
+    hold(action::VIEW_FIRST_PERSON, 2);
     EXPECT_FLOAT_EQ(camera->Distance(), 4.5f);
-    hold(CameraAction::Overhead, 2);
+    hold(action::VIEW_OVERHEAD, 2);
     EXPECT_GT(Away().z, 150);
-    hold(CameraAction::Overhead, 2);
+    hold(action::VIEW_OVERHEAD, 2);
     EXPECT_FLOAT_EQ(camera->Distance(), 4.5f);
 }
 
@@ -113,7 +114,7 @@ TEST_F(CameraTest, TakesTheSameWayHoweverManyFramesThereAre) {
         camera->SetTarget(Hero);
         camera->RegisterOptions();
         view = camera->ComputeCamera(0, view, true);
-        camera->OnAction(static_cast<uint32_t>(CameraAction::Close), 1);
+        camera->OnAction(action::VIEW_CLOSE, 1);
         // He runs uphill, and the camera steps back; then he stands, and it returns.
         const auto run = [&](float seconds) {
             Position place = hero->GetPosition();
@@ -153,7 +154,7 @@ TEST_F(CameraTest, GoesOverToAnotherSightAndComesBack) {
 
     camera->LookAt(Other, 60, 1);
     const Position there = Pass(2);
-    camera->OnAction(static_cast<uint32_t>(CameraAction::Reset), 1);
+    camera->OnAction(action::VIEW_RESET, 1);
     EXPECT_LT(Pass(0.05f).Distance(there), 0.5f);
     Pass(2);
     EXPECT_FALSE(camera->IsLed()) << "the player wanted his own view back";
@@ -230,12 +231,12 @@ TEST_F(CameraTest, FourteenOptionsReachCameraAndBody) {
     set(OptionNamed("CameraAlignToSlope"), "0");
     set(OptionNamed("CameraAutoDistance"), "0");
     EXPECT_FALSE(camera->Rig().hasAutoDistance);
-    camera->OnAction(static_cast<uint32_t>(CameraAction::Up), 1);
-    camera->OnAction(static_cast<uint32_t>(CameraAction::Nearer), 1);
+    camera->OnAction(action::VIEW_UP, 1);
+    camera->OnAction(action::VIEW_NEARER, 1);
     Pass(1);
     EXPECT_NEAR(camera->Pitch(), 1, 0.001f);
     EXPECT_NEAR(camera->Distance(), 8 * 0.75f * 0.75f, 0.001f);
-    camera->OnActionEnd(static_cast<uint32_t>(CameraAction::Up));
+    camera->OnActionEnd(action::VIEW_UP);
     set(OptionNamed("MouseLookSensitivity"), "2");
     set(OptionNamed("InvertY"), "1");
     camera->OnMouseLook(0, 10);
@@ -243,7 +244,7 @@ TEST_F(CameraTest, FourteenOptionsReachCameraAndBody) {
     EXPECT_NEAR(camera->Pitch(), 1 - 4 * RadiansPerDegree, 0.001f);
     set(OptionNamed("CameraDistance"), "-0.2");
     for (int i = 0; i < 2; i++)
-        camera->OnAction(static_cast<uint32_t>(CameraAction::FirstPerson), 1);
+        camera->OnAction(action::VIEW_FIRST_PERSON, 1);
     EXPECT_GT(camera->Distance(), 0) << "never before his face";
     set(OptionNamed("SteerPlayer"), "0");
     EXPECT_FALSE(camera->SteersPlayer());

@@ -2,8 +2,8 @@
 
 #include <gmock/gmock.h>
 
-#include "client/scene/land/BmdData.h"
 #include "client/data/properties/EntityDesc.h"
+#include "client/scene/land/BmdData.h"
 #include "client/scene/land/LandBlock.h"
 #include "client/scene/land/LandBlockInfo.h"
 #include "client/scene/land/LndData.h"
@@ -13,6 +13,10 @@
 #include "client/scene/land/TrdData.h"
 #include "client/scene/land/WtdData.h"
 #include "client/scene/sky/GameTime.h"
+#include "core/ids/Maps.h"
+#include "core/ids/Properties.h"
+#include "core/ids/PropertyGroups.h"
+#include "core/ids/Singles.h"
 #include "tests/support/MemoryDatabase.h"
 
 namespace {
@@ -32,15 +36,15 @@ protected:
         const auto describe = [&](uint32_t id, const char* name, PropertyType type) {
             PropertyDescriptor descriptor;
             descriptor.type = type;
-            descriptor.group = 0x40000013;
+            descriptor.group = property_group::LandBlocks;
             EXPECT_TRUE(table.Add(id, name, descriptor));
         };
         describe(PrdData::EntryProperty, "BlockEntry", PropertyType::Enum);
-        describe(0x40000059, "ViewDistance", PropertyType::Float);
-        describe(0x4000005A, "AmbientColor", PropertyType::Quaternion);
+        describe(property::ViewDistance, "ViewDistance", PropertyType::Float);
+        describe(property::AmbientColor, "AmbientColor", PropertyType::Quaternion);
         describe(0x100, "Wetness", PropertyType::Int);
         database.Put(Table, table);
-        database.Map(0x40000003, 0x40000002, Table);
+        database.Map(single::Properties, id_map::Singles, Table);
 
         LndData landscape;
         for (size_t i = 0; i < landscape.heightTable.size(); i++)
@@ -56,7 +60,7 @@ protected:
         region.List(RegionList::Waters) = {{0, Waters}};
         region.List(RegionList::PropertyRegions) = {{0, Rules}};
         database.Put(Region, region);
-        database.Map(7, 0x40000007, Region);
+        database.Map(7, id_map::Regions, Region);
         PutTables();
         EXPECT_TRUE(RgnData::SetCurrentByNumber(7));
         for (uint32_t x = 0; x < 3; x++) {
@@ -308,8 +312,8 @@ TEST_F(LandBlockTest, RegionsStayOrGiveWay) {
 TEST_F(LandBlockTest, BlocksAreToldWhatTheyAre) {
     LandBlockInfo info;
     BaseProperty distance, color;
-    ASSERT_TRUE(distance.InitFromName(0x40000059) && distance.Value().Set(30.0f));
-    ASSERT_TRUE(color.InitFromName(0x4000005A) && color.Value().Set(Quaternion{0.1f, 0.2f, 0.3f, 1}));
+    ASSERT_TRUE(distance.InitFromName(property::ViewDistance) && distance.Value().Set(30.0f));
+    ASSERT_TRUE(color.InitFromName(property::AmbientColor) && color.Value().Set(Quaternion{0.1f, 0.2f, 0.3f, 1}));
     info.properties.Set(distance);
     info.properties.Set(color);
     info.entities.entities.emplace_back().sourceId = 0x04000001;

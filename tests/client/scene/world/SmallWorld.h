@@ -22,6 +22,7 @@
 #include "client/scene/world/WorldCell.h"
 #include "client/scene/world/WorldMakers.h"
 #include "core/document/PFileParser.h"
+#include "core/ids/Maps.h"
 #include "tests/support/MemoryDatabase.h"
 #include "tools/show/physics/Rooms.h"
 
@@ -91,7 +92,7 @@ private:
         region.List(RegionList::Scenes) = {{0, 0x11000001}};
         region.List(RegionList::Waters) = {{0, 0x16000001}};
         database.Put(0x0F000001, region);
-        database.Map(7, 0x40000007, 0x0F000001);
+        database.Map(7, id_map::Regions, 0x0F000001);
 
         SfdData surfaces;
         SurfaceEntry& surface = surfaces.terrain.emplace_back();

@@ -10,13 +10,14 @@
 #include "client/anim/SliderAnimator.h"
 #include "client/anim/SwitchAnimator.h"
 #include "client/data/EnumNames.h"
+#include "core/ids/Enumerations.h"
 #include "tools/datamaker/DataMaker.h"
 
 namespace {
 
 uint32_t ParameterOf(PFileNode& node) {
     uint32_t parameter = 0;
-    if (!EnumNameToValue(motion_parameter::Names, node.GetString(), parameter))
+    if (!EnumNameToValue(enumeration::MotionParameters, node.GetString(), parameter))
         node.ReportError("no motion parameter is called so");
     return parameter;
 }
@@ -88,13 +89,12 @@ const SourceKind others({".amod"}, [](DataMaker& maker, const Source&) {
 
 // animations [ 1 [ stand.amod ] Walk [ walk.amod ] ]
 const RecordKind<AnimMap> maps([](DataMaker& maker, PFileNode& document, AnimMap& made) {
-    constexpr uint32_t motionNames = 0x40000018;
     const PFileNode* const animations = document.FindChild("animations");
     if (!animations) return maker.Fail("it tells \"animations\" by their keys");
     for (const RefHandle<PFileNode>& node : animations->Children()) {
         uint32_t key = 0;
         PFileNode* const animation = node->GetSingleChild();
-        if (!node->GetUInt(key) && !EnumNameToValue(motionNames, node->GetString(), key)) {
+        if (!node->GetUInt(key) && !EnumNameToValue(enumeration::Motions, node->GetString(), key)) {
             node->ReportError("a key is a number or a motion");
         } else if (!animation || !made.animations.Insert(key, maker.IdOf(animation->GetString().AsView()))) {
             node->ReportError("a key has one animation");

@@ -9,6 +9,8 @@
 #include "client/data/file/DatFile.h"
 #include "client/data/text/StringInfo.h"
 #include "client/data/text/StringTableInfo.h"
+#include "core/ids/Maps.h"
+#include "core/ids/StringTables.h"
 #include "platform/CodePage.h"
 #include "tools/datamaker/Command.h"
 
@@ -38,14 +40,13 @@ protected:
 
 private:
     static constexpr DataID RootMap = 0x28000000;
-    static constexpr uint32_t StringTables = 0x40000004;
-    static constexpr uint32_t LanguageKey = 0x40000001;
 
     bool MakeMap(DataID id, DatFileBuffer& out) {
         DIDMapper map;
-        if (id == RootMap) map.IDs().Insert(StringTables, RootMap + 1);
+        if (id == RootMap) map.IDs().Insert(id_map::StringTables, RootMap + 1);
         for (const uint32_t each : file.GetFileIds()) {
-            if (id != RootMap && TypeOfDataID(each) == StringTableInfo::Type) map.IDs().Set(LanguageKey, each);
+            if (id != RootMap && TypeOfDataID(each) == StringTableInfo::Type)
+                map.IDs().Set(string_table::Language, each);
         }
         out.length = map.GetPackSize();
         out.data = std::make_unique<uint8_t[]>(out.length);

@@ -9,11 +9,10 @@
 #include "client/data/names/PerfMonitorTable.h"
 
 #include "client/data/EnumNames.h"
+#include "core/ids/Enumerations.h"
 #include "tools/datamaker/kinds/quillon/EnumSource.h"
 
 namespace {
-
-constexpr uint32_t Counters = 0x4000004B;
 
 // Those of the base come first.
 bool AddCounters(const HeaderGenerator& source, PerfMonitorTable& table) {
@@ -21,7 +20,7 @@ bool AddCounters(const HeaderGenerator& source, PerfMonitorTable& table) {
     for (const EnumEntry& entry : source.Entries()) {
         if (!entry.dataNode) continue;
         PerfCounterDesc counter{entry.value, 0, entry.name, entry.dataNode->GetChildString(1)};
-        isGood &= EnumNameToValue(Counters, entry.dataNode->GetChildString(0), counter.id);
+        isGood &= EnumNameToValue(enumeration::Counters, entry.dataNode->GetChildString(0), counter.id);
         table.counters.push_back(std::move(counter));
     }
     return isGood;

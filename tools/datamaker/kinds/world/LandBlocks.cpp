@@ -5,6 +5,7 @@
 
 #include "client/data/properties/ColorValue.h"
 #include "client/scene/land/LandBlock.h"
+#include "core/ids/Properties.h"
 #include "tools/datamaker/DataMaker.h"
 #include "tools/datamaker/kinds/land/LandPlan.h"
 #include "tools/datamaker/kinds/land/Things.h"
@@ -27,17 +28,17 @@ void FillBlock(const LandPlan& plan, int32_t blockX, int32_t blockY, LandBlock& 
 }
 
 void SetEcho(LandBlockInfo& info, uint32_t kind) {
-    constexpr uint32_t EnvironmentKind = 0x40000051, FirstKind = 0x80000000;
+    constexpr uint32_t FirstKind = 0x80000000;
     BaseProperty property;
-    if (property.InitFromName(EnvironmentKind) && property.Value().Set(EnumValue{FirstKind | kind}))
+    if (property.InitFromName(property::EnvironmentKind) && property.Value().Set(EnumValue{FirstKind | kind}))
         info.properties.Set(property);
 }
 
 // Nothing grows where it stands.
 void SetObstruction(EntityDesc& entity, float radius) {
-    constexpr uint32_t ObstructionRadius = 0x40000030;
     BaseProperty property;
-    if (property.InitFromName(ObstructionRadius) && property.Value().Set(radius)) entity.properties.Set(property);
+    if (property.InitFromName(property::ObstructionRadius) && property.Value().Set(radius))
+        entity.properties.Set(property);
 }
 
 // Of the triangle that is drawn there. `x` and `y` are metres from the land's origin.
@@ -109,9 +110,8 @@ bool PlaceThings(DataMaker& maker, const LandPlan& plan, const std::vector<Thing
 
 // What every corner of a room has, however far from lamps and windows.
 void SetRoomLight(LandBlockInfo& info) {
-    constexpr uint32_t AmbientColor = 0x4000005A;
     BaseProperty property;
-    if (property.InitFromName(AmbientColor) && SetColor(property.Value(), {0.13f, 0.125f, 0.15f, 1}))
+    if (property.InitFromName(property::AmbientColor) && SetColor(property.Value(), {0.13f, 0.125f, 0.15f, 1}))
         info.properties.Set(property);
 }
 

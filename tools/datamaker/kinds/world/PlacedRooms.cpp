@@ -2,6 +2,7 @@
 
 #include "client/data/FetchData.h"
 #include "client/scene/sky/SunPlaces.h"
+#include "core/ids/Properties.h"
 #include "tools/datamaker/DataMaker.h"
 
 namespace {
@@ -32,10 +33,10 @@ Vector Within(const Room& room, Vector place) {
 }  // namespace
 
 void SetMovement(EntityDesc& entity, DataID movement) {
-    constexpr uint32_t Movement = 0x80000005;
     entity.kind = LandBlockInfo::Dynamic;
     BaseProperty property;
-    if (property.InitFromName(Movement) && property.Value().Set(DataIDValue{movement})) entity.properties.Set(property);
+    if (property.InitFromName(property::Movement) && property.Value().Set(DataIDValue{movement}))
+        entity.properties.Set(property);
 }
 
 bool RoomSet::Read(DataMaker& maker, const std::string& source) {
