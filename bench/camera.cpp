@@ -13,6 +13,7 @@
 #include "core/ids/Maps.h"
 #include "core/ids/Singles.h"
 #include "platform/Process.h"
+#include "tools/place/LandPlaces.h"
 
 namespace {
 
@@ -32,7 +33,7 @@ void Measure(const char* name, ClientDatabase& database, WorldView& view, const 
     if (!made) return;
     PlayerBody& body = *made;
     ObjectMaintainer::Get()->SetPlayer(std::move(made));
-    Position place(0x09090001, Frame(fromCorner, {}));
+    Position place(land_places::Corner, Frame(fromCorner, {}));
     (void)place.AdjustToOutside();
     view.SetTarget(body.GetID());
     view.PlaceTargetAt(body, place);
@@ -74,6 +75,7 @@ int main() {
     WorldView view;
     if (!database.OpenDatFiles("vantor.dat", true) || !view.Init(makers, picture) || !view.Scene().SetRegion(1))
         return 1;
-    Measure("1000 steps of the camera on the green", database, view, {1657, 1280, 50});
-    Measure("1000 steps of the camera before a house", database, view, {1618.8f, 1320.5f, 46});
+    Measure("1000 steps of the camera on the green", database, view, PlaceNamed("green") + Vector{0, 0, 5.5f});
+    Measure("1000 steps of the camera before a house", database, view,
+            PlaceNamed("farm_west") + Vector{0.8f, -5.5f, 1.5f});
 }

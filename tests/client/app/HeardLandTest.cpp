@@ -14,6 +14,7 @@
 #include "client/sound/SoundSystem.h"
 #include "tests/core/FakeTime.h"
 #include "tests/platform/Sandbox.h"
+#include "tools/place/LandPlaces.h"
 
 namespace {
 
@@ -36,9 +37,10 @@ protected:
         ASSERT_TRUE(GameTime::Current()->SetDayFraction(Afternoon));
     }
 
-    // In metres from the corner of the land that one can enter.
-    static Position PlaceAt(float x, float y) {
-        Position place(0x09090001, Frame({x, y, 0}, {}));
+    // Metres to the east and the north of what is called so.
+    static Position PlaceAt(const char* name, float east = 0, float north = 0) {
+        const Vector middle = PlaceNamed(name);
+        Position place(land_places::Corner, Frame({middle.x + east, middle.y + north, 0}, {}));
         EXPECT_TRUE(place.AdjustToOutside());
         return place;
     }
@@ -90,22 +92,23 @@ protected:
 };
 
 TEST_F(HeardLandTest, SoundsLikeTheRoomsAndPlacesInIt) {
-    EXPECT_THAT(Listen(PlaceAt(1655, 1310), 16),
+    EXPECT_THAT(Listen(PlaceAt("green", -2, 30), 16),
                 AllOf(HasSubstr("village.mif"), ContainsRegex("changes .* wind_soft.sif .* -1[0-9].* dB"),
                       ContainsRegex("begins .* bell.sif at 6.5 .* -8.5 -7.0 dB"), Not(HasSubstr("around"))));
-    EXPECT_THAT(Listen(InRoom(PlaceAt(1618, 1326), 0, {1.5f, 1, 1.6f}), 6),
+    EXPECT_THAT(Listen(InRoom(PlaceAt("farm_west"), 0, {1.5f, 1, 1.6f}), 6),
                 AllOf(ContainsRegex("around .* house.snv"), ContainsRegex("begins .* fire.sif at .* -7.0 dB"),
                       ContainsRegex("changes .* wind_soft.sif .* -[12][0-9].* dB"), Not(HasSubstr("mif"))));
     constexpr int Gallery = 5;
-    const Position mine = InRoom(PlaceAt(744, 2004), Gallery, {26, 66, 1.6f});
+    const Position mine = InRoom(PlaceAt("mine_mouth"), Gallery, {26, 66, 1.6f});
     EXPECT_THAT(Listen(mine, 12), AllOf(ContainsRegex("around .* mine.snv"), ContainsRegex("begins .* mine.mif"),
                                         ContainsRegex("ends .* village.mif"), ContainsRegex("ends .* wind_soft.sif")));
     EXPECT_THAT(Listen(mine, 40), AllOf(HasSubstr("drip.sif"), Not(ContainsRegex("begins .* (lark|finch|wind)"))));
-    EXPECT_THAT(Listen(InRoom(PlaceAt(2175, 1175), 0, {0, 0, 1.7f}), 14),
+    EXPECT_THAT(Listen(InRoom(PlaceAt("lantern_tower"), 0, {0, 0, 1.7f}), 14),
                 AllOf(ContainsRegex("around .* tower.snv"), ContainsRegex("begins .* lantern.mif"),
                       ContainsRegex("ends .* mine.mif")));
-    EXPECT_THAT(Listen(PlaceAt(2160, 1160), 14), AllOf(HasSubstr("open air"), ContainsRegex("begins .* land.mif"),
-                                                       ContainsRegex("ends .* lantern.mif")));
+    EXPECT_THAT(
+        Listen(PlaceAt("lantern_tower", -15, -15), 14),
+        AllOf(HasSubstr("open air"), ContainsRegex("begins .* land.mif"), ContainsRegex("ends .* lantern.mif")));
 }
 
 TEST_F(HeardLandTest, DoorsAreHeardByWhoGoesThroughThem) {
@@ -115,14 +118,14 @@ TEST_F(HeardLandTest, DoorsAreHeardByWhoGoesThroughThem) {
         doors.Update(place);
         return notes + Listen(place, seconds);
     };
-    const Position house = PlaceAt(1618, 1326), mine = PlaceAt(744, 2004);
+    const Position house = PlaceAt("farm_west"), mine = PlaceAt("mine_mouth");
     const Position inside = AtDoor(house, 0, true), outside = AtDoor(house, 0, false);
     EXPECT_THAT(go(outside, 1), Not(HasSubstr("door")));
     EXPECT_THAT(go(inside, 1), ContainsRegex("begins .* door_open.sif at"));
     EXPECT_THAT(go(outside, 2), Not(HasSubstr("door_close"))) << "it has just been heard";
     EXPECT_THAT(go(inside, 3), HasSubstr("door_open.sif"));
     EXPECT_THAT(go(outside, 3), ContainsRegex("begins .* door_close.sif at"));
-    go(PlaceAt(1655, 1310), 1);
+    go(PlaceAt("green", -2, 30), 1);
     EXPECT_THAT(go(inside, 3), Not(HasSubstr("door"))) << "he was set there";
     go(AtDoor(mine, 0, false), 1);
     EXPECT_THAT(go(AtDoor(mine, 0, true), 3), Not(HasSubstr("door"))) << "it has none";

@@ -11,10 +11,10 @@
 #include "core/ids/Singles.h"
 #include "platform/StandingClock.h"
 #include "tests/platform/Sandbox.h"
+#include "tools/place/LandPlaces.h"
 
 namespace {
 
-constexpr uint32_t LandCorner = 0x09090001;
 constexpr double Frame60 = 1.0 / 60;
 
 class Makers final : public WorldMakers {
@@ -41,7 +41,7 @@ protected:
         ASSERT_TRUE(made);
         body = made.get();
         ObjectMaintainer::Get()->SetPlayer(std::move(made));
-        Position position(LandCorner, Frame(place, {}));
+        Position position(land_places::Corner, Frame(place, {}));
         ASSERT_TRUE(position.AdjustToOutside());
         position.SetHeading(Heading(heading));
         view.SetTarget(body->GetID());
@@ -83,7 +83,8 @@ protected:
         EXPECT_TRUE(!TraceLineOfSight(query) || query.result == LOSParameters::Result::Clear);
     }
     Vector Seen() const {
-        return body->GetPosition().frame.origin + LandDefs::BlockOffset(LandCorner, body->GetPosition().cellId);
+        return body->GetPosition().frame.origin +
+               LandDefs::BlockOffset(land_places::Corner, body->GetPosition().cellId);
     }
 
     platform::StandingClock clock;
@@ -95,7 +96,7 @@ protected:
 };
 
 TEST_F(WalkTest, TheCameraStaysInTheRoomThatHeWalksInto) {
-    ASSERT_NO_FATAL_FAILURE(PutDown({1619.5f, 1317.5f, 46}, 340));
+    ASSERT_NO_FATAL_FAILURE(PutDown(PlaceNamed("farm_west") + Vector{1.5f, -8.5f, 1.5f}, 340));
     EXPECT_TRUE(LandDefs::IsOutdoor(view.GetViewPosition().cellId));
     EXPECT_NEAR(body->GetPosition().Distance(view.GetViewPosition()), 5, 1);
     Walk({.ahead = 1}, 1.45f);
@@ -106,7 +107,7 @@ TEST_F(WalkTest, TheCameraStaysInTheRoomThatHeWalksInto) {
 }
 
 TEST_F(WalkTest, HeRunsFallsAndJumps) {
-    ASSERT_NO_FATAL_FAILURE(PutDown({1657, 1280, 50}, 0));
+    ASSERT_NO_FATAL_FAILURE(PutDown(PlaceNamed("green") + Vector{0, 0, 5.5f}, 0));
     const Vector before = Seen();
     Walk({.ahead = 1}, 2);
     EXPECT_NEAR(Seen().y - before.y, 8.5f, 0.7f);

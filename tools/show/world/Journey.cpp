@@ -2,15 +2,17 @@
 //
 //     arrive [ 1655 1340 ]                    # somebody sets him there
 //     go [ 1640 1320  1620 1316 ]             # he walks, from place to place
-//     in [ 1618 1326 160 ]                  # places from here on are seen from one who stands there with that heading
+//     in [ inn ]                              # places from here on are seen from the inn, and from its heading
+//     in [ mine_mouth 0 ]                     # or from another
 //     look [ 1.5 6 1.6  1.5 -2 1.6 ]          # from there to there, heights above his feet
-//     in [ 0 0 0 ]
+//     in [ ]                                  # from the corner of the land again
 
 #include <cstdio>
 #include <vector>
 
 #include "client/qualities/motion/LOSParameters.h"
 #include "core/document/PFileParser.h"
+#include "tools/place/LandPlaces.h"
 #include "tools/show/Verb.h"
 #include "tools/show/world/Tour.h"
 
@@ -21,6 +23,10 @@ public:
     bool Open(const char* data) { return tour.Open(data, 1); }
     bool Run(const PFileNode& route) {
         for (const RefHandle<PFileNode>& step : route.Children()) {
+            if (step->ValueIs("in")) {
+                if (!StandIn(*step)) return Fail(*step, "nothing in the land is called so");
+                continue;
+            }
             std::vector<float> numbers;
             for (const RefHandle<PFileNode>& child : step->Children()) {
                 if (!child->GetFloat(numbers.emplace_back())) return Fail(*step, "this takes numbers");
@@ -41,12 +47,20 @@ public:
 private:
     static bool Fail(const PFileNode& step, const char* problem) { return step.ReportError("%s", problem), false; }
 
+    bool StandIn(PFileNode& step) {
+        axes = {};
+        if (step.ChildCount() == 0) return true;
+        const Frame* const place = FindPlace(step.GetChildString(0).Text());
+        float heading = place ? place->GetHeading().GetDegrees() : 0;
+        if (!place || (step.ChildCount() > 1 && !step.GetChild(1)->GetFloat(heading))) return false;
+        axes = Frame(place->origin.Horizontal(), {});
+        axes.SetHeading(Heading(heading));
+        return true;
+    }
+
     // Null, or what is wrong.
     const char* Take(const PFileNode& step, const std::vector<float>& n) {
-        if (step.ValueIs("in") && n.size() == 3) {
-            axes = Frame({n[0], n[1], 0}, {});
-            axes.SetHeading(Heading(n[2]));
-        } else if (step.ValueIs("arrive") && n.size() >= 2) {
+        if (step.ValueIs("arrive") && n.size() >= 2) {
             const Vector place = axes.LocalToGlobal({n[0], n[1], n.size() > 2 ? n[2] : 0});
             if (!tour.ArriveAt(place)) return "nobody can stand there";
             std::printf("arrives at %.0f %.0f\n", place.x, place.y);

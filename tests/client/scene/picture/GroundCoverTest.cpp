@@ -11,6 +11,7 @@
 #include "core/GameClock.h"
 #include "platform/StandingClock.h"
 #include "tests/platform/Sandbox.h"
+#include "tools/place/LandPlaces.h"
 
 namespace {
 
@@ -29,13 +30,14 @@ protected:
         bool hasArrived = true;
         do {
             database.Service(true);
-            scene.UpdateViewer(At(1618, 1326), std::exchange(hasArrived, false));
+            scene.UpdateViewer(At("farm_west"), std::exchange(hasArrived, false));
             scene.Update();
         } while (scene.IsLoading());
     }
-    // Metres from the land's corner.
-    static Position At(float x, float y) {
-        Position place(0x09090001, Frame({x, y, 48}, {}));
+    // Metres to the east and the north of what is called so.
+    static Position At(const char* name, float east = 0, float north = 0) {
+        const Vector middle = PlaceNamed(name);
+        Position place(land_places::Corner, Frame({middle.x + east, middle.y + north, 48}, {}));
         EXPECT_TRUE(place.AdjustToOutside());
         return place;
     }
@@ -52,7 +54,7 @@ protected:
 
 TEST_F(RainTest, EndsOnRoofsAndOnWater) {
     bool isWater = true;
-    Position house = At(1618, 1326), meadow = At(1630, 1310), river = At(1740, 1480);
+    Position house = At("farm_west"), meadow = At("farm_west", 12, -16), river = At("river");
     ASSERT_TRUE(rain.FindLanding(Land(), house, isWater));
     EXPECT_FALSE(isWater);
     ASSERT_TRUE(rain.FindLanding(Land(), meadow, isWater));
@@ -62,12 +64,12 @@ TEST_F(RainTest, EndsOnRoofsAndOnWater) {
     ASSERT_TRUE(rain.FindLanding(Land(), river, isWater));
     EXPECT_TRUE(isWater);
     EXPECT_NEAR(river.frame.origin.z, 32 + 8.95f, 0.1f);
-    Position nowhere = At(5, 5);
+    Position nowhere = At("wood");
     EXPECT_FALSE(rain.FindLanding(Land(), nowhere, isWater)) << "that land is not loaded";
 }
 
 TEST_F(RainTest, FallsAsHardAsTheDaySays) {
-    const Position viewer = At(1630, 1310);
+    const Position viewer = At("farm_west", 12, -16);
     for (const auto& [intensity, drops] : {std::pair(0.5f, 1250u), {1.5f, 2500u}, {-1.0f, 0u}}) {
         GameClock::AdvanceTo(GameClock::GameTime() + 0.1);
         rain.Update(Land(), viewer, {6, 1, 0}, intensity, effects);
@@ -86,16 +88,16 @@ TEST_F(RainTest, SplashesWhereItLandsAndLeavesRingsOnWater) {
         }
         return std::pair(effects.Count(WaterEffects::Splashes), effects.Count(WaterEffects::Rings));
     };
-    const auto [onGround, noRings] = fall(At(1630, 1310));
+    const auto [onGround, noRings] = fall(At("farm_west", 12, -16));
     EXPECT_GT(onGround, 20u);
     EXPECT_EQ(noRings, 0u);
-    EXPECT_GT(fall(At(1740, 1480)).second, 20u);
+    EXPECT_GT(fall(At("river")).second, 20u);
 }
 
 TEST_F(RainTest, ThingsStirTheWaterThatTheyStandIn) {
     DrawList standing;
     standing.drawsEverything = true;
-    const Position meadow = At(1630, 1310), river = At(1740, 1480);
+    const Position meadow = At("farm_west", 12, -16), river = At("river");
     frame.SetCameraPosition(meadow);
     for (LandscapeBlock* const block : scene.Landscape().Window())
         block->CollectDrawables(standing, {frame.Frustum(), meadow, 1}, true, false);

@@ -13,10 +13,11 @@
 #include "core/GameClock.h"
 #include "platform/StandingClock.h"
 #include "tests/platform/Sandbox.h"
+#include "tools/place/LandPlaces.h"
 
 namespace {
 
-constexpr uint32_t Width = 160, Height = 120, LandCorner = 0x09090001;
+constexpr uint32_t Width = 160, Height = 120;
 constexpr uint32_t Clear = 0;  // a kind of day
 
 class Makers final : public WorldMakers {
@@ -55,7 +56,7 @@ protected:
     // Metres from the land's corner; the last is the height above the sea's bed.
     void LookFrom(const Vector& place, const Vector& way, float hour) {
         Vector origin = place;
-        uint32_t cell = LandCorner;
+        uint32_t cell = land_places::Corner;
         ASSERT_TRUE(Position::AdjustToOutside(cell, origin));
         camera.current = Position(cell, Frame(origin, {}));
         camera.current.frame.SetFacing(way);
@@ -108,7 +109,7 @@ protected:
 };
 
 TEST_F(WorldSceneTest, TheHourIsSeenInSkyAndLand) {
-    const Vector knoll{1835, 1160, 66}, north{-0.36f, 0.93f, 0};
+    const Vector knoll = PlaceNamed("knoll") + Vector{0, 0, 2}, north{-0.36f, 0.93f, 0};
     LookFrom(knoll, north, 0.54f);
     const RGBAColor skyAtNoon = Draw(0, Height / 4), landAtNoon = Draw(Height * 3 / 4, Height);
     EXPECT_GT(skyAtNoon.b, skyAtNoon.r + 0.05f);
@@ -119,8 +120,7 @@ TEST_F(WorldSceneTest, TheHourIsSeenInSkyAndLand) {
 }
 
 TEST_F(WorldSceneTest, RoomsAreSeenFromInsideAndLitByDay) {
-    // In the hall of the village, whose ground is level.
-    const Vector hall{1655, 1222, 32 + 12.5f + 1.7f};
+    const Vector hall = PlaceNamed("hall") + Vector{0, 0, 1.2f};
     LookFrom(hall, {1, 0.2f, 0}, 0.54f);
     ASSERT_FALSE(LandDefs::IsOutdoor(camera.current.cellId));
     const float noon = Brightness(Draw(0, Height));
@@ -132,7 +132,7 @@ TEST_F(WorldSceneTest, RoomsAreSeenFromInsideAndLitByDay) {
 }
 
 TEST_F(WorldSceneTest, APlaceEndsInItsFogWhereItsRoomsAreHidden) {
-    LookFrom({1655, 1222, 32 + 12.5f + 1.7f}, {-1, 0, 0}, 0.54f);
+    LookFrom(PlaceNamed("hall") + Vector{0, 0, 1.2f}, {-1, 0, 0}, 0.54f);
     WorldCell* const hall = GetLoadedIndoorCell(camera.current.cellId);
     ASSERT_TRUE(hall);
     const auto place = FetchData<LandBlockInfo>((hall->GetCellId() & LandDefs::BlockMask) | LandDefs::BlockInfoIndex);
@@ -159,6 +159,7 @@ TEST_F(WorldSceneTest, APlaceEndsInItsFogWhereItsRoomsAreHidden) {
 TEST_F(WorldSceneTest, FlamesAloneChangeTheLightOfRooms) {
     platform::StandingClock clock;
     GameClock::Restart();
+    constexpr Vector Eyes{0, 0, 1.5f};
     const auto lightOf = [&](const Vector& place) {
         LookFrom(place, {-1, 0.2f, 0}, 0.0f);
         (void)Draw(0, 1);
@@ -174,15 +175,16 @@ TEST_F(WorldSceneTest, FlamesAloneChangeTheLightOfRooms) {
         }
         return colors;
     };
-    for (const auto& [place, flickers] : {std::pair(Vector{1655, 1222, 46}, true), {{2175, 1175, 104.5f}, false}}) {
-        const std::vector<uint32_t> before = lightOf(place);
+    for (const auto& [place, flickers] : {std::pair("hall", true), {"lantern_tower", false}}) {
+        const std::vector<uint32_t> before = lightOf(PlaceNamed(place) + Eyes);
         GameClock::AdvanceTo(GameClock::GameTime() + 0.3);
-        EXPECT_EQ(lightOf(place) != before, flickers) << place.x;
+        EXPECT_EQ(lightOf(PlaceNamed(place) + Eyes) != before, flickers) << place;
     }
 }
 
 TEST_F(WorldSceneTest, TheSunShinesInWhereAnOpeningFacesIt) {
-    LookFrom({1639, 1339, 46}, {0, -1, 0}, 0.5f);  // a house whose door and windows look south
+    LookFrom(PlaceNamed("cottage_weaver") + Vector{0, 0, 1.5f}, {0, -1, 0},
+             0.5f);  // a house whose door and windows look south
     const WorldCell* const room = GetLoadedIndoorCell(camera.current.cellId);
     ASSERT_TRUE(room);
     SunSpots spots;
@@ -200,13 +202,14 @@ TEST_F(WorldSceneTest, TheSunShinesInWhereAnOpeningFacesIt) {
 }
 
 TEST_F(WorldSceneTest, UnderWaterAllFadesIntoItsColour) {
-    LookFrom({1340, 1665, 32 + 6}, {0, 1, 0}, 0.54f);
+    const Vector lake = PlaceNamed("lake");
+    LookFrom({lake.x, lake.y, 32 + 6}, {0, 1, 0}, 0.54f);
     const RGBAColor ahead = Draw(Height / 3, Height / 2);
     EXPECT_TRUE(scene->DrawnLand().IsViewerUnderwater());
     EXPECT_GT(ahead.g, ahead.r + 0.03f);
     Plane water;
     EXPECT_FALSE(scene->DrawnLand().FindWaterBelow(camera.current.frame.origin.z, water));
-    LookFrom({1340, 1665, 32 + 12}, {0, 1, 0}, 0.54f);
+    LookFrom({lake.x, lake.y, 32 + 12}, {0, 1, 0}, 0.54f);
     (void)Draw(0, 1);
     ASSERT_TRUE(scene->DrawnLand().FindWaterBelow(camera.current.frame.origin.z, water));
     EXPECT_NEAR(-water.d, 32 + 8.95f, 0.01f);
@@ -220,14 +223,15 @@ TEST_F(WorldSceneTest, WaterMirrorsWhatItsOwnLevelAsksFor) {
         EXPECT_TRUE(scene->DrawnLand().FindWaterBelow(camera.current.frame.origin.z, water));
         return -water.d - 32;
     };
-    EXPECT_NEAR(levelBefore({1805, 1365, 32 + 10}), 8.95f, 0.01f) << "above the weir";
-    EXPECT_NEAR(levelBefore({1800, 1345, 32 + 11}), 0.95f, 0.01f) << "down from it";
+    EXPECT_NEAR(levelBefore(PlaceNamed("weir") + Vector{5, 23, 11}), 8.95f, 0.01f) << "above the weir";
+    EXPECT_NEAR(levelBefore(PlaceNamed("weir") + Vector{0, 3, 12}), 0.95f, 0.01f) << "down from it";
 }
 
 TEST_F(WorldSceneTest, TheWaterIsNeverCutOpen) {
+    const Vector lake = PlaceNamed("lake");
     const float level = 32 + 8.95f;
     for (const float height : {-0.3f, -0.01f, 0.01f, 0.3f}) {
-        LookFrom({1340, 1665, level + height}, {0, 1, 0}, 0.54f);
+        LookFrom({lake.x, lake.y, level + height}, {0, 1, 0}, 0.54f);
         (void)Draw(0, 1);
         const float seen = picture->Viewer().frame.origin.z - level;
         EXPECT_GT(seen * height, 0);
@@ -238,11 +242,11 @@ TEST_F(WorldSceneTest, TheWaterIsNeverCutOpen) {
 
 // In the evening, on both sides of the village's hall.
 TEST_F(WorldSceneTest, ThingsAreDarkBehindAHouse) {
-    LookFrom({1649, 1205, 50}, {0, 1, -0.2f}, 0.75f);
+    LookFrom(PlaceNamed("hall") + Vector{-6, -17, 5}, {0, 1, -0.2f}, 0.75f);
     const LandscapeDrawObject& land = scene->DrawnLand();
     const auto lightAt = [&](float metresBehind) {
-        Vector place = Vector{1655, 1222, 44} + land.environment.Sun().Horizontal().Normalized() * metresBehind;
-        uint32_t cell = LandCorner;
+        Vector place = PlaceNamed("hall") + land.environment.Sun().Horizontal().Normalized() * metresBehind;
+        uint32_t cell = land_places::Corner;
         EXPECT_TRUE(Position::AdjustToOutside(cell, place));
         return land.GetLightAt(Position(cell, Frame(place, {})), true);
     };
@@ -253,7 +257,7 @@ TEST_F(WorldSceneTest, ThingsAreDarkBehindAHouse) {
 }
 
 TEST_F(WorldSceneTest, TheLandIsTheSameAfterAllThatMayHappenToIt) {
-    const Vector bank{1745, 1210, 37}, way{0.6f, 0.7f, -0.3f};
+    const Vector bank = PlaceNamed("farm_south") + Vector{45, -51, -7.5f}, way{0.6f, 0.7f, -0.3f};
     LookFrom(bank, way, 0.54f);
     const RGBAColor before = Draw(Height / 2, Height);
     const uint32_t corner = (camera.current.cellId & LandDefs::BlockMask) | LandDefs::LandBlockIndex;
@@ -289,7 +293,7 @@ TEST_F(WorldSceneTest, TheLandIsTheSameAfterAllThatMayHappenToIt) {
 
 TEST_F(WorldSceneTest, TreesAreForeseenWhereTheyWillStand) {
     constexpr float Tall = 3.5f;
-    LookFrom({430, 1000, 60}, {0, 1, 0}, 0.54f);
+    LookFrom(PlaceNamed("wood") + Vector{0, 0, 10}, {0, 1, 0}, 0.54f);
     size_t grown = 0, foreseen = 0;
     for (const LandscapeBlock* const block : scene->Landscape().Window()) {
         const auto land = FetchData<LandBlock>(block->BlockId() | LandDefs::LandBlockIndex);
@@ -317,7 +321,7 @@ TEST_F(WorldSceneTest, PeopleStandWhereTheyLiveAndGoWithTheirLand) {
         }
         return count;
     };
-    LookFrom({1656, 1291, 46}, {-0.6f, 0.8f, 0}, 0.54f);
+    LookFrom(PlaceNamed("green") + Vector{-1, 11, 1.5f}, {-0.6f, 0.8f, 0}, 0.54f);
     (void)Draw(0, 1);
     EXPECT_GE(people(), 10u);
     LookFrom({1300, 900, 60}, {0, 1, 0}, 0.54f);
@@ -326,20 +330,21 @@ TEST_F(WorldSceneTest, PeopleStandWhereTheyLiveAndGoWithTheirLand) {
 }
 
 TEST_F(WorldSceneTest, ALampIsSeenAcrossTheLakeAtNight) {
-    const auto warmest = [this](const Vector& way) {
-        LookFrom({1516, 1450, 43}, way, 0);
+    const Vector ferry = PlaceNamed("ferry") + Vector{0, 0, 2};
+    const auto warmest = [&](const Vector& way) {
+        LookFrom(ferry, way, 0);
         float warmth = 0;
         for (const RGBAColor& each : DrawPoints(Height * 2 / 5, Height * 3 / 5, 1))
             warmth = std::max(warmth, each.r - each.b);
         return warmth;
     };
-    const Vector hermit{-341, 269, 4}, wood{-60, 430, 4};
+    const Vector hermit = PlaceNamed("hermit_hut") + Vector{0, -3, 2} - ferry, wood{-60, 430, 4};
     EXPECT_GT(warmest(hermit), 0.1f);
     EXPECT_LT(warmest(wood), 0.1f);
 }
 
 TEST_F(WorldSceneTest, TheTunnelHidesTheWorldUntilItOpens) {
-    LookFrom({1835, 1160, 66}, {-0.36f, 0.93f, 0}, 0.54f);
+    LookFrom(PlaceNamed("knoll") + Vector{0, 0, 2}, {-0.36f, 0.93f, 0}, 0.54f);
     TravelTunnel tunnel;
     EXPECT_FALSE(tunnel.IsUnderWay());
     tunnel.Leave();

@@ -5,6 +5,7 @@
 //
 //     birch_tall.set [ high [ 13 ] wide [ 6 ] trunk [ 0.3 ] looks [ "a white stem, light leaves" ] ]
 //     smithy.set     [ high [ 6 ] long [ 14 ] wide [ 7 ] looks [ "..." ] at [ 1630 1310 200 ] at [ ... ] ]
+//     green          [ high [ 0 ] wide [ 0 ] looks [ "grass" ] at [ 1657 1280 ] ]   # a place with a name, and nothing there
 //
 //     high, wide, long    metres; what is round has no length
 //     trunk               the radius that others keep clear of
@@ -42,6 +43,7 @@ struct Thing {
     PString plays;
     uint32_t echo = 0;
     std::vector<Spot> spots;
+    bool IsPlaceAlone() const { return name.find('.') == name.npos; }
     bool HasOnlyRooms() const { return name == rooms.AsView(); }
 
     PackedColor lightColor;

@@ -83,8 +83,13 @@ bool PlaceThings(DataMaker& maker, const LandPlan& plan, const std::vector<Thing
             if (!thing.rooms.IsEmpty() && !rooms.Place(maker, Position(cellId, entity.frame), standing)) return false;
             if (thing.echo) SetEcho(there.info, thing.echo);
             if (thing.HasOnlyRooms()) continue;
-            entity.sourceId = maker.PlannedIdOf(thing.name);
             entity.name = thing.name.c_str();
+            if (thing.IsPlaceAlone()) {
+                entity.kind = 0;  // nobody makes it
+                there.info.entities.entities.push_back(entity);
+                continue;
+            }
+            entity.sourceId = maker.PlannedIdOf(thing.name);
             SetObstruction(entity, thing.trunk);
             if (!thing.plays.IsEmpty()) SetMovement(entity, maker.PlannedIdOf(thing.plays.Text()));
             there.info.entities.entities.push_back(entity);
