@@ -60,15 +60,18 @@ float CameraSight::FreeWayOfWindow(uint32_t cell, const Vector& from, const Vect
 
 bool CameraSight::Keep(const ICameraSubject& target, float height, bool throughThings, const Window& window,
                        float seconds, Position& wanted) {
-    constexpr float AboveGround = 0.0004f, BelowCeiling = 0.02f, Gap = 0.05f;
+    constexpr float Knee = 0.5f, BelowCeiling = 0.02f, Gap = 0.05f;
     constexpr float MovesOff = 5, Little = 0.02f;  // a share of the way in a second
     if (!query) return false;
-    // Up to his eyes: there may be another room.
-    const Position& foot = target.GetPosition();
+    // Up to his eyes: there may be another room. On stairs his feet are seen in the steps.
+    const float low = std::min(Knee, height);
+    uint32_t cell = target.GetPosition().cellId;
+    Vector from = target.GetPosition().frame.origin + Vector{0, 0, low};
+    FindOwnCell(cell, from);
     query->mode = LOSParameters::NoObjects;
-    if (!Trace(foot.cellId, foot.frame.origin + Vector{0, 0, AboveGround}, {0, 0, height})) return false;
-    uint32_t cell = query->endCell;
-    Vector from = query->resultPoint - Vector{0, 0, BelowCeiling};
+    if (!Trace(cell, from, {0, 0, height - low})) return false;
+    cell = query->endCell;
+    from = query->resultPoint - Vector{0, 0, BelowCeiling};
     FindOwnCell(cell, from);
     const Vector way = wanted.frame.origin + LandDefs::BlockOffset(cell, wanted.cellId) - from;
     const float length = way.Length();
@@ -88,5 +91,19 @@ bool CameraSight::Keep(const ICameraSubject& target, float height, bool throughT
     if (query->result == LOSParameters::Result::Blocked) seenDistance = std::max(seenDistance - Gap, 0.0f);
     wanted.cellId = query->endCell;
     wanted.frame.origin = from + way * (seenDistance / length) + LandDefs::BlockOffset(query->endCell, cell);
+    StepBack(window, wanted);
     return true;
+}
+
+// With his face at a wall, the wall would stand between the eye and the window.
+void CameraSight::StepBack(const Window& window, Position& eye) {
+    constexpr float Corner = 1.6f;  // from the eye to the window's corner, in parts of the way to its middle
+    const Vector ahead = eye.frame.GetForward();
+    const float reach = window.nearDistance * Corner;
+    if (!Trace(eye.cellId, eye.frame.origin, ahead * reach) || query->result != LOSParameters::Result::Blocked) return;
+    const float missing = reach - query->resultRay.length;
+    if (!Trace(eye.cellId, eye.frame.origin, ahead * -missing)) return;
+    const Vector offset = ahead * -query->resultRay.length + LandDefs::BlockOffset(query->endCell, eye.cellId);
+    eye.cellId = query->endCell;
+    eye.frame.origin += offset;
 }

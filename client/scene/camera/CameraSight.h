@@ -34,6 +34,7 @@ public:
 
 private:
     bool Trace(uint32_t cell, const Vector& from, const Vector& way);
+    void StepBack(const Window& window, Position& eye);
     float FreeWayOfWindow(uint32_t cell, const Vector& from, const Vector& way, const Frame& facing,
                           const Window& window);
 
