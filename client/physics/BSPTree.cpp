@@ -206,8 +206,12 @@ bool BSPTree::AnyLeaf(int32_t child, const Sphere& sphere, Visit&& visit) const 
 }
 
 bool BSPTree::FindHitPolygon(const Sphere& sphere, const Vector& movement, const Polygon*& touched) const {
-    return AnyLeaf(root, sphere,
-                   [&](const Polygon& polygon) { return polygon.HitByMovingSphere(sphere, movement, touched); });
+    return AnyLeaf(root, sphere, [&](const Polygon& polygon) {
+        const bool isFaced = polygon.HitByMovingSphere(sphere, movement, touched);
+        if (touched != &polygon || polygon.plane.Distance(sphere.center) < 0) return isFaced;
+        // Past its edge it is met by whoever comes nearer to the edge, whichever way it faces.
+        return polygon.DirectionTo(sphere.center - movement).Dot(movement) < -Tolerance * movement.Length();
+    });
 }
 
 bool BSPTree::SettleOnWalkable(Sphere& sphere, const Vector& movement, const Vector& up, float slopeLimit,

@@ -24,7 +24,13 @@ StepResult BSPTree::CollisionSphereTest(Transition& transition, const ContactVal
     if (path.placementMode == PlacementMode::Placing) return PushOutForPlacement(transition);
     if (path.placementMode == PlacementMode::Placed || path.detectsOnly) {
         for (int i = 0; i < path.sphereCount; i++) {
-            if (TouchesSolid(local.spheres[i], CountsSolid(path))) return StepResult::Collided;
+            if (!TouchesSolid(local.spheres[i], CountsSolid(path))) continue;
+            // Who stands in something already, for whatever reason, may leave it.
+            const Polygon* polygon = nullptr;
+            const Sphere before{local.previous[i], local.spheres[i].radius};
+            const bool leaves = !path.isBeginMissing && !path.detectsOnly && TouchesSolid(before, CountsSolid(path)) &&
+                                !FindHitPolygon(local.spheres[i], local.Movement(i), polygon);
+            if (!leaves) return StepResult::Collided;
         }
         return StepResult::Ok;
     }

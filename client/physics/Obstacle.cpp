@@ -78,8 +78,11 @@ public:
         const bool meetsFirst = shape.Overlaps(path.globalSpheres[0]);
         const bool meetsSecond = path.sphereCount > 1 && shape.Overlaps(path.globalSpheres[1]);
         if (!meetsFirst && !meetsSecond) return StepResult::Ok;
-        if (path.placementMode == PlacementMode::Placed || path.detectsOnly || path.isCheckingWalkable)
-            return StepResult::Collided;
+        if (path.detectsOnly || path.isCheckingWalkable) return StepResult::Collided;
+        if (path.placementMode == PlacementMode::Placed) {
+            const bool leaves = !path.isBeginMissing && (!meetsFirst || Leaves(0)) && (!meetsSecond || Leaves(1));
+            return leaves ? StepResult::Ok : StepResult::Collided;
+        }
         if (path.isSteppingDown || path.collides) {
             if (carriesNobody || !meetsFirst) return StepResult::Ok;
             return path.isSteppingDown ? StepDownOnto() : LieDownOn();
@@ -87,7 +90,7 @@ public:
 
         for (int met = meetsFirst ? 0 : 1; met < (meetsSecond ? 2 : 1); met++) {
             const Vector normal = shape.NormalTo(Start(met));
-            if (normal.Dot(path.Movement(met)) >= 0 && normal != Vector::Zero) continue;  // on its way out
+            if (IsOnWayOut(normal, met)) continue;
             if (transition.Has(movement_flag::OnGround)) {
                 if (met == 0 && !carriesNobody && CanStepUp()) return transition.StepUpOrSlide(normal);
                 return transition.SlideSphere(normal, met);
@@ -101,6 +104,13 @@ public:
     }
 
 private:
+    bool IsOnWayOut(const Vector& normal, int sphere) const {
+        return normal.Dot(path.Movement(sphere)) >= 0 && normal != Vector::Zero;
+    }
+    // It stood in the shape already.
+    bool Leaves(int sphere) const {
+        return shape.Overlaps(Start(sphere)) && IsOnWayOut(shape.NormalTo(Start(sphere)), sphere);
+    }
     Sphere Start(int sphere) const { return {path.PreviousCenter(sphere), path.globalSpheres[sphere].radius}; }
     bool CanStepUp() const {
         Vector normal;

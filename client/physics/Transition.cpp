@@ -141,6 +141,10 @@ Vector Transition::AdjustOffset(Vector offset) {
 
 StepResult Transition::ValidateStep(StepResult result) {
     const bool hasMoved = result == StepResult::Ok && !path.check.IsEqual(path.current);
+    // Who is caught goes to and fro by millimetres.
+    constexpr float LeastShare = 0.1f;
+    const bool getsOn =
+        hasMoved && path.current.GetOffset(path.check).Length() > LeastShare * path.globalOffset.Length();
     if (hasMoved) {
         path.current = path.check;
         path.currentCell = path.checkCell;
@@ -155,7 +159,7 @@ StepResult Transition::ValidateStep(StepResult result) {
         if (!info.isCollisionNormalValid) info.SetNormalizedDirection({0, 0, 1});
     }
     if (info.isCollisionNormalValid) info.SetSlidingNormal(info.collisionNormal);
-    if (!Has(movement_flag::StepByRadius) && object->CountsFruitlessSteps()) CountProgress(hasMoved);
+    if (!Has(movement_flag::StepByRadius) && object->CountsFruitlessSteps()) CountProgress(getsOn);
 
     info.lastKnownContact = info.contact;
     flags &= ~(movement_flag::OnGround | movement_flag::OnWalkable);
@@ -166,8 +170,8 @@ StepResult Transition::ValidateStep(StepResult result) {
     return StepResult::Ok;
 }
 
-void Transition::CountProgress(bool hasMoved) {
-    info.fruitlessSteps = hasMoved ? 0 : std::min(info.fruitlessSteps + 1, 3u);
+void Transition::CountProgress(bool getsOn) {
+    info.fruitlessSteps = getsOn ? 0 : std::min(info.fruitlessSteps + 1, 3u);
     if (info.fruitlessSteps < 3) return;
     Plane ground;
     ground.SetFromNormalAndPoint({0, 0, 1}, path.globalLowPoint);

@@ -102,7 +102,7 @@ private:
     void CliffSlide(const Vector& steep);
     StepResult SlideOffWalkableEdge();
     StepResult ValidateStep(StepResult result);
-    void CountProgress(bool hasMoved);
+    void CountProgress(bool getsOn);
 
     bool Place();
     StepResult TryPlacement();

@@ -1,9 +1,11 @@
 // The player's character walks through the sample land, and the camera follows.
 
 #include "client/data/ClientDatabase.h"
+#include "client/data/FetchData.h"
 #include "client/objects/ObjectMaintainer.h"
 #include "client/render/frame/RenderFrame.h"
 #include "client/scene/WorldView.h"
+#include "client/scene/land/LandBlockInfo.h"
 #include "client/scene/world/WorldCell.h"
 #include "client/scene/world/WorldMakers.h"
 #include "core/GameClock.h"
@@ -51,8 +53,8 @@ protected:
         ASSERT_TRUE(body->IsInWorld());
         Walk({}, 1);
     }
-    void Step() {
-        GameClock::AdvanceTo(GameClock::GameTime() + Frame60);
+    void Step(double frame = Frame60) {
+        GameClock::AdvanceTo(GameClock::GameTime() + frame);
         database.Service(true);
         view.Update();
     }
@@ -64,6 +66,75 @@ protected:
             CheckCamera();
         }
     }
+    // As a key is held for some time, from rest.
+    void Push(float heading, double seconds, double frame) {
+        Rest(frame);
+        body->SetHeading(Heading(heading));
+        body->SetMotion({.ahead = 1});
+        for (double time = 0; time < seconds; time += frame)
+            Step(frame);
+    }
+    void Rest(double frame) {
+        constexpr double Seconds = 0.3;
+        body->SetMotion({});
+        for (double time = 0; time < Seconds; time += frame)
+            Step(frame);
+    }
+    // From rest, straight to a place. False when something keeps him.
+    bool GoTo(const Vector& place, double frame) {
+        constexpr float Near = 0.25f;
+        constexpr double Patience = 1.5;  // seconds without getting nearer
+        Rest(frame);
+        float nearest = FLT_MAX;
+        for (double patience = Patience; patience > 0; patience -= frame) {
+            const Vector way = (place - Seen()).Horizontal();
+            if (way.Length() < Near) return true;
+            if (way.Length() < nearest - 0.02f) patience = Patience;
+            nearest = std::min(nearest, way.Length());
+            body->SetHeading(Heading::FromOffset(way));
+            body->SetMotion({.ahead = 1});
+            Step(frame);
+        }
+        return false;
+    }
+
+    static float HeightAboveLand(const Vector& place) {
+        Position position(LandCorner, Frame(place, {}));
+        const LandCell* const cell = position.AdjustToOutside() ? GetOutdoorCell(position.cellId) : nullptr;
+        const Polygon* const ground = cell ? cell->FindTriangleAt(position.frame.origin) : nullptr;
+        return ground ? ground->plane.Distance(position.frame.origin) : 0;
+    }
+
+    struct Door {
+        Vector middle, in;  // of its threshold
+    };
+    // Those that lead out, as high as a person.
+    static std::vector<Door> FindDoors() {
+        constexpr float Person = 1.75f;
+        std::vector<Door> doors;
+        for (uint32_t index = 0; index < static_cast<uint32_t>(LandDefs::BlocksX() * LandDefs::BlocksY()); index++) {
+            const uint32_t x = index / static_cast<uint32_t>(LandDefs::BlocksY()),
+                           y = index % static_cast<uint32_t>(LandDefs::BlocksY());
+            const uint32_t block = (x << LandDefs::BlockXShift | y) << LandDefs::BlockShift;
+            const auto info = FetchData<LandBlockInfo>(block | LandDefs::BlockInfoIndex);
+            for (const uint32_t id : info ? info->cellIds : std::vector<DataID>()) {
+                const auto room =
+                    LandDefs::SameBlock(id, block) ? FetchReadyData<WorldCell>(id) : RefHandle<WorldCell>();
+                for (const CellPortal& portal : room ? room->portals : std::vector<CellPortal>()) {
+                    BBox box;
+                    for (const Vector& corner : portal.opening->Corners())
+                        box.AddPoint(corner);
+                    if (portal.otherCell != CellPortal::Outdoors || box.max.z - box.min.z < Person) continue;
+                    const Vector middle = box.GetCenter();
+                    doors.push_back({room->position.frame.LocalToGlobal({middle.x, middle.y, box.min.z}) +
+                                         LandDefs::BlockOffset(LandCorner, id),
+                                     room->position.frame.LocalToGlobalVec(portal.opening->plane.normal)});
+                }
+            }
+        }
+        return doors;
+    }
+
     // It stands in the room that it says, or above the ground, and sees its target.
     void CheckCamera() {
         const Position& eye = view.GetViewPosition();
@@ -126,6 +197,53 @@ TEST_F(WalkTest, HeRunsFallsAndJumps) {
     view.Reset(true);
     EXPECT_EQ(ObjectMaintainer::Get()->Player(), nullptr);
     Step();
+}
+
+// Up the winding stair of the tower, by keys. The view never drops.
+TEST_F(WalkTest, TheCameraFollowsUpTheStairs) {
+    constexpr Vector Door{2173.4f, 1173.4f, 0}, Middle{2175, 1175, 0};
+    constexpr float Top = 132.5f, Inside = 2.4f, Wide = 2.15f, Ahead = 0.35f, Drop = 0.3f, Stairs = 104;
+    ASSERT_NO_FATAL_FAILURE(PutDown({2170.7f, 1170.7f, 0}, 45));
+    ASSERT_TRUE(GoTo(Door, Frame60));
+    const auto eyeHeight = [this] { return view.GetViewPosition().frame.origin.z; };
+    float last = eyeHeight();
+    bool isInside = false;
+    for (int patience = 3600; patience > 0 && Seen().z < Top; patience--) {
+        const Vector fromMiddle = (Seen() - Middle).Horizontal();
+        isInside |= fromMiddle.Length() < Inside;
+        const float next = std::atan2(fromMiddle.y, fromMiddle.x) - Ahead;
+        const Vector goal = isInside ? Middle + Vector{std::cos(next), std::sin(next), 0} * Wide : Middle;
+        body->SetHeading(Heading::FromOffset((goal - Seen()).Horizontal()));
+        body->SetMotion({.ahead = 1});
+        Step();
+        if (Seen().z > Stairs) {
+            ASSERT_GT(eyeHeight(), last - Drop) << "at a height of " << Seen().z;
+        }
+        last = eyeHeight();
+    }
+    EXPECT_GE(Seen().z, Top);
+}
+
+// Each time he walks about a little first, against walls and furniture, and comes to the threshold from elsewhere.
+TEST_F(WalkTest, HeGetsInAndOutOfEveryDoor) {
+    constexpr double Frames[] = {1.0 / 10, 1.0 / 20, 1.0 / 60, 1.0 / 144};
+    constexpr float Before = 1.2f, HighestStep = 2;
+    int number = 0, count = 0;
+    for (const Door& door : FindDoors()) {
+        const Vector outside = door.middle - door.in * Before, inside = door.middle + door.in * Before;
+        ASSERT_NO_FATAL_FAILURE(PutDown(outside, 0));
+        if (HeightAboveLand(door.middle) > HighestStep) continue;  // a gallery
+        count++;
+        for (const double frame : Frames) {
+            for (const auto& [start, goal] : {std::pair(outside, inside), std::pair(inside, outside)}) {
+                Push(static_cast<float>(number++ * 37 % 360), 0.4, frame);
+                EXPECT_TRUE(GoTo(start, frame) && GoTo(door.middle, frame) && GoTo(goal, frame))
+                    << "caught at " << Seen().x << " " << Seen().y << " " << Seen().z << ", the door is at "
+                    << door.middle.x << " " << door.middle.y << ", " << 1 / frame << " pictures a second";
+            }
+        }
+    }
+    EXPECT_GT(count, 20);
 }
 
 }  // namespace

@@ -50,7 +50,7 @@ public:
                     return x > each.left && x < each.right && z > each.low && z < each.high;
                 });
                 builder.brush.material = z < Storey ? materials.wall : materials.upper;
-                if (!isOpen) DrawPiece(across[i], across[i + 1], upwards[j], upwards[j + 1]);
+                if (!isOpen) DrawPiece(openings, across[i], across[i + 1], upwards[j], upwards[j + 1]);
             }
         }
         for (const Opening& each : openings)
@@ -64,11 +64,25 @@ private:
     float ShadeAt(float z) const {
         return std::clamp(0.7f + z * 0.45f, 0.6f, 1.0f) * std::clamp(0.62f + (high - z) * 0.5f, 0.62f, 1.0f);
     }
-    void DrawPiece(float left, float end, float low, float top) {
+    // Nobody stumbles over the wall below a door.
+    static float RoughAt(const std::vector<Opening>& openings, float x, float z) {
+        return std::ranges::any_of(openings,
+                                   [&](const Opening& each) {
+                                       return each.isDoor && NearlyEqual(z, each.low) && x > each.left - Tolerance &&
+                                              x < each.right + Tolerance;
+                                   })
+                   ? 0
+                   : 1;
+    }
+    void DrawPiece(const std::vector<Opening>& openings, float left, float end, float low, float top) {
         const float tile = builder.brush.tile;
         builder.Grid(builder.Steps(end - left, 0.7f), builder.Steps(top - low, 0.6f), [&](float x, float y) {
             const float s = left + (end - left) * x, z = low + (top - low) * y;
-            return Corner{At(s, z), s / tile, -z / tile, ShadeAt(z)};
+            return Corner{.place = At(s, z),
+                          .u = s / tile,
+                          .v = -z / tile,
+                          .shade = ShadeAt(z),
+                          .rough = RoughAt(openings, s, z)};
         });
     }
     void Beam(float left, float end, float low, float top, float depth, float ahead) {
