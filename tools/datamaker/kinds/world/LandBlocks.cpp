@@ -58,6 +58,26 @@ float GroundAt(const LandField& heights, float x, float y) {
                       : northEast + (1 - u) * (northWest - northEast) + (1 - v) * (southEast - northEast);
 }
 
+// Whoever comes out of rooms that stand alone, as those of a mine do, finds land a few steps on. `frame` stands in a block,
+// whose corner is told from the land's origin.
+bool LeadsToGround(DataMaker& maker, const RoomSet& rooms, const Frame& frame, const Vector& corner,
+                   const LandField& heights) {
+    constexpr float Near = 2, Far = 6, HighestStep = 0.6f;
+    bool isGood = true;
+    rooms.ForWaysOut(frame, [&](const std::string& room, const Vector& threshold, const Vector& out) {
+        float least = FLT_MAX;
+        for (float way = Near; way <= Far; way++) {
+            const Vector place = corner + threshold + out * way;
+            const float above = threshold.z - GroundAt(heights, place.x, place.y);
+            if (std::fabs(above) < std::fabs(least)) least = above;
+        }
+        if (std::fabs(least) <= HighestStep) return;
+        isGood = maker.Fail(platform::Format("%s leads out %.1f m %s the ground", room, std::fabs(least),
+                                             least > 0 ? "above" : "below"));
+    });
+    return isGood;
+}
+
 // Places are told from the land's origin; a thing stands on the ground there, or as much higher as it says.
 bool PlaceThings(DataMaker& maker, const LandPlan& plan, const std::vector<Thing>& things, StandingByBlock& standing) {
     LandField ground(plan.grid);
@@ -81,6 +101,8 @@ bool PlaceThings(DataMaker& maker, const LandPlan& plan, const std::vector<Thing
                                    GroundAt(ground, spot.x, spot.y) + spot.above};
             entity.frame.SetHeading(Heading(spot.heading));
             if (!thing.rooms.IsEmpty() && !rooms.Place(maker, Position(cellId, entity.frame), standing)) return false;
+            const Vector corner{spot.x - entity.frame.origin.x, spot.y - entity.frame.origin.y, 0};
+            if (thing.HasOnlyRooms() && !LeadsToGround(maker, rooms, entity.frame, corner, ground)) return false;
             if (thing.echo) SetEcho(there.info, thing.echo);
             if (thing.HasOnlyRooms()) continue;
             entity.name = thing.name.c_str();

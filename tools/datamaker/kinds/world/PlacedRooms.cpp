@@ -231,6 +231,20 @@ void RoomSet::AddLights(const Position& place, uint32_t firstCell, LightInfo& li
     lights.hasStates = 1;
 }
 
+void RoomSet::ForWaysOut(
+    const Frame& frame,
+    const std::function<void(const std::string& room, const Vector& threshold, const Vector& out)>& visit) const {
+    for (const Room& room : plan.rooms) {
+        for (const Room::Opening& opening : room.openings) {
+            if (!opening.LeadsOut() || opening.isPane || opening.wall >= room.CornerCount()) continue;
+            const Vector along = (room.OnWall(opening.wall, 1, 0) - room.OnWall(opening.wall, 0, 0));
+            visit(room.name,
+                  frame.LocalToGlobal(room.OnWall(opening.wall, (opening.begin + opening.end) / 2, opening.low)),
+                  frame.LocalToGlobalVec(along.Cross({0, 0, 1})));
+        }
+    }
+}
+
 bool RoomSet::Place(DataMaker& maker, const Position& place, StandingByBlock& standing) const {
     const uint32_t block = place.cellId & LandDefs::BlockMask;
     Standing& there = standing[block];
