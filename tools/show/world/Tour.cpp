@@ -8,7 +8,7 @@
 namespace {
 
 constexpr uint32_t CornerCell = 0x09090001;
-constexpr float Speed = 5, Step = 0.05f;  // metres a second, seconds
+constexpr float Speed = 4.6f, Acceleration = 16, Step = 1.0f / 60;  // in metres and seconds, as the player runs
 
 }  // namespace
 
@@ -55,7 +55,12 @@ bool Tour::ArriveAt(const Vector& place) {
 }
 
 void Tour::WalkTowards(const Vector& place) {
-    const Vector way = (place - Seen(walker.Place())).Horizontal();
-    walker.Walk(way.Length() > Speed * Step ? way.Normalized() * Speed : way / Step, Step);
+    constexpr int Steps = 3;
+    for (int i = 0; i < Steps; i++) {
+        const Vector way = (place - Seen(walker.Place())).Horizontal(), pace = walker.Velocity().Horizontal();
+        const Vector change = (way.Length() > Speed * Step ? way.Normalized() * Speed : way / Step) - pace;
+        const float most = Acceleration * Step;
+        walker.Walk(pace + (change.Length() > most ? change.Normalized() * most : change), Step);
+    }
     Follow(walker.Place(), false);
 }
