@@ -91,6 +91,20 @@ void PlayerBody::Step() {
     if (wasOnGround && footing.IsOnWalkable(*this) && std::fabs(way.z) > Stair + way.HorizontalLength())
         now.lag -= way.z;
     now.lag *= std::exp(-StepTime / EvenTime);
+    ReturnFromFall();
+}
+
+// Who falls and falls has found a gap in the land, out of which nobody gets by himself.
+void PlayerBody::ReturnFromFall() {
+    constexpr float Endless = 40;  // metres a second: after 80 metres
+    if (footing.IsOnWalkable(*this)) stood = now.place;
+    if (footing.velocity.z > -Endless) return;
+    CellBase* const cell = GetCell(stood.cellId);
+    if (!cell) return;
+    now.place = stood;
+    before = now;
+    footing.Begin(cell);
+    (void)footing.Move(LoadedWorld::Get()->moves, *this, nullptr, Position(now.place), now.place);
 }
 
 // --- in the world ---------------------------------------------------------------------------------------------------

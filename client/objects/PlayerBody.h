@@ -61,12 +61,14 @@ private:
 
     void Step();
     void Accelerate();
+    void ReturnFromFall();
     void Show(float fraction);
     void MoveLimbs(double time);
 
     Motion motion;
     bool wantsJump = false;
     State now, before;
+    Position stood;  // safely, last
     double stepTime = 0;
 
     Footing footing;
