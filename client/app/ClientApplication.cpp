@@ -342,6 +342,7 @@ const ClientApplication::FrameStep ClientApplication::frameSteps[] = {
      }},
     {"packets", [](ClientApplication& app) { app.packets->Service(); }},
     {"database", [](ClientApplication& app) { app.database->Service(app.worldView->Scene().IsLoading()); }},
+    {"input", [](ClientApplication& app) { app.window->TakeInput(); }},
     {"movement",
      [](ClientApplication&) {
          if (PlayerMovementControl* movement = PlayerMovementControl::Get()) movement->Update();

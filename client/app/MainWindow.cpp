@@ -261,15 +261,24 @@ void MainWindow::Want(bool active) {
     }
 }
 
+void MainWindow::TakeInput() {
+    HandleMessages();
+    if (input) input->Poll();
+}
+
 void MainWindow::MessagePump() {
+    HandleMessages();
+    Pace();
+    ApplyPending();
+}
+
+void MainWindow::HandleMessages() {
     platform::Message each;
     while (platform::PeekMessage(each) && each.message != window_message::Quit) {
         if (ImePreFilter(each) || (HelpComponent::Get() && HelpComponent::Get()->TranslateAccelerator(each))) continue;
         platform::TranslateMessage(each);
         platform::DispatchMessage(each);
     }
-    Pace();
-    ApplyPending();
 }
 
 void MainWindow::Pace() {

@@ -24,6 +24,8 @@ public:
     // Handles what waits in the queue and paces the frames: a millisecond of sleep while the client is active, ten
     // frames a second otherwise. Whoever calls it asks IsQuitRequested afterwards.
     void MessagePump();
+    // What waits for the window and from its devices, without a pause.
+    void TakeInput();
 
     platform::Window Handle() const { return window; }
     bool IsActive() const { return isActive; }
@@ -53,6 +55,7 @@ private:
     void ApplyPending();
     void ToggleFullScreen();
     void DeactivateApplication();
+    void HandleMessages();
     void Pace();
 
     bool StepAside() override;
