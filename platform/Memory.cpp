@@ -1,5 +1,6 @@
 #include "platform/Memory.h"
 
+#include <climits>
 #include <linux/membarrier.h>
 #include <malloc.h>
 #include <memory>
@@ -30,6 +31,12 @@ void WarmHeap(size_t size) {
     std::vector<std::unique_ptr<char[]>> pieces;
     for (size_t taken = 0; taken < size; taken += Piece)
         pieces.push_back(std::make_unique<char[]>(Piece));
+}
+
+void KeepHeap() {
+    constexpr int LargestPiece = 32 << 20;  // that the heap may have; larger ones always go back
+    mallopt(M_MMAP_THRESHOLD, LargestPiece);
+    mallopt(M_TRIM_THRESHOLD, INT_MAX);
 }
 
 bool CommitMemory(void* start, size_t size) {

@@ -19,6 +19,8 @@ void DiscardMemory(void* start, size_t size);
 // Has the C library's heap take that much from the system now, and keep it for whoever needs it later. The first touch
 // of fresh memory costs more than all that is done with it.
 void WarmHeap(size_t size);
+// Has it keep all that is freed, for a program that takes much memory, again and again, and soon ends.
+void KeepHeap();
 
 // Has every running thread of the process pass a full memory barrier, so that the threads' own fast paths can do
 // without one. False when the system has no such service.

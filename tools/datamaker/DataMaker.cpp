@@ -2,9 +2,15 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstring>
+#include <ranges>
 
+#include "client/data/DataObjectCache.h"
+#include "client/data/file/DatFileLayout.h"
 #include "client/data/names/DIDNameService.h"
 #include "client/data/names/DataIDNameDirectory.h"
+#include "platform/Copies.h"
+#include "platform/Fingerprint.h"
 #include "platform/Text.h"
 
 namespace {
@@ -38,6 +44,13 @@ DataFileKind KindOf(const DatFileOpenDesc& desc) {
     return desc.dataSetType < std::size(kinds) ? kinds[desc.dataSetType] : DataFileKind::None;
 }
 
+uint64_t FingerprintOf(std::string_view bytes) {
+    return platform::Fingerprint().Add(bytes).Value();
+}
+uint64_t FingerprintOf(std::span<const uint8_t> bytes) {
+    return FingerprintOf({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+}
+
 // What the game calls an object. Its names end as the type does: "oak.tree/bark" is "oak-bark.dds" there.
 PString GameName(const std::string& name, uint32_t type) {
     if (TypeOfExtension(name.c_str()) == type) return PString(name);
@@ -54,8 +67,10 @@ PString GameName(const std::string& name, uint32_t type) {
 bool TellReports(const PFileNode& document) {
     const PFileDiagnostics* const diagnostics = document.Diagnostics();
     if (!diagnostics) return true;
-    for (const PString& message : diagnostics->messages)
+    for (const PString& message : diagnostics->messages) {
         std::fprintf(stderr, "%s\n", message.Text());
+        DataMaker::toldReports++;
+    }
     return diagnostics->errors == 0;
 }
 
@@ -102,7 +117,8 @@ bool DataMaker::StoreBytes(uint32_t id, std::span<const uint8_t> bytes) {
     if (!IsFor(id, isCell ? TypeOfCellDataID(id) : TypeOfDataID(id))) return false;
     if (bytes.empty()) return Fail(platform::Format("there is nothing to store as %08x", id));
     const auto [other, isNew] =
-        work->folder.records.try_emplace(id, Record{{bytes.begin(), bytes.end()}, &work->source});
+        work->folder.records.try_emplace(id, Record{{bytes.begin(), bytes.end()}, FingerprintOf(bytes), &work->source});
+    work->stored.push_back(id);
     return isNew || Fail(platform::Format("%08x is stored already, by %s", id, other->second.source->path));
 }
 
@@ -113,47 +129,37 @@ uint32_t DataMaker::StorePart(std::string_view name, DataObject& record) {
 }
 
 uint32_t DataMaker::IdOf(std::string_view name) {
-    if (const uint32_t id = names.Find(name)) return id;
-    // Parts, and objects whose type the ending does not tell, have no id before their source is made.
-    const std::string owner(name.substr(0, name.find('/')));
-    for (Folder* const folder : FoldersInOrder()) {
-        const auto source = std::ranges::find(folder->sources, owner, &Source::name);
-        if (source == folder->sources.end()) continue;
-        if (!folder->begun.contains(&*source)) MakeSource(*folder, *source);
-        break;
-    }
-    const uint32_t id = names.Find(name);
+    const auto id = static_cast<uint32_t>(Ask({.kind = Question::Kind::Id, .name = PString(name)}));
     if (!id) Fail(platform::Format("there is no \"%s\"", std::string(name)));
     return id;
 }
 
 uint32_t DataMaker::PlannedIdOf(std::string_view name) {
     if (name.find('/') != name.npos) return IdOf(name);
-    if (const uint32_t id = names.Find(name)) return id;
-    const uint32_t type = TypeOfExtension(PString(name));
-    const uint32_t id = type ? names.Use(std::string(name), type) : 0;
-    if (!id) return Fail(platform::Format("there can be no \"%s\"", std::string(name))), 0;
-    planned.emplace(name);
+    const auto id = static_cast<uint32_t>(Ask({.kind = Question::Kind::PlannedId, .name = PString(name)}));
+    if (!id) Fail(platform::Format("there can be no \"%s\"", std::string(name)));
     return id;
 }
 
-const Source* DataMaker::FindSource(std::string_view name) {
+const Source* DataMaker::FindSource(std::string_view name) const {
     for (const Folder& folder : folders) {
         const auto source = std::ranges::find(folder.sources, name, &Source::name);
         if (source != folder.sources.end()) return &*source;
     }
-    Fail(platform::Format("there is no \"%s\"", std::string(name)));
     return nullptr;
 }
 
-bool DataMaker::ReadDocument(std::string_view name, PFileNode& out) {
+bool DataMaker::ReadText(std::string_view name, std::string& out) {
+    Ask({.kind = Question::Kind::Text, .name = PString(name)});
     const Source* const source = FindSource(name);
-    return source && PFileParser().ParseFile(out, source->path.c_str());
+    if (!source) return Fail(platform::Format("there is no \"%s\"", std::string(name)));
+    return platform::ReadWholeFile(source->path, out) || Fail(source->name + " cannot be read");
 }
 
-bool DataMaker::ReadText(std::string_view name, std::string& out) {
-    const Source* const source = FindSource(name);
-    return source && (platform::ReadWholeFile(source->path, out) || Fail(source->name + " cannot be read"));
+bool DataMaker::ReadDocument(std::string_view name, PFileNode& out) {
+    std::string text;
+    if (!ReadText(name, text)) return false;
+    return PFileParser().ParseFile(out, FindSource(name)->path.c_str());
 }
 
 bool DataMaker::AddLikeness(PFileNode& document) {
@@ -177,6 +183,85 @@ bool DataMaker::AddLikeness(PFileNode& document) {
 
 void DataMaker::ExpectInAllLanguages(std::string_view what) {
     work->folder.expected[work->source.name].emplace(what);
+    MakeAgainNextTime();
+}
+
+// --- questions ---
+
+uint64_t DataMaker::Answer(const Question& question) {
+    const std::string_view name = question.name.AsView();
+    switch (question.kind) {
+        case Question::Kind::Text: {
+            const Source* const source = name.empty() ? &work->source : FindSource(name);
+            std::string text;
+            if (!source || !platform::ReadWholeFile(source->path, text)) return 0;
+            if (text.find("!include") != text.npos) MakeAgainNextTime();  // nobody would ask for what it includes
+            return FingerprintOf(text);
+        }
+        case Question::Kind::Id: return FindId(name);
+        case Question::Kind::PlannedId: return FindPlannedId(name);
+        case Question::Kind::Object: {
+            const Record* const record = FindRecord(question.id);
+            return record ? record->fingerprint : 0;
+        }
+        case Question::Kind::NameOfId: return FingerprintOf(names.NameOf(question.id));
+        case Question::Kind::IdOfName: return names.Find(name);
+        case Question::Kind::PathOfName: return FingerprintOf(PathOf(question.name).AsView());
+        case Question::Kind::Unrepeatable: break;
+    }
+    return 0;
+}
+
+uint64_t DataMaker::Ask(Question question) {
+    const uint64_t answer = Answer(question);
+    Note(std::move(question), answer);
+    return answer;
+}
+
+void DataMaker::Note(Question question, uint64_t answer) const {
+    if (!work || IsOwnObject(question)) return;
+    question.answer = answer;
+    work->asked.push_back(std::move(question));
+}
+
+// What a source has stored itself says nothing new.
+bool DataMaker::IsOwnObject(const Question& question) const {
+    const auto record = work->folder.records.find(question.id);
+    return question.kind == Question::Kind::Object && record != work->folder.records.end() &&
+           record->second.source == &work->source;
+}
+
+uint32_t DataMaker::FindId(std::string_view name) {
+    if (const uint32_t id = names.Find(name)) return id;
+    // Parts, and objects whose type the ending does not tell, have no id before their source is made.
+    const std::string owner(name.substr(0, name.find('/')));
+    for (Folder* const folder : FoldersInOrder()) {
+        const auto source = std::ranges::find(folder->sources, owner, &Source::name);
+        if (source == folder->sources.end()) continue;
+        MakeSource(*folder, *source);
+        break;
+    }
+    return names.Find(name);
+}
+
+uint32_t DataMaker::FindPlannedId(std::string_view name) {
+    if (const uint32_t id = names.Find(name)) return id;
+    const uint32_t type = TypeOfExtension(PString(name));
+    const uint32_t id = type ? names.Use(std::string(name), type) : 0;
+    if (id) planned.emplace(name);
+    return id;
+}
+
+PString DataMaker::NameOf(DataID id, uint32_t) const {
+    PString name(names.NameOf(id));
+    Note({.kind = Question::Kind::NameOfId, .id = id}, FingerprintOf(name.AsView()));
+    return name;
+}
+
+DataID DataMaker::Find(const PString& name, uint32_t) const {
+    const DataID id = names.Find(name.AsView());
+    Note({.kind = Question::Kind::IdOfName, .name = name}, id);
+    return id;
 }
 
 // --- what there is ---
@@ -187,16 +272,18 @@ bool DataMaker::MakeAll(const std::string& sources, const std::string& target, s
     bool isGood = true;
     for (Folder& folder : folders) {
         isGood &= ReadSettings(folder);
-        if (KindOf(folder.desc) == DataFileKind::Main && folder.owner) SetRootMapID(folder.owner);
+        if (KindOf(folder.desc) == DataFileKind::Main && folder.owner) SetRootMapID(rootMap = folder.owner);
     }
     CreateTypeCaches();
+    if (kept.IsOpen()) MakeSideBySide();
     for (Folder& folder : folders) {
         for (Source& source : folder.sources)
-            isGood &= folder.begun.contains(&source) || MakeSource(folder, source);
+            MakeSource(folder, source);
     }
     for (const Folder& folder : folders)
         isGood = isGood && !folder.hasFailed;
     if (!isGood || !names.Save()) return false;
+    kept.RemoveOthers();
     TellMissingTexts();
     std::erase_if(planned, [this](const std::string& name) { return FindRecord(names.Find(name)); });
     if (!planned.empty()) {
@@ -205,11 +292,7 @@ bool DataMaker::MakeAll(const std::string& sources, const std::string& target, s
             missing += " " + each;
         Tell(sources, "still to be made:" + missing);
     }
-    for (Folder& folder : folders) {
-        const bool isGameFile = KindOf(folder.desc) == DataFileKind::Main && folder.owner;
-        if ((isGameFile && !StoreNames(folder, target)) || !WriteFile(folder, target)) return false;
-    }
-    return true;
+    return std::ranges::all_of(folders, [&](Folder& folder) { return Finish(folder, target); });
 }
 
 // All names are known before the first source is read: they may name one another.
@@ -293,17 +376,153 @@ bool DataMaker::ReadSettings(Folder& folder) {
 
 // --- making ---
 
-bool DataMaker::MakeSource(Folder& folder, Source& source) {
+void DataMaker::MakeSource(Folder& folder, Source& source) {
+    if (folder.begun.contains(&source)) return NoteRing(source);
+    const SourceKind* const kind = SourceKind::Find(source.name);
+    KeptResult result;
+    // One that is needed while its questions are asked again has to be made.
+    const bool isKept = !compared.contains(&source) && ReadKept(folder, source, kind, result);
+    if (!isKept || !TakeKept(folder, source, result)) MakeNow(folder, source, kind);
+}
+
+void DataMaker::MakeNow(Folder& folder, Source& source, const SourceKind* kind) {
     Work making{folder, source, work};
     folder.begun.insert(&source);
+    ForgetObjects();
+    const uint32_t reports = toldReports;
     work = &making;
-    const SourceKind::Make* const make = SourceKind::Find(source.name);
-    const bool isMade = make ? (*make)(*this, source) : Fail("nobody knows this kind of source");
+    if (isReading) MakeAgainNextTime();
+    Ask({.kind = Question::Kind::Text});
+    const bool isMade = kind ? kind->make(*this, source) : Fail("nobody knows this kind of source");
     work = making.outer;
+    ForgetObjects();
     const bool isGood = TellReports(making.document) && !making.hasFailed;
     if (isGood && !isMade) Tell(source.path, "nothing could be made of it");
     folder.hasFailed |= !isGood || !isMade;
-    return isGood && isMade;
+    if (isGood && isMade && toldReports == reports) Keep(making, kind);
+}
+
+// What one source has fetched would be there for the next one without a question.
+void DataMaker::ForgetObjects() {
+    if (!std::exchange(hasObjects, false)) return;
+    for (const DataTypeInfo& type : AllDataTypes()) {
+        if (DataObjectCache* const cache = GetTypeCache(type.type)) cache->RemoveAll();
+    }
+}
+
+void DataMaker::NoteRing(const Source& source) {
+    const Work* unfinished = work;
+    while (unfinished && &unfinished->source != &source)
+        unfinished = unfinished->outer;
+    if (!unfinished || unfinished == work) return;
+    for (Work* each = work; each; each = each == unfinished ? nullptr : each->outer)
+        each->asked.emplace_back();
+}
+
+// --- keeping ---
+
+void DataMaker::KeepResults(const std::string& folder, const CodeVersions& codeVersions) {
+    kept.Open(folder);
+    versions = codeVersions;
+}
+
+// What takes long is made by copies of the maker, each of which leaves its result among those that are kept. What is
+// quick is made before, so that all of them have it.
+void DataMaker::MakeSideBySide() {
+    struct Task {
+        Folder& folder;
+        Source& source;
+    };
+    std::vector<Task> slow, changed;
+    for (Folder& folder : folders) {
+        for (Source& source : folder.sources) {
+            if (CodeFor(folder, SourceKind::Find(source.name))) {
+                slow.push_back({folder, source});
+            } else {
+                MakeSource(folder, source);
+            }
+        }
+    }
+    for (const Task& task : slow) {
+        KeptResult result;
+        const bool isKept = ReadKept(task.folder, task.source, SourceKind::Find(task.source.name), result);
+        if (!isKept || HaveTextsChanged(task.folder, task.source, result)) changed.push_back(task);
+    }
+    if (changed.size() < 2) return;
+    platform::WorkInCopies(changed.size(), [&](size_t i) { MakeSource(changed[i].folder, changed[i].source); });
+}
+
+uint64_t DataMaker::CodeFor(const Folder& folder, const SourceKind* kind) const {
+    const uint64_t version = kind && kind->areResultsKept && kept.IsOpen() ? versions.Of(kind->codeFolder) : 0;
+    if (!version) return 0;
+    return platform::Fingerprint().Add(version).Add(rootMap).Add(folder.desc.dataSetType).Value();
+}
+
+bool DataMaker::ReadKept(const Folder& folder, const Source& source, const SourceKind* kind, KeptResult& out) {
+    const uint64_t code = CodeFor(folder, kind);
+    return code && kept.Read(folder.name + ":" + source.path, out) && out.code == code;
+}
+
+bool DataMaker::HaveTextsChanged(Folder& folder, Source& source, const KeptResult& result) {
+    Work comparing{folder, source, work};
+    work = &comparing;
+    const bool areSame = std::ranges::all_of(result.questions, [this](const Question& each) {
+        return each.kind != Question::Kind::Text || Answer(each) == each.answer;
+    });
+    work = comparing.outer;
+    return !areSame;
+}
+
+// False when it no longer holds.
+bool DataMaker::TakeKept(Folder& folder, Source& source, KeptResult& result) {
+    Work taking{folder, source, work};
+    work = &taking;
+    compared.insert(&source);
+    bool holds = std::ranges::all_of(result.questions, [&](const Question& each) {
+        return Answer(each) == each.answer && !folder.begun.contains(&source);
+    });
+    compared.erase(&source);
+    const bool isMadeMeanwhile = folder.begun.contains(&source);
+    holds = holds && std::ranges::all_of(result.objects, [this](const KeptObject& each) {
+                return each.name.IsEmpty() || names.Use(each.name.Text(), TypeOfDataID(each.id)) == each.id;
+            });
+    if (holds && !isMadeMeanwhile) {
+        folder.begun.insert(&source);
+        for (KeptObject& each : result.objects) {
+            if (each.name.AsView() == source.name) source.id = each.id;
+            const auto [other, isNew] =
+                folder.records.try_emplace(each.id, Record{{}, each.fingerprint, &source, each.isShared != 0});
+            if (isNew) {
+                other->second.bytes = std::move(each.bytes);
+            } else if (!each.isShared) {
+                Fail(platform::Format("%08x is stored already, by %s", each.id, other->second.source->path));
+            }
+        }
+        folder.hasFailed |= taking.hasFailed;
+    }
+    work = taking.outer;
+    return holds || isMadeMeanwhile;
+}
+
+void DataMaker::Keep(const Work& made, const SourceKind* kind) {
+    KeptResult result;
+    result.code = CodeFor(made.folder, kind);
+    if (!result.code) return;
+    std::map<std::tuple<Question::Kind, uint32_t, std::string>, uint64_t> answers;
+    for (const Question& each : made.asked) {
+        const auto [known, isNew] = answers.try_emplace({each.kind, each.id, each.name.Text()}, each.answer);
+        if (each.kind == Question::Kind::Unrepeatable || known->second != each.answer) return;
+        if (isNew) result.questions.push_back(each);
+    }
+    // Somebody may have written a text while it was read.
+    if (HaveTextsChanged(made.folder, made.source, result)) return;
+    const bool areNamed = KindOf(made.folder.desc) != DataFileKind::Cell;
+    for (const uint32_t id : std::set<uint32_t>(made.stored.begin(), made.stored.end())) {
+        const Record& record = made.folder.records.at(id);
+        result.objects.push_back(
+            {id, record.isShared, record.fingerprint, areNamed ? PString(names.NameOf(id)) : PString(), record.bytes});
+    }
+    kept.Write(made.folder.name + ":" + made.source.path, result);
 }
 
 // Objects of the cell file are told apart by their place in a landblock; a type's ids mean nothing there.
@@ -332,18 +551,21 @@ std::vector<DataMaker::Folder*> DataMaker::FoldersInOrder() {
 }
 
 PString DataMaker::PathOf(const PString& name) const {
+    PString path;
     for (const Folder& folder : folders) {
-        for (const Source& source : folder.sources) {
-            if (platform::CompareNoCase(source.name.c_str(), name.Text()) == 0) return PString(source.path);
-        }
+        const auto source = std::ranges::find_if(folder.sources, [&name](const Source& each) {
+            return platform::CompareNoCase(each.name.c_str(), name.Text()) == 0;
+        });
+        if (path.IsEmpty() && source != folder.sources.end()) path = source->path.c_str();
     }
-    return {};
+    Note({.kind = Question::Kind::PathOfName, .name = name}, FingerprintOf(path.AsView()));
+    return path;
 }
 
 const DataMaker::Record* DataMaker::FindRecord(uint32_t id) {
     for (Folder* const folder : FoldersInOrder()) {
         const auto source = std::ranges::find(folder->sources, id, &Source::id);
-        if (source != folder->sources.end() && !folder->begun.contains(&*source)) MakeSource(*folder, *source);
+        if (source != folder->sources.end()) MakeSource(*folder, *source);
         const auto found = folder->records.find(id);
         if (found != folder->records.end()) return &found->second;
     }
@@ -351,7 +573,11 @@ const DataMaker::Record* DataMaker::FindRecord(uint32_t id) {
 }
 
 bool DataMaker::ReadFromFile(const QualifiedDataID& id, DatFileBuffer& out) {
+    hasObjects = true;
+    const bool wasReading = std::exchange(isReading, true);
+    Ask({.kind = Question::Kind::Object, .id = id.id});
     const Record* const record = FindRecord(id.id);
+    isReading = wasReading;
     if (!record) return false;
     std::ranges::copy(record->bytes, out.Resize(static_cast<uint32_t>(record->bytes.size())));
     return true;
@@ -377,8 +603,18 @@ void DataMaker::TellMissingTexts() const {
     }
 }
 
-bool DataMaker::StoreNames(Folder& folder, const std::string& target) {
+bool DataMaker::Finish(Folder& folder, const std::string& target) {
+    const std::string namesPath = target + "/" + DIDNameService::FileName;
+    const bool hasNames = KindOf(folder.desc) == DataFileKind::Main && folder.owner;
     DataIDNameDirectory directory;
+    if (hasNames && !StoreNames(folder, directory)) return false;
+    if (IsWritten(folder, target) && (!hasNames || platform::FileExists(namesPath))) return true;
+    if (hasNames && !DIDNameFile(directory.names).WriteFile(namesPath.c_str()))
+        return Tell(namesPath, "cannot be written");
+    return WriteFile(folder, target);
+}
+
+bool DataMaker::StoreNames(Folder& folder, DataIDNameDirectory& directory) {
     names.ForEachInUse([&](uint32_t id, const std::string& name) {
         const uint32_t type = TypeOfDataID(id);
         directory.names.RegisterType(type, NameOfDataType(type));
@@ -389,8 +625,28 @@ bool DataMaker::StoreNames(Folder& folder, const std::string& target) {
     work = &storing;
     const bool isStored = Store(directory);
     work = nullptr;
-    const std::string path = target + "/" + DIDNameService::FileName;
-    return isStored && (DIDNameFile(directory.names).WriteFile(path.c_str()) || Tell(path, "cannot be written"));
+    return isStored;
+}
+
+// Whether the file that is there says the same already.
+bool DataMaker::IsWritten(const Folder& folder, const std::string& target) const {
+    DatFileOpenDesc desc = folder.desc;
+    desc.directory = target.c_str();
+    desc.flags = DatReadOnly;
+    DatFile file;
+    DatFileHeader header;
+    if (!platform::FileExists(DiskFile::JoinPath(desc.directory, desc.name).Text()) || !file.Open(desc)) return false;
+    std::memcpy(&header, &file.Contents()[DatHeaderOffset], sizeof(header));
+    const auto settings = [](const auto& each) { return std::tie(each.dataSetType, each.dataSetId, each.dataVersion); };
+    std::vector<uint32_t> ids = file.GetFileIds();
+    std::erase(ids, DatFile::HistoryId);
+    if (settings(header) != settings(folder.desc) || header.blockSize != folder.desc.blockSize ||
+        header.ownerWord != folder.owner || !std::ranges::equal(ids, folder.records | std::views::keys))
+        return false;
+    DatFileBuffer bytes;
+    return std::ranges::all_of(folder.records, [&](const auto& each) {
+        return file.ReadFile(each.first, bytes) && std::ranges::equal(bytes.Bytes(), each.second.bytes);
+    });
 }
 
 bool DataMaker::WriteFile(const Folder& folder, const std::string& target) const {

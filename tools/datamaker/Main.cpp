@@ -5,6 +5,7 @@
 #include "client/data/DataErrorReporter.h"
 #include "client/data/file/DatFileCheck.h"
 #include "platform/Clock.h"
+#include "platform/Memory.h"
 #include "tools/datamaker/Command.h"
 #include "tools/datamaker/DataMaker.h"
 
@@ -12,6 +13,14 @@ namespace {
 
 bool Make(const Arguments& arguments) {
     return DataMaker().MakeAll(arguments[0], arguments[1], std::span(arguments).subspan(2));
+}
+
+bool Remake(const Arguments& arguments) {
+    const CodeVersions versions = CodeVersions::Read();
+    if (versions.AreUnknown()) std::fprintf(stderr, "The build has not told what code this is: all is made anew.\n");
+    DataMaker maker;
+    maker.KeepResults(arguments[0], versions);
+    return maker.MakeAll(arguments[1], arguments[2], std::span(arguments).subspan(3));
 }
 
 bool OpenForReading(DatFile& file, const std::string& path) {
@@ -78,6 +87,8 @@ bool Check(const Arguments& arguments) {
 
 const Command commands[] = {
     {"make", "SOURCES FOLDER MORE_SOURCES...", "makes a data file in FOLDER from every folder in SOURCES", 2, Make},
+    {"remake", "KEPT SOURCES FOLDER MORE...", "the same, but only of what has changed since; results lie in KEPT", 3,
+     Remake},
     {"list", "FILE", "tells id, length, time and name of all stored objects", 1, List},
     {"take", "FILE OBJECT TARGET", "writes a stored object to TARGET", 3, Take},
     {"check", "FILE", "tells what is wrong with a data file", 1, Check},
@@ -86,6 +97,7 @@ const Command commands[] = {
 }  // namespace
 
 int main(int count, char** texts) {
+    platform::KeepHeap();
     SetThreadReporter(std::make_unique<DataErrorReporter>(ReportMode::Print));
     const Arguments arguments(texts + std::min(count, 2), texts + count);
     for (const Command* command : Command::All()) {

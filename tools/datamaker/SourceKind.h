@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <functional>
 #include <initializer_list>
+#include <source_location>
 #include <string>
 #include <string_view>
 
@@ -22,9 +23,20 @@ public:
     // Stores the objects that the source stands for. False when that cannot be.
     using Make = std::function<bool(DataMaker& maker, const Source& source)>;
 
+    // Results are kept from one run of the maker to the next where that saves time, and where a kind learns all that it
+    // needs, but the source itself, from the DataMaker: it reads no files and no settings in other ways.
+    enum class Results : uint8_t { MadeAnew, Kept };
+
     // `endings` begin with their dot and are met without regard to case.
-    SourceKind(std::initializer_list<std::string_view> endings, Make make);
+    SourceKind(std::initializer_list<std::string_view> endings, Make makeSource, Results results = Results::MadeAnew,
+               std::source_location place = std::source_location::current());
+    SourceKind(const SourceKind&) = delete;
+    SourceKind& operator=(const SourceKind&) = delete;
 
     // Null when no kind has the name's ending.
-    static const Make* Find(std::string_view name);
+    static const SourceKind* Find(std::string_view name);
+
+    const Make make;
+    const bool areResultsKept;
+    const std::string codeFolder;  // the last folder of the kind's own file
 };

@@ -53,6 +53,7 @@ bool SourceNames::Open(const std::string& file) {
     bool isGood = true;
     for (uint32_t number = 1; std::getline(lines, line); number++) {
         uint32_t id = 0;
+        if (line.ends_with('\r')) line.pop_back();  // as some editors end lines
         if (line.empty() || line.starts_with('#')) continue;
         if (!ReadLine(line, id, name)) {
             std::fprintf(stderr, "%s(%u): this is no id with its name\n", path.c_str(), number);

@@ -128,8 +128,81 @@ TEST_F(KindTest, NoTwoNamesHaveOneId) {
     }
     WriteFile("sources/names.txt", "23000001 b.tree\n\n# twice\n23000001 b.tree\n");
     EXPECT_TRUE(Make());
+    const std::string withReturns = "23000001 b.tree\r\n\r\n23000002 a.tree\r\n";
+    WriteFile("sources/names.txt", withReturns);
+    EXPECT_TRUE(Make());
+    EXPECT_EQ(Contents("sources/names.txt"), withReturns);
     WriteFile("sources/main/23000001-c.tree", "grow [ 0 ]");
     EXPECT_FALSE(Make());
+}
+
+// "word [ Sloe ]" makes a mapper with that word, "also [ b.bush ]" adds those of another source. Whoever is made leaves a
+// file.
+const SourceKind bush(
+    {".bush"},
+    [](DataMaker& maker, const Source& source) {
+        const PFileNode* const document = maker.Document();
+        EnumMapper own;
+        if (const PFileNode* const also = document ? document->FindChild("also") : nullptr) {
+            const auto other = FetchReadyData<EnumMapper>(maker.IdOf(also->GetChildString(0).AsView()));
+            if (!other) return false;
+            other->ForEach([&own](uint32_t value, const PString& name) { own.AddValue(name, value + 1); });
+        }
+        const PFileNode* const word = document ? document->FindChild("word") : nullptr;
+        if (word) own.AddValue(word->GetChildString(0), 1);
+        const std::string made = source.path.substr(0, source.path.rfind("sources/")) + "made/" + source.name[0];
+        return document && platform::WriteWholeFile(made, "") && maker.Store(own);
+    },
+    SourceKind::Results::Kept);
+
+class KeptTest : public KindTest {
+protected:
+    // The sources that were made.
+    std::string Remake(uint64_t codeVersion = 1) const {
+        std::filesystem::remove_all(In("made"));
+        std::filesystem::create_directory(In("made"));
+        CodeVersions versions;
+        versions.Set("datamaker", codeVersion);
+        DataMaker maker;
+        maker.KeepResults(In("kept"), versions);
+        std::string made = maker.MakeAll(In("sources"), root) ? "" : "failed: ";
+        for (const char* name : {"a", "b", "c"})
+            made += std::filesystem::exists(In("made/") + name) ? name : "";
+        return made;
+    }
+    uint32_t ValueIn(const char* source, const char* word) const { return Mapper(Ids().at(source))->FindValue(word); }
+};
+
+TEST_F(KeptTest, OnlyWhatComesOutOtherwiseIsMade) {
+    WriteFile("sources/main/datafile.txt", "type [ 1 ]");
+    WriteFile("sources/main/a.bush", "also [ b.bush ]");  // comes first, and needs the other
+    WriteFile("sources/main/b.bush", "word [ Sloe ]");
+    WriteFile("sources/main/c.bush", "word [ Hip ]");
+    EXPECT_EQ(Remake(), "abc");
+    const std::string file = Contents("main.dat");
+    EXPECT_EQ(Remake(), "");
+    EXPECT_EQ(Contents("main.dat"), file);
+
+    WriteFile("sources/main/b.bush", "word [ Haw ]");
+    EXPECT_EQ(Remake(), "ab");
+    EXPECT_EQ(ValueIn("a.bush", "Haw"), 2u);
+    WriteFile("sources/main/b.bush", "# They are red.\nword [ Haw ]");
+    EXPECT_EQ(Remake(), "b");
+    EXPECT_EQ(ValueIn("a.bush", "Haw"), 2u);
+    EXPECT_EQ(ValueIn("c.bush", "Hip"), 1u);
+
+    EXPECT_EQ(Remake(2), "abc");
+    for (const auto& entry : std::filesystem::directory_iterator(In("kept")))
+        std::filesystem::resize_file(entry, std::filesystem::file_size(entry) - 1);
+    EXPECT_EQ(Remake(2), "abc");
+
+    // Whoever fails is made again until all is well, and rings are told each time.
+    WriteFile("sources/main/b.bush", "also [ a.bush ]");
+    for (int i = 0; i < 2; i++)
+        EXPECT_THAT(Remake(2), testing::StartsWith("failed"));
+    WriteFile("sources/main/b.bush", "word [ Sloe ]");
+    EXPECT_EQ(Remake(2), "ab");
+    EXPECT_EQ(ValueIn("a.bush", "Sloe"), 2u);
 }
 
 TEST_F(KindTest, RecordsAreReadBack) {

@@ -48,8 +48,12 @@ bool MakeLibrary(Maker&& maker, const std::string& text, const std::string& libr
     for (const std::string& error : maker.Errors())
         std::fprintf(stderr, "%s\n", error.c_str());
     if (!made) return false;
-    const std::vector<uint8_t> bytes = made->WriteBytestream();
-    if (platform::WriteWholeFile(library, {reinterpret_cast<const char*>(bytes.data()), bytes.size()})) return true;
+    const std::vector<uint8_t> stream = made->WriteBytestream();
+    const std::string_view bytes(reinterpret_cast<const char*>(stream.data()), stream.size());
+    // What is made of a library has to be made again when its file is new.
+    std::string old;
+    if (platform::FileExists(library) && platform::ReadWholeFile(library, old) && old == bytes) return true;
+    if (platform::WriteWholeFile(library, bytes)) return true;
     std::fprintf(stderr, "cannot write %s\n", library.c_str());
     return false;
 }

@@ -228,49 +228,52 @@ std::vector<uint32_t> Halve(const std::vector<uint32_t>& from, uint32_t side) {
     return pixels;
 }
 
-const SourceKind farLand({".farland"}, [](DataMaker& maker, const Source&) {
-    PFileNode* const document = maker.Document();
-    Fields<PictureText> fields(maker);
-    fields.AddId("picture", &PictureText::picture, {.isRequired = true})
-        .Add("land", &PictureText::land, {.isRequired = true})
-        .Add("ground", &PictureText::ground, {.isRequired = true})
-        .Add("side", &PictureText::side)
-        .AddWith("rugged",
-                 [](PictureText& made, PFileNode& node) {
-                     return std::ranges::all_of(node.Children(), [&](const auto& each) {
-                         return ReadField(*each, made.rugged[each->GetString().Text()]);
-                     });
-                 })
-        .AddWith("road", [](PictureText& made, PFileNode& node) {
-            PackedColor color;
-            const bool isGood = ReadValues(node, color, made.roadWidth);
-            made.road = color;
-            return isGood;
-        });
-    PictureText text;
-    if (!document || !fields.Read(*document, text)) return false;
-    const auto isSide = [](uint32_t value) { return value >= 64 && value <= 4096 && (value & (value - 1)) == 0; };
-    if (!isSide(text.side)) return maker.Fail("the side is a power of two from 64 to 4096");
-    const auto plan = LandPlan::Of(maker, text.land.Text());
-    const auto surfaces = FetchData<SfdData>(maker.IdOf(text.ground.Text() + std::string("/surfaces")));
-    const auto* const grounds = std::any_cast<FarGrounds>(&maker.Kept(text.ground.Text()));
-    if (!plan || !surfaces || !grounds) return maker.Fail("there is no such land or ground");
+const SourceKind farLand(
+    {".farland"},
+    [](DataMaker& maker, const Source&) {
+        PFileNode* const document = maker.Document();
+        Fields<PictureText> fields(maker);
+        fields.AddId("picture", &PictureText::picture, {.isRequired = true})
+            .Add("land", &PictureText::land, {.isRequired = true})
+            .Add("ground", &PictureText::ground, {.isRequired = true})
+            .Add("side", &PictureText::side)
+            .AddWith("rugged",
+                     [](PictureText& made, PFileNode& node) {
+                         return std::ranges::all_of(node.Children(), [&](const auto& each) {
+                             return ReadField(*each, made.rugged[each->GetString().Text()]);
+                         });
+                     })
+            .AddWith("road", [](PictureText& made, PFileNode& node) {
+                PackedColor color;
+                const bool isGood = ReadValues(node, color, made.roadWidth);
+                made.road = color;
+                return isGood;
+            });
+        PictureText text;
+        if (!document || !fields.Read(*document, text)) return false;
+        const auto isSide = [](uint32_t value) { return value >= 64 && value <= 4096 && (value & (value - 1)) == 0; };
+        if (!isSide(text.side)) return maker.Fail("the side is a power of two from 64 to 4096");
+        const auto plan = LandPlan::Of(maker, text.land.Text());
+        const auto surfaces = FetchData<SfdData>(maker.IdOf(text.ground.Text() + std::string("/surfaces")));
+        const auto grounds = FindFarGrounds(maker, text.ground.Text());
+        if (!plan || !surfaces || !grounds) return maker.Fail("there is no such land or ground");
 
-    std::vector<uint32_t> pixels = Painter(text, *plan, *grounds).Paint();
-    std::vector<DataID> ids;
-    const auto store = [&](uint32_t side, std::vector<uint32_t> level) {
-        ids.push_back(StoreLevel(maker, platform::Format("level%u", ids.size()), side, side, std::move(level),
-                                 platform::PixelCode::Dxt1));
-        return ids.back() != 0;
-    };
-    if (!store(text.side * 2, Enlarge(pixels, text.side))) return false;
-    for (uint32_t side = text.side; side >= 4; side /= 2) {
-        if (!store(side, pixels)) return false;
-        pixels = Halve(pixels, side);
-    }
-    Texture picture;
-    picture.SetLevels(std::move(ids));
-    return maker.Store(text.picture, picture);
-});
+        std::vector<uint32_t> pixels = Painter(text, *plan, *grounds).Paint();
+        std::vector<DataID> ids;
+        const auto store = [&](uint32_t side, std::vector<uint32_t> level) {
+            ids.push_back(StoreLevel(maker, platform::Format("level%u", ids.size()), side, side, std::move(level),
+                                     platform::PixelCode::Dxt1));
+            return ids.back() != 0;
+        };
+        if (!store(text.side * 2, Enlarge(pixels, text.side))) return false;
+        for (uint32_t side = text.side; side >= 4; side /= 2) {
+            if (!store(side, pixels)) return false;
+            pixels = Halve(pixels, side);
+        }
+        Texture picture;
+        picture.SetLevels(std::move(ids));
+        return maker.Store(text.picture, picture);
+    },
+    SourceKind::Results::Kept);
 
 }  // namespace

@@ -246,14 +246,22 @@ bool ReadGround(DataMaker& maker, PFileNode& document, Ground& ground) {
     return fields.Read(document, ground);
 }
 
-const SourceKind groundKind({".ground"}, [](DataMaker& maker, const Source& source) {
+const SourceKind groundKind({".ground"}, [](DataMaker& maker, const Source&) {
     Ground ground;
     PFileNode* const document = maker.Document();
     if (!document || !ReadGround(maker, *document, ground)) return false;
-    ground.afar.painted = ground.painted.value_or(PackedColor(RGBAColor{1, 1, 1, 1}));
-    maker.Kept(source.name) = std::move(ground.afar);
     return maker.StorePart("terrains", ground.terrains) && maker.StorePart("surfaces", ground.surfaces) &&
            maker.StorePart("scenes", ground.scenes);
 });
 
 }  // namespace
+
+std::shared_ptr<const FarGrounds> FindFarGrounds(DataMaker& maker, const std::string& source) {
+    return maker.WorkOut<FarGrounds>(source + " from afar", [&]() -> std::shared_ptr<const FarGrounds> {
+        PFileNode document;
+        Ground ground;
+        if (!maker.ReadDocument(source, document) || !ReadGround(maker, document, ground)) return nullptr;
+        ground.afar.painted = ground.painted.value_or(PackedColor(RGBAColor{1, 1, 1, 1}));
+        return std::make_shared<FarGrounds>(std::move(ground.afar));
+    });
+}

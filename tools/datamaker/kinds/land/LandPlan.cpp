@@ -109,6 +109,7 @@ std::shared_ptr<const LandPlan> MakePlan(DataMaker& maker, PFileNode& document) 
                nullptr;
 
     const auto plan = std::make_shared<LandPlan>();
+    plan->region = text.region;
     LandBlocks& blocks = plan->blocks;
     blocks = {LandDefs::BlocksX(), LandDefs::BlocksY(), LandDefs::BlockVertexIntervals(), text.origin[0],
               text.origin[1]};
@@ -164,12 +165,11 @@ RefHandle<RgnData> UseRegion(DataID id) {
 
 // The land's maps and its blocks stand in two data files, and are made of one plan.
 std::shared_ptr<const LandPlan> LandPlan::Of(DataMaker& maker, const std::string& source) {
-    std::any& kept = maker.Kept(source);
-    if (!kept.has_value()) {
+    const auto plan = maker.WorkOut<LandPlan>(source, [&]() -> std::shared_ptr<const LandPlan> {
         PFileNode document;
-        const bool isRead = maker.ReadDocument(source, document);
-        kept = isRead ? MakePlan(maker, document) : std::shared_ptr<const LandPlan>();
-        TellReports(document);
-    }
-    return std::any_cast<std::shared_ptr<const LandPlan>>(kept);
+        if (!maker.ReadDocument(source, document)) return nullptr;
+        auto made = MakePlan(maker, document);
+        return TellReports(document) ? made : nullptr;
+    });
+    return plan && UseRegion(plan->region) ? plan : nullptr;
 }

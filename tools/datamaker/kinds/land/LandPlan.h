@@ -28,6 +28,7 @@ RefHandle<RgnData> UseRegion(DataID id);
 struct LandPlan {
     static constexpr uint8_t HoleKind = 30;  // the client draws no ground around such a vertex
 
+    DataID region = 0;
     LandGrid grid;
     LandBlocks blocks;
     float sea = 0;

@@ -5,6 +5,7 @@
 #include "tools/datamaker/kinds/land/LandNoise.h"
 #include "tools/datamaker/kinds/land/LandRain.h"
 #include "tools/datamaker/kinds/land/TextFields.h"
+#include "tools/datamaker/kinds/render/Map.h"
 
 namespace {
 
@@ -85,7 +86,8 @@ constexpr struct {
 };
 
 void Take(const Step& step, Change change, const LandField* mean, LandField& heights) {
-    for (int32_t x = 0; x < heights.grid.rows; x++) {
+    ForEachRow(static_cast<uint32_t>(heights.grid.rows), [&](uint32_t row) {
+        const auto x = static_cast<int32_t>(row);
         for (int32_t y = 0; y < heights.grid.columns; y++) {
             const LandPoint point = heights.grid.PlaceOf(x, y);
             const auto [share, near] = step.place.At(point);
@@ -93,7 +95,7 @@ void Take(const Step& step, Change change, const LandField* mean, LandField& hei
             float& height = heights.At(x, y);
             height = change(height, mean ? mean->At(x, y) : step.Height(point, near), share);
         }
-    }
+    });
 }
 
 }  // namespace

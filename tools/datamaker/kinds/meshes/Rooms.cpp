@@ -210,15 +210,18 @@ bool MakeRoom(DataMaker& maker, const Room& room) {
            maker.StorePart(room.name, mesh);
 }
 
-const SourceKind rooms({".rooms"}, [](DataMaker& maker, const Source&) {
-    PFileNode* const document = maker.Document();
-    RoomPlan plan;
-    if (!document) return false;
-    plan.document.CopyFrom(*document);
-    const bool isRead = plan.Read(maker);
-    if (!TellReports(plan.document) || !isRead) return false;
-    const bool isMade = std::ranges::all_of(plan.rooms, [&](const Room& room) { return MakeRoom(maker, room); });
-    return TellReports(plan.document) && isMade;
-});
+const SourceKind rooms(
+    {".rooms"},
+    [](DataMaker& maker, const Source&) {
+        PFileNode* const document = maker.Document();
+        RoomPlan plan;
+        if (!document) return false;
+        plan.document.CopyFrom(*document);
+        const bool isRead = plan.Read(maker);
+        if (!TellReports(plan.document) || !isRead) return false;
+        const bool isMade = std::ranges::all_of(plan.rooms, [&](const Room& room) { return MakeRoom(maker, room); });
+        return TellReports(plan.document) && isMade;
+    },
+    SourceKind::Results::Kept);
 
 }  // namespace

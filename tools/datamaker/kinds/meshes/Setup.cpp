@@ -48,22 +48,24 @@ void AddBody(const PFileNode& document, SetupData& made) {
     made.cylinders.push_back({{}, text.Number(1, 1), text.Number(0, 0.3f)});
 }
 
-const RecordKind<SetupData> setups([](DataMaker& maker, PFileNode& document, SetupData& made) {
-    if (!maker.AddLikeness(document)) return false;
-    const Skeleton skeleton(document);
-    const bool isFigure = !skeleton.Bones().empty();
-    Mesh mesh;
-    if (!MakeMesh(maker, document, mesh, isFigure ? &skeleton : nullptr)) return false;
-    made.parts.push_back(maker.StorePart("mesh", mesh));
-    if (isFigure) {
-        skeleton.Fill(made);
-        AddBody(document, made);
-    } else {
-        made.hierarchy.emplace_back();
-        made.placements.push_back({SetupData::PlacementTrack::Rest, {AnimTransform()}});
-    }
-    return made.parts[0] && made.ComputeBounds();
-});
+const RecordKind<SetupData> setups(
+    [](DataMaker& maker, PFileNode& document, SetupData& made) {
+        if (!maker.AddLikeness(document)) return false;
+        const Skeleton skeleton(document);
+        const bool isFigure = !skeleton.Bones().empty();
+        Mesh mesh;
+        if (!MakeMesh(maker, document, mesh, isFigure ? &skeleton : nullptr)) return false;
+        made.parts.push_back(maker.StorePart("mesh", mesh));
+        if (isFigure) {
+            skeleton.Fill(made);
+            AddBody(document, made);
+        } else {
+            made.hierarchy.emplace_back();
+            made.placements.push_back({SetupData::PlacementTrack::Rest, {AnimTransform()}});
+        }
+        return made.parts[0] && made.ComputeBounds();
+    },
+    SourceKind::Results::Kept);
 
 const RecordKind<Mesh> meshes([](DataMaker& maker, PFileNode& document, Mesh& made) {
     return MakeMesh(maker, document, made);

@@ -153,19 +153,22 @@ bool StoreNormalMap(DataMaker& maker, const TextureRecipe& recipe) {
     return maker.StorePart("normal", normals);
 }
 
-const SourceKind texture({".texture"}, [](DataMaker& maker, const Source&) {
-    PFileNode* const document = maker.Document();
-    TextureRecipe recipe;
-    if (!document || !recipe.Make(*document)) return false;
-    std::vector<DataID> ids;
-    for (const Level& level : MakeLevels(recipe)) {
-        ids.push_back(StoreLevel(maker, platform::Format("level%u", ids.size()), level.width, level.height,
-                                 ToPixels(level), recipe.alpha ? PixelCode::Dxt5 : PixelCode::Dxt1));
-        if (!ids.back()) return false;
-    }
-    Texture made;
-    made.SetLevels(std::move(ids));
-    return maker.Store(made) && (!recipe.relief || StoreNormalMap(maker, recipe));
-});
+const SourceKind texture(
+    {".texture"},
+    [](DataMaker& maker, const Source&) {
+        PFileNode* const document = maker.Document();
+        TextureRecipe recipe;
+        if (!document || !recipe.Make(*document)) return false;
+        std::vector<DataID> ids;
+        for (const Level& level : MakeLevels(recipe)) {
+            ids.push_back(StoreLevel(maker, platform::Format("level%u", ids.size()), level.width, level.height,
+                                     ToPixels(level), recipe.alpha ? PixelCode::Dxt5 : PixelCode::Dxt1));
+            if (!ids.back()) return false;
+        }
+        Texture made;
+        made.SetLevels(std::move(ids));
+        return maker.Store(made) && (!recipe.relief || StoreNormalMap(maker, recipe));
+    },
+    SourceKind::Results::Kept);
 
 }  // namespace

@@ -69,7 +69,7 @@ bool MakeSound(DataMaker& maker, const Source&) {
     info.priority = sound.priority;
     return info.wave && maker.Store(info);
 }
-const SourceKind sound({".sif"}, MakeSound);
+const SourceKind sound({".sif"}, MakeSound, SourceKind::Results::Kept);
 
 const SourceKind wave({".wav"}, [](DataMaker& maker, const Source& source) {
     WaveDataObject imported;

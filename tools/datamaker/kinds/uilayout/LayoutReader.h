@@ -58,6 +58,6 @@ private:
     uint32_t IdOf(PFileNode& node) { return maker.IdOf(node.GetString().AsView()); }
 
     DataMaker& maker;
-    const LookPainter* looks = nullptr;
+    std::shared_ptr<const LookPainter> looks;
     std::string looksName;
 };

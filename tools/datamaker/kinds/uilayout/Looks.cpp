@@ -19,14 +19,11 @@ void FillSurface(const LookCanvas& picture, Surface& surface) {
                       std::move(bytes));
 }
 
-const LookPainter* FindLooks(DataMaker& maker, const std::string& source) {
-    std::any& kept = maker.Kept(source);
-    if (!kept.has_value()) {
-        auto document = std::make_shared<PFileNode>();
-        if (!maker.ReadDocument(source, *document)) return nullptr;
-        kept = LookPainter(document);
-    }
-    return std::any_cast<LookPainter>(&kept);
+std::shared_ptr<const LookPainter> FindLooks(DataMaker& maker, const std::string& source) {
+    return maker.WorkOut<LookPainter>(source, [&]() -> std::shared_ptr<const LookPainter> {
+        const auto document = std::make_shared<PFileNode>();
+        return maker.ReadDocument(source, *document) ? std::make_shared<LookPainter>(document) : nullptr;
+    });
 }
 
 namespace {

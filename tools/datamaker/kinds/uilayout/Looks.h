@@ -7,6 +7,6 @@
 #include "tools/datamaker/kinds/uilayout/LookPainter.h"
 
 // Of a source such as "interface.looks"; null, after telling it, when there is none. It is read once.
-const LookPainter* FindLooks(DataMaker& maker, const std::string& source);
+std::shared_ptr<const LookPainter> FindLooks(DataMaker& maker, const std::string& source);
 
 void FillSurface(const LookCanvas& picture, Surface& surface);

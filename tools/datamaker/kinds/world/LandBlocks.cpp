@@ -178,6 +178,6 @@ bool MakeBlocks(DataMaker& maker, const Source&) {
     return isStored;
 }
 
-const SourceKind landBlocks({".blocks"}, MakeBlocks);
+const SourceKind landBlocks({".blocks"}, MakeBlocks, SourceKind::Results::Kept);
 
 }  // namespace
