@@ -25,8 +25,17 @@ void VisualDesc::Assign(const VisualDesc& other) {
     if (this == &other) return;
     Clear();
     parent = other.parent;
-    (void)MergeFrom(other);  // as far as that goes
-    UpdateRootPart();
+    motionValue = other.motionValue;
+    behaviorTable = other.behaviorTable;
+    validModes = other.validModes;
+    scale = other.scale;
+    scaleFactorD = other.scaleFactorD;
+    scaleFactorE = other.scaleFactorE;
+    iconKeys = other.iconKeys;
+    builtInPart = other.builtInPart;
+    parts.Resize(other.parts.BucketCount());
+    parts = other.parts;
+    LinkParts();
 }
 
 bool VisualDesc::LoadFromDID(DataID id) {
@@ -54,40 +63,29 @@ bool VisualDesc::MergeFrom(const VisualDesc& other, Visited& visited) {
     if (!builtInPart.Merge(other.builtInPart)) return false;
     for (const auto& [next, partId, part] : other.parts) {
         if (part.Owner() && part.Owner() != &other.builtInPart) continue;  // comes with its owner
-        if (!rootPart || rootPart->id != partId) {
-            if (!AddPartTree(part, visited)) return false;
-            continue;
-        }
-        if (!rootPart->Merge(part)) return false;
-        visited.insert(partId);
-        for (const AppearanceSet* const child : part.Children()) {
-            if (!AddPartTree(*child, visited)) return false;
-        }
+        AddPartTree(part, visited);
     }
     if (!rootPart) UpdateRootPart();
     return true;
 }
 
-bool VisualDesc::AddPartTree(const AppearanceSet& part, Visited& visited) {
-    if (!AddPart(part, visited)) return false;
-    for (const AppearanceSet* const child : part.Children()) {
-        if (!AddPartTree(*child, visited)) return false;
-    }
-    return true;
+// What finds its place taken stays away, with all that hangs on it.
+void VisualDesc::AddPartTree(const AppearanceSet& part, Visited& visited) {
+    if (!AddPart(part, visited)) return;
+    for (const AppearanceSet* const child : part.Children())
+        AddPartTree(*child, visited);
 }
 
 bool VisualDesc::AddPart(const AppearanceSet& part, Visited& visited) {
     visited.insert(part.id);
     if (AppearanceSet* const own = FindPart(part.id)) return own->Merge(part);
 
+    AppearanceSet* const above = part.parentId ? FindPart(part.parentId) : nullptr;
+    if (above && !above->AcceptsChildAt(part.place)) return false;
     parts.Insert(part.id, part);
     AppearanceSet& added = *parts.Find(part.id);
-    if (added.parentId == 0) {
-        rootPart = &added;
-    } else if (AppearanceSet* const above = FindPart(added.parentId); above && (rootPart || above == &builtInPart)) {
-        if (!above->AcceptsChildAt(added.place)) return false;
-        (void)above->AddChild(added);  // too deep, it stays alone
-    }
+    if (added.parentId == 0) rootPart = &added;
+    if (above) (void)above->AddChild(added);  // too deep, it stays alone
     return true;
 }
 
@@ -117,7 +115,7 @@ bool VisualDesc::ApplyAppliedParts() {
         if (AppearanceSet* const part = rootPart ? rootPart->FindChild(each.set.id) : nullptr) {
             part->TakeContents(each.set);
         } else {
-            (void)AddPartTree(each.set, visited);
+            AddPartTree(each.set, visited);
         }
     }
     return true;
@@ -127,6 +125,9 @@ bool VisualDesc::Combine(const VisualDesc& other) {
     if (this == &other) return true;
     if (parent != other.parent) return Assign(other), true;
 
+    // Its size takes the place of this one: the same description may come again and again.
+    scale = {1, 1, 1};
+    scaleFactorD = scaleFactorE = 1;
     Visited visited;
     if (!MergeFrom(other, visited)) return false;
     std::vector<uint32_t> left;
@@ -162,17 +163,29 @@ bool VisualDesc::SetPartEntry(uint32_t partId, DataID table, const AppliedAppear
 
 bool VisualDesc::SetPartEntryInherited(uint32_t partId, DataID table, const AppliedAppearanceKey& setting) {
     if (partId == 0 || table == 0) return false;
-    if (AppearanceSet* const part = FindPart(partId)) return part->AddApplication(table, setting), true;
-    const RefHandle<VisualDesc> above = FetchParent();
-    const AppearanceSet* const part = above ? above->FindPart(partId) : nullptr;
+    if (AppearanceSet* const part = FindPart(partId)) {
+        // What the parent's was taken away with stays, when the same is asked again.
+        float value = 0;
+        const bool isRemoved = part->FindValue(table, setting.key, value) && value == AppliedAppearanceKey::Removed;
+        if (!parent || !isRemoved) part->AddApplication(table, setting);
+        return true;
+    }
+    VisualDesc above;
+    const AppearanceSet* const part = ApplyParents(above) ? above.FindPart(partId) : nullptr;
     return part && part->applications.Contains(table) &&
            SetPartEntry(partId, table, {setting.key, AppliedAppearanceKey::Removed});
 }
 
+// Into an empty description: what the whole chain above this one says.
+bool VisualDesc::ApplyParents(VisualDesc& target) const {
+    const RefHandle<VisualDesc> above = FetchParent();
+    return above && above->ApplyInheritance(target);
+}
+
 // The part alone, without what applies to it. Its children that are here come below it.
 bool VisualDesc::ImportPartFromParent(uint32_t partId) {
-    const RefHandle<VisualDesc> above = FetchParent();
-    const AppearanceSet* const theirs = above ? above->FindPart(partId) : nullptr;
+    VisualDesc above;
+    const AppearanceSet* const theirs = ApplyParents(above) ? above.FindPart(partId) : nullptr;
     if (!theirs) return false;
     AppearanceSet part;
     part.id = theirs->id;
@@ -268,7 +281,7 @@ void VisualDesc::LinkParts() {
 bool VisualDesc::CollectAppearanceKeys(IconDesc& keys) const {
     VisualDesc whole;
     AppliedAppearanceList applied;
-    if (!Merge(whole) || !builtInPart.ApplyAll(applied, false)) return false;
+    if (!Merge(whole) || !whole.builtInPart.ApplyAll(applied, false)) return false;
     keys = whole.iconKeys;
     for (const TintedKey& key : applied.tintedKeys)
         keys.Add(key);

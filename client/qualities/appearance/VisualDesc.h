@@ -95,8 +95,9 @@ private:
     bool CollectPartAppearance(uint32_t partId, AppliedAppearanceList& list, const Ancestry* heirs) const;
 
     bool MergeFrom(const VisualDesc& other, Visited& visited);
-    bool AddPartTree(const AppearanceSet& part, Visited& visited);
+    void AddPartTree(const AppearanceSet& part, Visited& visited);
     bool AddPart(const AppearanceSet& part, Visited& visited);
+    bool ApplyParents(VisualDesc& target) const;
     bool ImportPartFromParent(uint32_t partId);
     bool RemovePart(uint32_t partId);
     void LinkParts();

@@ -6,6 +6,11 @@
 
 namespace {
 
+// One of less than no length, which scripts can send, meets nothing.
+bool HasLength(const Ray& ray) {
+    return ray.length >= 0;
+}
+
 template <class... Tests>
 struct Overloaded : Tests... {
     using Tests::operator()...;
@@ -60,7 +65,7 @@ void DetectionVolume::SetCylinder(const Vector& center, float radius, float abov
     SetShape(Cylinder{{center.x, center.y, center.z - below}, below + above, radius});
 }
 
-void DetectionVolume::SetBox(float north, float east, float south, float west, float up, float down) {
+void DetectionVolume::SetBox(float north, float south, float east, float west, float up, float down) {
     BBox box;
     box.AddPoint({east, north, up});
     box.AddPoint({-west, -south, -down});
@@ -91,7 +96,7 @@ bool DetectionVolume::TestSphere(const Position& place, Sphere sphere, const Vec
     return std::visit(Overloaded{
                           [](std::monostate) { return false; },
                           [](Point) { return false; },
-                          [&](const Ray& ray) { return sphere.IntersectRay(ray, fraction); },
+                          [&](const Ray& ray) { return HasLength(ray) && sphere.IntersectRay(ray, fraction); },
                           [&](const auto& own) { return own.IntersectsSphere(sphere); },
                       },
                       shape);
@@ -104,20 +109,21 @@ bool DetectionVolume::TestCylinder(const Position& place, const Cylinder& cylind
     return std::visit(Overloaded{
                           [](std::monostate) { return false; },
                           [](Point) { return false; },
-                          [&](const Ray& ray) { return here.IntersectRay(ray, fraction); },
+                          [&](const Ray& ray) { return HasLength(ray) && here.IntersectRay(ray, fraction); },
                           [&](const auto& own) { return own.IntersectsCylinder(here); },
                       },
                       shape);
 }
 
 bool DetectionVolume::TestSegment(const Position& place, const Ray& segment) const {
+    if (!HasLength(segment)) return false;
     const Ray here =
         Ray::Between(position.LocalToLocal(place, segment.origin), position.LocalToLocal(place, segment.GetEnd()));
     float fraction;
     return std::visit(Overloaded{
                           [](std::monostate) { return false; },
                           [](Point) { return false; },
-                          [&](const Ray& ray) { return RaysTouch(ray, here); },
+                          [&](const Ray& ray) { return HasLength(ray) && RaysTouch(ray, here); },
                           [&](const Cone& cone) { return cone.IntersectsRay(here); },
                           [&](const SphereSector& arc) { return arc.IntersectsRay(here); },
                           [&](const auto& own) { return own.IntersectRay(here, fraction); },

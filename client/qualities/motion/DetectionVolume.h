@@ -23,8 +23,8 @@ public:
     void SetArc(const Vector& center, float radius1, float radius2, float heading1, float heading2, float pitch1,
                 float pitch2);
     void SetCylinder(const Vector& center, float radius, float above, float below);
-    // How far it reaches to the north, east, south, west, up and down.
-    void SetBox(float north, float east, float south, float west, float up, float down);
+    // How far it reaches to the north, south, east, west, up and down.
+    void SetBox(float north, float south, float east, float west, float up, float down);
     uint32_t Kind() const { return static_cast<uint32_t>(shape.index()); }
     const Shape& GetShape() const { return shape; }
 

@@ -190,6 +190,57 @@ TEST_F(LooksTest, ChainsMergeFromTheirRoot) {
     EXPECT_FALSE(Describe(0x1F000099, {}).Merge(merged));
 }
 
+TEST_F(LooksTest, CopiesAreLikeTheirOriginals) {
+    constexpr DataID Parent = 0x1F000001;
+    constexpr uint32_t Ring = 9, Hat = 10, Scarf = 11;
+    VisualDesc parent = Describe(0, {Part(Body, 0)});
+    database.Put(Parent, parent);
+    // The hands hang on the parent's body, the ring on the hands. Two things are in one place.
+    VisualDesc original = Describe(
+        Parent, {Part(Hands, Body), Part(Ring, Hands), Part(Hat, Hands, 1), Part(Scarf, Hands, 1), Part(Head, Body)},
+        2);
+    const uint32_t whole[] = {0x100, 0x99, VisualDesc::BuiltInPart, 77, 78, 0x02000001, 5, 6};
+    VisualDesc withData;
+    ASSERT_TRUE(withData.UnPack({reinterpret_cast<const uint8_t*>(whole), sizeof(whole)}));
+    for (const VisualDesc* each : {&original, &withData})
+        EXPECT_EQ(Packed(VisualDesc(*each)), Packed(*each));
+    const VisualDesc copy = original;
+    EXPECT_EQ(copy.FindPart(Ring)->Owner(), copy.FindPart(Hands));
+
+    VisualDesc merged;
+    ASSERT_TRUE(copy.Merge(merged));
+    EXPECT_EQ(merged.FindPart(Ring)->Owner(), merged.FindPart(Hands));
+    EXPECT_EQ(merged.GetParts().Count(), 5u);  // one of the two has the place
+    EXPECT_TRUE(merged.FindPart(Head));
+
+    // What comes again changes nothing.
+    for (int i = 0; i < 2; i++)
+        EXPECT_TRUE(original.Combine(copy));
+    EXPECT_EQ(original.scale, copy.scale);
+}
+
+// Icons and settings come from the parents' parents, too.
+TEST_F(LooksTest, TheWholeChainIsAsked) {
+    constexpr DataID A = 0x1F000001, B = 0x1F000002;
+    VisualDesc a = Describe(0, {Part(Body, 0), Part(Head, Body)});
+    ASSERT_TRUE(a.SetPartEntry(VisualDesc::BuiltInPart, Clothes, {Hood, 1}) && a.SetPartEntry(Head, Clothes, {Age, 1}));
+    database.Put(A, a);
+    VisualDesc b = Describe(A, {}), c = Describe(B, {});
+    database.Put(B, b);
+    IconDesc icon;
+    EXPECT_TRUE(c.CollectAppearanceKeys(icon));
+    EXPECT_EQ(icon.Count(), 1u);
+    EXPECT_TRUE(c.SetPartEntry(Body, Clothes, {Age, 1}));
+    VisualDesc hatless = Describe(0, {Part(Head, 0)});
+    ASSERT_TRUE(hatless.SetPartEntry(Head, Clothes, {Age, 1}));
+    for (int i = 0; i < 2; i++) {
+        EXPECT_TRUE(c.ApplyOverrides(hatless));
+        float value = 0;
+        EXPECT_TRUE(c.FindPart(Head) && c.FindPart(Head)->FindValue(Clothes, Age, value));
+        EXPECT_EQ(value, AppliedAppearanceKey::Removed);
+    }
+}
+
 TEST_F(LooksTest, CombiningDropsWhatTheOtherLacks) {
     VisualDesc own = Describe(7, {Part(Body, 0), Part(Head, Body), Part(Hands, Body)});
     EXPECT_TRUE(own.Combine(Describe(7, {Part(Body, 0), Part(Hands, Body)})));

@@ -141,10 +141,15 @@ TEST(Volumes, AreMadeFromWhatScriptsSay) {
     EXPECT_TRUE(volume.TestSphere(At({}), {{-1, 0, -3}, 0.01f}));  // west and down, where the pitch ends at 90 degrees
     EXPECT_FALSE(volume.TestSphere(At({}), {{1, 0, 0}, 0.01f}));
     EXPECT_FALSE(volume.TestSphere(At({}), {{0, 1, 1}, 0.01f}));
+    const Ray backwards{{}, {0, 1, 0}, -1}, across{{-1, 0.5f, 0}, {1, 0, 0}, 2};
+    volume.SetShape(backwards);
+    volume.position = At({});
+    EXPECT_FALSE(volume.TestSegment(At({}), across) || volume.TestSphere(At({}), {{}, 1}) ||
+                 volume.TestCylinder(At({}), {{}, 1, 1}));
     volume.SetBox(1, 2, 3, 4, 5, 6);
     const BBox& box = std::get<BBox>(volume.GetShape());
-    EXPECT_EQ(box.min, Vector(-4, -3, -6));
-    EXPECT_EQ(box.max, Vector(2, 1, 5));
+    EXPECT_EQ(box.min, Vector(-4, -2, -6));
+    EXPECT_EQ(box.max, Vector(3, 1, 5));
     volume.SetCylinder({0, 0, 10}, 1, 3, 2);
     EXPECT_EQ(std::get<Cylinder>(volume.GetShape()).base.z, 8);
     EXPECT_EQ(std::get<Cylinder>(volume.GetShape()).height, 5);
