@@ -2,7 +2,7 @@
 //
 //     title [ "Tovar 2" ]  size [ 960 540 ]  seconds [ 12 ]
 //     lamp [ 6 ]  written [ 8 ]       # when the lamp is lit, and when the title appears
-//     loudness [ -4 ]  sound [ noise [ ... ] ... ]      # WaveRecipe.h tells what it may have
+//     loudness [ -16 ]  sound [ noise [ ... ] ... ]      # WaveRecipe.h tells what it may have
 
 #include "platform/Movie.h"
 
@@ -18,7 +18,7 @@
 namespace {
 
 struct Movie {
-    float width = 960, height = 540, seconds = 12, lamp = 6, written = 8, loudness = -4;
+    float width = 960, height = 540, seconds = 12, lamp = 6, written = 8, loudness = -16;
 };
 constexpr NumberField<Movie> MovieFields[] = {
     {"size", {&Movie::width, &Movie::height}},

@@ -4,7 +4,7 @@
 //     distance [ 3 ]                       # metres at which it is heard in full; left out: it comes from nowhere
 //     priority [ 0.5 ]
 //     seconds [ 2 ]  rate [ 32000 ]  seed [ 1 ]
-//     loudness [ -3 ]                      # in decibels: the peak, or the average of a sound that loops
+//     loudness [ -18 ]                     # in LUFS: of the loudest moment, or on the whole of a sound that loops
 //     noise [ ... ]  ...                   # the recipe; WaveRecipe.h tells what it may have
 //
 // Instead of a recipe, `wave [ door.wav ]` names a wave file among the sources.
@@ -20,7 +20,7 @@ namespace {
 
 struct Sound {
     float loops = 0, unique = 0, distance = 0, priority = 0;
-    float seconds = 1, rate = 32000, seed = 1, loudness = -3;
+    float seconds = 1, rate = 32000, seed = 1, loudness = -18;
 };
 constexpr NumberField<Sound> SoundFields[] = {
     {"loops", {&Sound::loops}},       {"unique", {&Sound::unique}},     {"distance", {&Sound::distance}},

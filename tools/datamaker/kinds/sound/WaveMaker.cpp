@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "tools/datamaker/kinds/sound/Ease.h"
+#include "tools/datamaker/kinds/sound/Loudness.h"
 
 namespace {
 
@@ -13,7 +14,13 @@ float Gain(float decibels) {
     return std::pow(10.0f, decibels / 20);
 }
 
-// Smooth from 0 to 1.
+// What is too loud is bent, not cut off.
+float Limited(float value) {
+    constexpr float Straight = 0.7f, Room = 0.28f;
+    const float beyond = std::fabs(value) - Straight;
+    return beyond > 0 ? std::copysign(Straight + Room * std::tanh(beyond / Room), value) : value;
+}
+
 // Lets a band of frequencies through, whose middle may move.
 class BandFilter {
 public:
@@ -288,17 +295,18 @@ std::vector<int16_t> WaveMaker::Finish(float loudness) {
     }
 
     float peak = 1e-9f;
-    double power = 0;
     for (const float value : samples) {
+        if (!std::isfinite(value)) return {};
         peak = std::max(peak, std::fabs(value));
-        power += value * value;
     }
-    if (!std::isfinite(power)) return {};
-    const auto average = static_cast<float>(std::sqrt(power / static_cast<double>(length))) + 1e-9f;
-    const float gain = std::min(Gain(loudness) / (overlap ? average : peak), 0.98f / peak);
+    // So that the measure takes no soft one for silence.
+    for (float& value : samples)
+        value /= peak;
+    const Loudness measured(samples, 1, static_cast<uint32_t>(rate));
+    const float gain = Gain(loudness - (overlap ? measured.Whole() : measured.Highest()));
     std::vector<int16_t> finished;
     finished.reserve(length);
     for (const float value : samples)
-        finished.push_back(static_cast<int16_t>(std::lround(value * gain * 32767)));
+        finished.push_back(static_cast<int16_t>(std::lround(Limited(value * gain) * 32767)));
     return finished;
 }

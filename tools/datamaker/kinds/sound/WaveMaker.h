@@ -75,8 +75,8 @@ public:
     // What comes back from walls and hills: how long until it is a thousandth, and how loud it is.
     void AddEcho(float seconds, float level);
 
-    // As loud as told: the loudest moment of a single sound, the average of one that goes on. Its ends are silent, or
-    // meet. Nothing, when the recipe's numbers make no sense.
+    // As loud as told (Loudness.h): the loudest moment of a single sound, the whole of one that goes on. Its ends are
+    // silent, or meet. Nothing, when the recipe's numbers make no sense.
     std::vector<int16_t> Finish(float loudness);
 
 private:
