@@ -25,6 +25,7 @@ public:
         }
         for (size_t i = 0; i + Window <= steps.size(); i++)
             powers.push_back(steps[i] + steps[i + 1] + steps[i + 2] + steps[i + 3]);
+        whole = std::min(powers.size(), std::max<size_t>(frames / step, Window) - Window + 1);
     }
 
     // Of the loudest moment.
@@ -72,7 +73,7 @@ private:
     double MeanAbove(double least) const {
         double sum = 0;
         size_t count = 0;
-        for (const double power : powers) {
+        for (const double power : std::span(powers).first(whole)) {
             if (power < least) continue;
             sum += power;
             count++;
@@ -80,5 +81,6 @@ private:
         return count ? sum / static_cast<double>(count) : 0;
     }
 
-    std::vector<double> powers;
+    std::vector<double> powers;  // of each 0.4 seconds
+    size_t whole;                // so many of them end before the sound does
 };
