@@ -282,7 +282,7 @@ bool HeaderGenerator::Reader::ReadMember(Generator& generator, PFileNode& node, 
     const auto& known = generator.builder.AllNames();
     const auto remembered = known.find(entry.name);
     if (remembered == known.end()) {
-        generator.mappingsChanged |= !entry.forced;
+        generator.mappingsChanged = true;
     } else if (!entry.forced) {
         entry.value = remembered->second;
         entry.valueAssigned = true;

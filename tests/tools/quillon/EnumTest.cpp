@@ -92,6 +92,10 @@ TEST_F(EnumTest, KeepsNumbersWhateverChanges) {
     // What was numbered loses against what is forced, and gets another number.
     later = Compile("ENUMS [ Swan Jay [ FORCE [ 0x80000001 ] ] ] " + mappings);
     EXPECT_THAT(later, ElementsAre(Pair("Jay", 0x80000001), Pair("Swan", 0x80000003)));
+    Compile("ENUMS [ Heron [ FORCE [ 77 ] ] ]", true);
+    const std::string forced = Contents("test.emp");
+    back = Compile("ENUMS [ Heron ] " + forced.substr(forced.find("\"QUILLON GENERATED")));
+    EXPECT_THAT(back, ElementsAre(Pair("Heron", 77)));
     Compile("ENUMS [ Goose ] \"QUILLON GENERATED MAPPINGS\" [ 0000000005000000 ]");
     EXPECT_THAT(messages, HasSubstr("Bad value for keyword QUILLON GENERATED MAPPINGS"));
 }
