@@ -232,9 +232,22 @@ void VertexBuffer::DrawAhead(Material& material) {
 
 // --- on the processor -----------------------------------------------------------------------------------------------
 
-bool VertexBuffer::IntersectRay(const Ray& ray, const IndexBuffer& indices, bool isTwoSided, RayHit& out) const {
+VertexWriter VertexBuffer::Places() const {
     static const DrawId still;
-    const VertexWriter places(layout, FixedFormat, RenderDevice::Get() ? RenderDevice::Get()->CurrentDrawId() : still);
+    return {layout, FixedFormat, RenderDevice::Get() ? RenderDevice::Get()->CurrentDrawId() : still};
+}
+
+BBox VertexBuffer::FindPlaces(std::vector<Vector>& out) const {
+    const VertexWriter places = Places();
+    BBox box;
+    out.resize(count);
+    for (uint32_t i = 0; i < count; i++)
+        box.AddPoint(out[i] = places.Position(Vertex(i)));
+    return box;
+}
+
+bool VertexBuffer::IntersectRay(const Ray& ray, const IndexBuffer& indices, bool isTwoSided, RayHit& out) const {
+    const VertexWriter places = Places();
     const Vector end = ray.GetEnd();
     float nearest = -1;
     for (uint32_t i = 0; i + 2 < indices.Count(); i += 3) {

@@ -44,6 +44,8 @@ struct RayHit {
     float fraction = 0;  // of the ray's length
 };
 
+class VertexWriter;
+
 class VertexBuffer final : public VertexArray {
 public:
     [[nodiscard]] bool Init(uint32_t vertexCount, uint32_t format, bool wantsStatic = true) override;
@@ -66,6 +68,9 @@ public:
     // lamp at the most.
     void DrawAhead(Material& material);
 
+    bool FollowsBones() const { return layout.extras != 0; }
+    // Where all of them stand, as the bones are now.
+    BBox FindPlaces(std::vector<Vector>& out) const;
     // The nearest triangle that the ray meets, from its front, or from both sides.
     [[nodiscard]] bool IntersectRay(const Ray& ray, const IndexBuffer& indices, bool isTwoSided, RayHit& out) const;
     // The colour of each vertex becomes its second colour in this light. That one's alpha tells how much of the sun
@@ -76,7 +81,7 @@ private:
     struct Range {
         uint32_t first, count;
     };
-    bool FollowsBones() const { return layout.extras != 0; }
+    VertexWriter Places() const;
     uint32_t DeviceFormat() const;
     // What the device is to hold, as the bones stand now.
     void WriteVertices(uint32_t first, uint32_t vertexCount, uint8_t* target, BBox* bones) const;

@@ -181,6 +181,25 @@ bool PartArray::DrawPart(uint32_t level, const PartDraw& draw) {
     return isGood;
 }
 
+// What one sees through, wholly or in places, is in nobody's way.
+void PartArray::AddToPick(RenderFrame& frame, uint64_t id) const {
+    if (!frame.pick.IsActive() || !HasVertices() || !data->levels || data->levels->levels.empty()) return;
+    for (const DynamicBuffer& batch : data->levels->levels.front().entries) {
+        if (!batch.indices) continue;
+        platform::CullMode cull = platform::CullMode::None;
+        if (id == 0) {
+            const Material* const material =
+                batch.id < materials->entries.size() && materials->entries[batch.id].instance
+                    ? materials->entries[batch.id].instance->Drawn()
+                    : nullptr;
+            if (!material || material->layers.empty() || !IsOpaque(*material) || material->layers[0].hasAlphaTest)
+                continue;
+            cull = material->layers[0].cullMode;
+        }
+        frame.pick.AddGeometry(frame, *vertices, *batch.indices, {.id = id}, cull);
+    }
+}
+
 // --- records and copies ---------------------------------------------------------------------------------------------
 
 bool PartArray::SerializeParts(PackCursor& cursor) {

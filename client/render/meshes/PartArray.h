@@ -101,6 +101,8 @@ public:
     void AddOutline(const Matrix4& placement, const Vector& eye, std::vector<OutlineEdge>& out) const;
     // What is opaque comes first.
     bool DrawPart(uint32_t level, const PartDraw& draw);
+    // Tells the frame's pick of the finest level, where the last one was drawn.
+    void AddToPick(RenderFrame& frame, uint64_t id) const;
 
     // Counts and indices of a damaged record are refused.
     bool SerializeParts(PackCursor& cursor);

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "client/data/FetchData.h"
+#include "client/qualities/motion/LOSParameters.h"
 #include "client/render/effects/ParticleSystem.h"
 #include "client/scene/land/LandBlockInfo.h"
 #include "client/scene/sky/SunPlaces.h"
@@ -178,10 +179,7 @@ void WorldScene::DrawWorld(CellBase& cell, const CameraView& camera) {
         DrawCasters(where);
         if (where == Environment::Outdoors) DrawWater();
     }
-    if (std::exchange(pickRequest, {})) {
-        (void)picture.pick.FinishPickRect();
-        pickResults = picture.pick.Results();
-    }
+    if (std::exchange(pickRequest, {})) FinishPick();
     sky.PlaceAtCamera(picture.Viewer());
     sky.SetTint(isUnderwater ? fog.tint : 0, fog.color);
     if (seesLand && !isUnderwater) {
@@ -195,6 +193,24 @@ void WorldScene::DrawWorld(CellBase& cell, const CameraView& camera) {
     if (seesLand) sky.Draw(picture, 1, PicturePass);
     picture.lights.ResetSunLight(*device);
     picture.SetOriginCell(picture.Viewer().cellId);
+}
+
+// Ground and walls are in the way, too.
+void WorldScene::FinishPick() {
+    constexpr float Far = 1000;
+    PickQuery& pick = picture.pick;
+    LOSParameters query;
+    query.mode = LOSParameters::NoObjects;
+    query.SetStartRay({picture.UnprojectPoint(pick.Middle()), picture.UnprojectDirection(pick.Middle()), Far},
+                      picture.Viewer().cellId);
+    if (TraceLineOfSight(query) && query.result == LOSParameters::Result::Blocked) {
+        Vector met;
+        picture.SetWorldMatrixAsIs({});
+        (void)picture.ProjectPoint(query.resultRay.GetEnd(), met);
+        pick.AddPickCandidate({.depth = met.z}, false);
+    }
+    (void)pick.FinishPickRect();
+    pickResults = pick.Results();
 }
 
 void WorldScene::DrawEffects() {

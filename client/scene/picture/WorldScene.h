@@ -92,6 +92,7 @@ private:
     void AddOutdoorLights();
     void DrawEffects();
     void DrawWorld(CellBase& cell, const CameraView& camera);
+    void FinishPick();
     void TakeReflection(const CameraView& camera);
     void DrawObjectsAtWater(const CameraView& camera, float level, bool isAbove);
 

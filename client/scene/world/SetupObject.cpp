@@ -306,15 +306,6 @@ void SetupObject::AddOutline(const RenderFrame& frame, std::vector<OutlineEdge>&
     EndBones();
 }
 
-void SetupObject::AddToPick(RenderFrame& frame, const Part& part) const {
-    if (!frame.pick.IsActive() || id == InstanceID::Null || !part.mesh->HasVertices() || !part.mesh->data->levels)
-        return;
-    for (const DynamicBuffer& batch : part.mesh->data->levels->levels.front().entries) {
-        if (batch.indices)
-            frame.pick.AddGeometry(frame, *part.mesh->vertices, *batch.indices, {.id = static_cast<uint64_t>(id)});
-    }
-}
-
 void SetupObject::UpdateInScene(RenderFrame& frame, float fade) {
     SetUpLights(frame);
     frame.SetOriginCell(position.cellId);
@@ -323,7 +314,7 @@ void SetupObject::UpdateInScene(RenderFrame& frame, float fade) {
     BeginBones(frame);
     for (const Part& part : parts) {
         (void)part.mesh->SelectLod(frame, MatrixOf(part), draw);
-        AddToPick(frame, part);
+        part.mesh->AddToPick(frame, static_cast<uint64_t>(id));
     }
     EndBones();
 }

@@ -91,7 +91,6 @@ private:
     // Skins follow the object's bones, or no longer.
     void BeginBones(const RenderFrame& frame) const;
     void EndBones() const;
-    void AddToPick(RenderFrame& frame, const Part& part) const;
     float FindSunlight(const RenderFrame& frame) const;
     StepResult CollideMeshes(Transition& transition) const;
     template <class Shape>

@@ -28,14 +28,16 @@ protected:
             layer.stages[0].SetAddress(platform::TextureAddress::Wrap);
         }
         void Draw(RenderFrame& frame, const Vector& corner = {}) {
-            for (const auto& [id, place] : {std::pair{1, Vector{0, 5, 0}}, {2, Vector{1, 9, 0}}}) {
+            for (const auto& [id, place] : {std::pair{nearer, Vector{0, 5, 0}}, {2, Vector{1, 9, 0}}}) {
                 Matrix4 world;
                 world.SetTranslationVector(place + corner);
                 frame.SetWorldMatrix(world);
                 EXPECT_TRUE(vertices.DrawIndexed(indices, {.material = material}));
-                frame.pick.AddGeometry(frame, vertices, indices, {.id = static_cast<uint64_t>(id)});
+                frame.pick.AddGeometry(frame, vertices, indices, {.id = static_cast<uint64_t>(id)},
+                                       material.layers[0].cullMode);
             }
         }
+        int nearer = 1;  // the id of that ball
     };
     static void DrawFrame(RenderFrame& frame, Balls& balls, uint32_t cell = 0, const Vector& corner = {}) {
         frame.BeginFrame(RenderFrame::ClearAll);
@@ -104,11 +106,12 @@ TEST_F(FrameTest, PicksWhatIsDrawnNearestFirst) {
     RenderFrame frame;
     Balls balls;
     ASSERT_TRUE(frame.Init());
+    Vector corner;
     const auto pick = [&](const platform::PixelRect& rect) {
         frame.BeginFrame(RenderFrame::ClearAll);
         frame.SetCameraPosition({});
         frame.pick.SetPickRect(frame, rect, 1);
-        balls.Draw(frame);
+        balls.Draw(frame, corner);
         frame.pick.FinishPickRect();
         (void)frame.EndFrame();
         std::vector<uint64_t> ids;
@@ -120,12 +123,23 @@ TEST_F(FrameTest, PicksWhatIsDrawnNearestFirst) {
     EXPECT_THAT(pick({70, 60, 71, 61}), ElementsAre(1));
     EXPECT_THAT(pick({0, 0, 5, 5}), ElementsAre());
     EXPECT_TRUE(frame.pick.PickRay().direction.y > 0.5f);
+    balls.nearer = 0;
+    EXPECT_THAT(pick({83, 59, 84, 60}), ElementsAre()) << "something stands before it";
+    EXPECT_THAT(pick({100, 59, 101, 60}), ElementsAre(2)) << "beside it";
+    balls.nearer = 1;
     // Pixel by pixel, what is drawn is hit, and the corners of the ball's bounds are not.
     const std::vector<uint32_t> picture = BackBuffer();
     int wrong = 0;
     for (int32_t x = 50; x < 120; x++)
         wrong += pick({x, 50, x + 1, 51}).empty() != ((picture[50 * Width + static_cast<uint32_t>(x)] & 0xFFFFFF) == 0);
     EXPECT_LE(wrong, 2) << "edges may be rounded either way";
+    // The eye is in the first ball, which has one side.
+    corner = {0, -5, 0};
+    for (const platform::CullMode mode : {platform::CullMode::Clockwise, platform::CullMode::CounterClockwise}) {
+        balls.material.layers[0].cullMode = mode;
+        const bool isPicked = !pick({5, 5, 6, 6}).empty();
+        EXPECT_EQ(isPicked, (BackBuffer()[5 * Width + 5] & 0xFFFFFF) != 0) << static_cast<int>(mode);
+    }
 }
 
 TEST_F(FrameTest, BlendsFramesAndTintsThem) {

@@ -24,7 +24,8 @@ struct Balls final : SceneModelMaker {
         void Draw(RenderFrame& picture) override {
             picture.SetWorldMatrix(frame.ToMatrix());
             EXPECT_TRUE(all.vertices.DrawIndexed(all.indices, {.material = all.material}));
-            picture.pick.AddGeometry(picture, all.vertices, all.indices, {.id = static_cast<uint64_t>(id) & 0xFFF});
+            picture.pick.AddGeometry(picture, all.vertices, all.indices,
+                                     {.id = 1 + (static_cast<uint64_t>(id) & 0xFFF)});
         }
         Balls& all;
         const InstanceID id;
@@ -95,7 +96,7 @@ TEST_F(UISceneTest, ElementsAreMadeShownPickedAndMoved) {
         std::vector<uint64_t> ids;
         for (const PickEntry& each : read->PickResults())
             ids.push_back(each.id);
-        EXPECT_THAT(ids, ElementsAre(1, 0)) << "the second ball is nearer";
+        EXPECT_THAT(ids, ElementsAre(2, 1)) << "the second ball is nearer";
         const std::vector<uint32_t> picture = BackBuffer();
         EXPECT_NE(picture[80 * Width + 110] & 0xFFFFFF, 0u);
         EXPECT_EQ(picture[10 * Width + 80] & 0xFFFFFF, 0u);

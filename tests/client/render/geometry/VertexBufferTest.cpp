@@ -119,6 +119,8 @@ TEST_F(VertexBufferTest, VerticesFollowTheirBones) {
         const Ray ray = Ray::Between({0.1f, -5, 0.1f}, {0.1f, 5, 0.1f});
         EXPECT_TRUE(skinned.IntersectRay(ray, indices, true, hit) && plain.IntersectRay(ray, indices, true, plainHit));
         EXPECT_NEAR(hit.fraction, plainHit.fraction, 1e-5);
+        std::vector<Vector> places;
+        EXPECT_NEAR(skinned.FindPlaces(places).min.x, plain.Bounds().min.x, 1e-4);
     }
 }
 

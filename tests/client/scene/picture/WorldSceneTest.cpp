@@ -11,6 +11,8 @@
 #include "client/scene/sky/GameTime.h"
 #include "client/scene/world/WorldMakers.h"
 #include "core/GameClock.h"
+#include "core/ids/Maps.h"
+#include "core/ids/Singles.h"
 #include "platform/StandingClock.h"
 #include "tests/platform/Sandbox.h"
 #include "tools/place/LandPlaces.h"
@@ -327,6 +329,27 @@ TEST_F(WorldSceneTest, PeopleStandWhereTheyLiveAndGoWithTheirLand) {
     LookFrom({1300, 900, 60}, {0, 1, 0}, 0.54f);
     (void)Draw(0, 1);
     EXPECT_EQ(people(), 0u);
+}
+
+TEST_F(WorldSceneTest, NobodyIsPickedThroughAHouse) {
+    LookFrom({1655, 1195, 49.5f}, {0, 1, 0}, 0.54f);
+    const auto pickAt = [this](float north) {
+        const auto villager = SetupObject::Create(MapDataID(single::Traveller, id_map::Singles), {1, 1, 1});
+        villager->SetID(MakeInstanceId(InstanceKind::Local, 7));
+        villager->SetDynamic(true);
+        Vector place{1655, north, 47};
+        uint32_t cell = LandCorner;
+        EXPECT_TRUE(Position::AdjustToOutside(cell, place));
+        const Plane& ground = GetOutdoorCell(cell)->FindTriangleAt(place)->plane;
+        place.z -= ground.Distance(place) / ground.normal.z;
+        villager->EnterWorld(*GetCell(cell), Frame(place, {}));
+        (void)Draw(0, 1);  // he appears
+        scene->RequestPick({70, 40, 90, 90}, 0);
+        (void)Draw(0, 1);
+        return !scene->PickResults().empty();
+    };
+    EXPECT_TRUE(pickAt(1205));
+    EXPECT_FALSE(pickAt(1240)) << "behind the hall";
 }
 
 TEST_F(WorldSceneTest, ALampIsSeenAcrossTheLakeAtNight) {
