@@ -83,6 +83,18 @@ bool MaterialInstance::RemoveModifier(uint32_t index) {
     return isDirty = true;
 }
 
+void MaterialInstance::LayOver(const MaterialModifier& modifier) {
+    (void)InsertModifier(static_cast<uint32_t>(modifiers.size()),
+                         RefHandle<MaterialModifier>::Adopt(static_cast<MaterialModifier*>(modifier.Clone().Detach())));
+}
+
+// Only what is stored has an id.
+void MaterialInstance::Restore() {
+    std::erase_if(modifiers, [](const RefHandle<MaterialModifier>& each) { return each->GetID() == 0; });
+    isDirty = true;
+    if (materialId) (void)SetMaterialId(materialId);
+}
+
 bool MaterialInstance::Rebuild() {
     if (!source) return false;
     if (!isDirty) return true;

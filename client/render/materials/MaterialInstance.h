@@ -21,6 +21,10 @@ public:
     bool SetMaterialId(DataID id);
     bool InsertModifier(uint32_t index, RefHandle<MaterialModifier> modifier);
     bool RemoveModifier(uint32_t index);
+    // A copy of the modifier, over all others.
+    void LayOver(const MaterialModifier& modifier);
+    // As it is stored: without what was laid over it, and with its own material.
+    void Restore();
 
     // Makes the copy anew after a change. False without a material.
     bool Rebuild();

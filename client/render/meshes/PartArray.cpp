@@ -97,12 +97,18 @@ bool PartArray::SetPartMaterial(uint32_t index, RefHandle<MaterialInstance> inst
     return true;
 }
 
-void PartArray::ApplyMaterialModifier(uint32_t kind, RefHandle<MaterialModifier> modifier,
-                                      RefHandle<Material> material) {
+void PartArray::ApplyMaterialModifier(uint32_t kind, const RefHandle<MaterialModifier>& modifier,
+                                      const RefHandle<Material>& material) {
     for (PartMaterial& each : materials->entries) {
         if (!each.instance || (kind != AllKinds && each.instance->Kind() != kind)) continue;
         if (material) each.instance->SetMaterial(material);
-        if (modifier) (void)each.instance->InsertModifier(0, modifier);
+        if (modifier) each.instance->LayOver(*modifier);
+    }
+}
+
+void PartArray::ClearMaterialModifiers() {
+    for (PartMaterial& each : materials->entries) {
+        if (each.instance) each.instance->Restore();
     }
 }
 
@@ -264,7 +270,11 @@ bool PartArrayCopy::CopyFrom(uint32_t newShareFlags, const PartArray& source) {
     return true;
 }
 
-void PartArrayCopy::ApplyMaterialModifier(uint32_t kind, RefHandle<MaterialModifier> modifier,
-                                          RefHandle<Material> material) {
-    if (!(shareFlags & Materials)) PartArray::ApplyMaterialModifier(kind, std::move(modifier), std::move(material));
+void PartArrayCopy::ApplyMaterialModifier(uint32_t kind, const RefHandle<MaterialModifier>& modifier,
+                                          const RefHandle<Material>& material) {
+    if (!(shareFlags & Materials)) PartArray::ApplyMaterialModifier(kind, modifier, material);
+}
+
+void PartArrayCopy::ClearMaterialModifiers() {
+    if (!(shareFlags & Materials)) PartArray::ClearMaterialModifiers();
 }

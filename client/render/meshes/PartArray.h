@@ -86,10 +86,12 @@ public:
     bool LoadMaterials();
     void ReleaseMaterials();
     bool SetPartMaterial(uint32_t index, RefHandle<MaterialInstance> instance);
-    // For materials of that kind, or with AllKinds for each. What is null stays as it is.
+    // For materials of that kind, or with AllKinds for each: over all changes before it. What is null stays as it is.
     static constexpr uint32_t AllKinds = 1;
-    virtual void ApplyMaterialModifier(uint32_t kind, RefHandle<MaterialModifier> modifier,
-                                       RefHandle<Material> material);
+    virtual void ApplyMaterialModifier(uint32_t kind, const RefHandle<MaterialModifier>& modifier,
+                                       const RefHandle<Material>& material);
+    // Takes all such changes back.
+    virtual void ClearMaterialModifiers();
 
     // Nothing for a part without levels.
     std::optional<uint32_t> ChooseLevel(const PartDraw& draw) const;
@@ -126,8 +128,9 @@ public:
     [[nodiscard]] bool CopyFrom(uint32_t newShareFlags, const PartArray& source);
     uint32_t ShareFlags() const { return shareFlags; }
     // Shared materials are never changed.
-    void ApplyMaterialModifier(uint32_t kind, RefHandle<MaterialModifier> modifier,
-                               RefHandle<Material> material) override;
+    void ApplyMaterialModifier(uint32_t kind, const RefHandle<MaterialModifier>& modifier,
+                               const RefHandle<Material>& material) override;
+    void ClearMaterialModifiers() override;
 
 private:
     uint32_t shareFlags = 0;

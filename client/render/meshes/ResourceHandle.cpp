@@ -48,6 +48,6 @@ bool ResourceHandle::Replace(uint32_t partType, DataID id) {
 bool ResourceHandle::ApplyToInstance(uint32_t partType, RefHandle<MaterialModifier> modifier,
                                      RefHandle<Material> material) {
     if (!IsOfType(partType) || (!own && !SelectKind(PartArrayCopy::Vertices | PartArrayCopy::Data))) return false;
-    own->ApplyMaterialModifier(PartArray::AllKinds, std::move(modifier), std::move(material));
+    own->ApplyMaterialModifier(PartArray::AllKinds, modifier, material);
     return true;
 }

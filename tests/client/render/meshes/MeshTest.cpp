@@ -170,6 +170,28 @@ TEST_F(MadeMeshTest, CopiesShareWhatTheySay) {
     EXPECT_EQ(handle.GetItem(), own) << "it is that kind already";
 }
 
+TEST_F(MadeMeshTest, TheLastPaintIsSeen) {
+    const RefHandle<Material> wood = MakeRef<Material>();
+    wood->layers.emplace_back();
+    const RefHandle<MaterialInstance> instance = MakeRef<MaterialInstance>();
+    instance->SetMaterial(wood);
+    mesh.materials->entries.emplace_back().instance = instance;
+    const auto seen = [&] { return instance->Rebuild() ? instance->Drawn()->layers[0].diffuse.r : -1; };
+    const auto paint = [&](float red) {
+        const auto modifier = MakeRef<MaterialModifier>();
+        MaterialModifierEntry& entry = modifier->entries.emplace_back();
+        entry.SetValue(ParameterKind::Color, RGBAColor{red, 0, 0, 1});
+        entry.targets.push_back({TargetKind::DiffuseColor, ParameterKind::Color, 0, 0});
+        mesh.ApplyMaterialModifier(PartArray::AllKinds, modifier, {});
+        return seen();
+    };
+    const float plain = seen();
+    EXPECT_EQ(paint(0.3f), 0.3f);
+    EXPECT_EQ(paint(0.6f), 0.6f);
+    mesh.ClearMaterialModifiers();
+    EXPECT_EQ(seen(), plain);
+}
+
 TEST(SetupTest, PartsStandAmongTheirParents) {
     SetupData setup;
     setup.hierarchy = {{-1, 7}, {0, 8}, {1, 7}};
