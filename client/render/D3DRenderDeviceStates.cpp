@@ -355,7 +355,7 @@ void D3DRenderDevice::SetupFixedFunctions(const LightingPass& pass) {
     SendLights(pass);
 }
 
-// Light 0 carries nothing but the ambient colour.
+// Light 0 carries nothing but the ambient colour, and the others none of it.
 void D3DRenderDevice::SendLights(const LightingPass& pass) {
     if (!lightsChanged && lastDirectional == pass.usesDirectionalLights && lastPoint == pass.usesPointLights) return;
     lightsChanged = false;
@@ -372,7 +372,9 @@ void D3DRenderDevice::SendLights(const LightingPass& pass) {
                               (light.type == platform::LightType::Point && pass.usesPointLights);
         if (!isWanted) continue;
         if (count >= capabilities.maxLights) break;
-        graphics->SetLight(count, light);
+        platform::GraphicsLight own = light;
+        CopyColor({0, 0, 0, 1}, own.ambient);
+        graphics->SetLight(count, own);
         graphics->EnableLight(count++, true);
     }
     for (; count < platform::MaxLights; count++)

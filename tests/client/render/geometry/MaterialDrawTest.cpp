@@ -72,6 +72,7 @@ TEST_F(TwoWays, ShadersLightLikeFixedFunctions) {
     const platform::GraphicsLight sun{.type = platform::LightType::Directional,
                                       .diffuse = {0.9f, 0.8f, 0.6f, 1},
                                       .specular = {1, 1, 1, 1},
+                                      .ambient = {0.2f, 0.15f, 0.25f, 1},  // which the device has already
                                       .direction = {1, -1, 1}};
     const platform::GraphicsLight lamp{.type = platform::LightType::Point,
                                        .diffuse = {0.5f, 0.9f, 1, 1},
