@@ -23,7 +23,7 @@ bool IsWanted() {
 bool SunFlare::AddElement(float position, DataID texture, float size) {
     constexpr float little = 0.0002f;
     if (size <= little || texture == 0) return false;
-    elements.push_back({position, texture, size});
+    elements.push_back({position, GetTextureObject(texture), size});
     return true;
 }
 
@@ -74,12 +74,11 @@ void SunFlare::Draw(RenderFrame& frame, const Vector& sun, bool atFarPlane) {
         const float near = std::max(1 - place.Length() * fading, 0.0f);
         const float alpha = std::clamp(intensity * std::max(near * near, least), 0.0f, 1.0f);
         for (const Element& each : elements) {
-            const RefHandle<Texture> texture = GetTextureObject(each.texture);
-            if (!texture) continue;
+            if (!each.texture) continue;
             const float x = -each.position * place.x, y = -each.position * place.y;
             const float width = each.size / 2, height = each.size * device->ScreenAspect() / 2;
-            frame.painter.DrawScreenQuad({x - width, y - height}, {x + width, y + height}, 0, texture, {1, 1, 1, alpha},
-                                         BlendFactor::SourceAlpha, BlendFactor::One, false);
+            frame.painter.DrawScreenQuad({x - width, y - height}, {x + width, y + height}, 0, each.texture,
+                                         {1, 1, 1, alpha}, BlendFactor::SourceAlpha, BlendFactor::One, false);
         }
     }
     if (isInView && tile.Count() == 1) Test(frame, inWhole, ownDepth);

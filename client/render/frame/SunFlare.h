@@ -5,8 +5,8 @@
 
 #include <vector>
 
-#include "client/data/DataID.h"
 #include "client/render/ScreenRegion.h"
+#include "client/render/Texture.h"
 #include "core/math/Vector.h"
 
 class RenderFrame;
@@ -29,7 +29,7 @@ private:
 
     struct Element {
         float position;
-        DataID texture;
+        RefHandle<Texture> texture;
         float size;
     };
 
