@@ -13,9 +13,15 @@ Streak::Streak(const StreakDesc& ofDescription) : description(ofDescription), bi
     if (description.materialId) material = FetchData<MaterialInstance>(description.materialId);
 }
 
+double Streak::LastsFor() const {
+    constexpr double Little = 0.1;  // which is seen no more
+    return description.fadeTime + Little;
+}
+
 void Streak::Attach(uint32_t frameNumber, const Position& position, float newWidth) {
     // Whoever comes back from elsewhere leaves no ribbon across the land.
-    const bool beginsAnew = !place || frameNumber - attachedIn > 1 || (place->cellId == 0 && position.cellId != 0);
+    const bool beginsAnew =
+        !place || GameClock::GameTime() - earlierTime > LastsFor() || (place->cellId == 0 && position.cellId != 0);
     if (beginsAnew) {
         sections.clear();
         homeCell = position.cellId;
@@ -24,6 +30,7 @@ void Streak::Attach(uint32_t frameNumber, const Position& position, float newWid
     place = position;
     width = newWidth;
     attachedIn = frameNumber;
+    hasMoved = true;
 }
 
 Streak::CrossSection Streak::SectionAt(const Position& at, double time) const {
@@ -47,7 +54,7 @@ void Streak::Grow(const Position& at, double time) {
 }
 
 void Streak::Update(double now) {
-    if (place && IsGrowing(now)) {
+    if (std::exchange(hasMoved, false) && IsGrowing(now)) {
         // A quick swing is a bow, however few frames see it.
         constexpr int mostPieces = 16;
         int pieces = 1;
@@ -66,12 +73,11 @@ void Streak::Update(double now) {
         earlierPlace = place;
         earlierTime = now;
     }
-    constexpr double little = 0.1;  // which is seen no more
     std::erase_if(sections, [&](CrossSection& each) {
         const double age = now - each.time;
         const double left = description.fadeTime > 0 ? std::max(0.0, 1 - age / description.fadeTime) : age <= 0;
         each.alpha = static_cast<float>(left * left);
-        return age > description.fadeTime + little;
+        return age > LastsFor();
     });
 }
 

@@ -39,7 +39,7 @@ public:
 
     explicit Streak(const StreakDesc& ofDescription);
 
-    // In every frame in which it is to be seen.
+    // In every frame in which it is to be seen. Left out for as long as its ribbon lasts, it begins anew.
     void Attach(uint32_t frameNumber, const Position& position, float newWidth = 1);
     void Update(double now);
 
@@ -48,6 +48,8 @@ public:
 private:
     friend class StreakSet;
 
+    // Seconds after which a piece is gone.
+    double LastsFor() const;
     bool IsGrowing(double now) const { return description.lifetime == 0 || now - birth <= description.lifetime; }
     CrossSection SectionAt(const Position& at, double time) const;
     void Grow(const Position& at, double time);
@@ -61,6 +63,7 @@ private:
     uint32_t homeCell = 0;  // from whose block everything is measured
     float width = 1;
     uint32_t attachedIn = 0;  // a frame's number
+    bool hasMoved = false;    // attached since the last update
     std::vector<CrossSection> sections;
     uint32_t firstVertex = 0, vertexCount = 0;
 };

@@ -144,7 +144,14 @@ TEST_F(EffectsTest, RibbonsFadeBehindWhatMoves) {
     EXPECT_GT(move(0.05, 1.5f), seen);
     (void)move(0.1, 1.5f);
     EXPECT_NEAR(ribbon.CrossSections()[0].alpha, 0.25f, 0.01f) << "half of its time has passed";
-    EXPECT_EQ(Show(0.01, [&] { set.Draw(*frame); }), 0u) << "nobody says where it is";
+    EXPECT_EQ(Show(0.01,
+                   [&] {
+                       set.Update();
+                       set.Draw(*frame);
+                   }),
+              0u)
+        << "nobody says where it is";
+    EXPECT_GT(move(0.01, 1.5f), 50u) << "it is there again";
     EXPECT_EQ(move(5, 1.5f), 0u);
     EXPECT_TRUE(set.RemoveStreak(&ribbon));
     EXPECT_FALSE(set.RemoveStreak(nullptr));
