@@ -30,7 +30,10 @@ void Measure(const char* name, ClientDatabase& database, WorldView& view, const 
     constexpr float Frame60 = 1.0f / 60, EyeHeight = 1.3f;
     auto made =
         PlayerBody::Create(MapDataID(single::Traveller, id_map::Singles), MakeInstanceId(InstanceKind::Local, 1));
-    if (!made) return;
+    if (!made) {
+        std::fprintf(stderr, "there is no traveller\n");
+        std::exit(1);
+    }
     PlayerBody& body = *made;
     ObjectMaintainer::Get()->SetPlayer(std::move(made));
     Position place(land_places::Corner, Frame(fromCorner, {}));
