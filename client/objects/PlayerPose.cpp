@@ -6,8 +6,6 @@
 #include "core/ids/Maps.h"
 #include "core/ids/Singles.h"
 
-namespace {}  // namespace
-
 bool PlayerPose::Init(DataID setup) {
     onGround = FetchReadyData<AnimData>(MapDataID(single::Moving, id_map::Singles));
     inAir = FetchReadyData<AnimData>(MapDataID(single::Falling, id_map::Singles));
