@@ -18,19 +18,50 @@ set(CMAKE_CXX_FLAGS_DEBUG "-O1 -g1 -fno-omit-frame-pointer")
 add_compile_options(-Wall -Wextra -Wpedantic -Wshadow=local -Werror -ffp-contract=off -ffile-prefix-map=${CMAKE_SOURCE_DIR}/=)
 include_directories(${CMAKE_SOURCE_DIR})
 
-# Most of a file's compile time is its headers, so `release` compiles eight files as one (CMAKE_UNITY_BUILD).
-# Files of a folder thus see each other's unnamed namespaces: names there are told apart. g++ takes what such a file
-# declares for a header's.
-set(CMAKE_UNITY_BUILD_BATCH_SIZE 8)
-if(CMAKE_UNITY_BUILD)
+# Most of a file's compile time is its headers, so the presets but `quick` (CMAKE_UNITY_BUILD) compile eight files as one.
+# Files of a folder thus see each other's unnamed namespaces, and names there are told apart; tests/house looks after those
+# that no compiler would mind. CMake's own batches name files by where this checkout lies, and so would never be found in
+# the compiler cache of another one.
+set(BATCHES ${CMAKE_UNITY_BUILD})
+set(CMAKE_UNITY_BUILD OFF)
+if(BATCHES)
+    # g++ takes what such a file declares for a header's.
     add_compile_options(-Wno-subobject-linkage)
 endif()
 
-# house_alone(file...): what cannot share a batch, with the reason beside the call.
-function(house_alone)
-    if(NOT ARGN)
+# house_batches(TARGET): makes batches of the sources that a target has by now.
+function(house_batches target)
+    if(NOT BATCHES)
         return()
     endif()
+    get_target_property(sources ${target} SOURCES)
+    # Files of natives all name their tables alike, and Main.cpp its commands as users do.
+    list(FILTER sources INCLUDE REGEX "\\.cpp$")
+    list(FILTER sources EXCLUDE REGEX "(Natives|Main)\\.cpp$")
+    set(number 0)
+    set(batch "")
+    foreach(source IN LISTS sources ITEMS "")
+        get_source_file_property(is_alone "${source}" SKIP_UNITY_BUILD_INCLUSION)
+        if(source AND NOT is_alone)
+            set_source_files_properties(${source} PROPERTIES HEADER_FILE_ONLY ON)
+            get_filename_component(path ${source} ABSOLUTE)
+            file(RELATIVE_PATH path ${CMAKE_SOURCE_DIR} ${path})
+            list(APPEND batch "#include \"${path}\"\n")
+        endif()
+        list(LENGTH batch length)
+        if(length EQUAL 8 OR (length GREATER 0 AND NOT source))
+            string(CONCAT text ${batch})
+            set(file ${CMAKE_CURRENT_BINARY_DIR}/${target}_${number}.cpp)
+            file(CONFIGURE OUTPUT ${file} CONTENT "${text}" @ONLY)
+            target_sources(${target} PRIVATE ${file})
+            math(EXPR number "${number} + 1")
+            set(batch "")
+        endif()
+    endforeach()
+endfunction()
+
+# house_alone(file...): what cannot share a batch, with the reason beside the call. Before the target is made.
+function(house_alone)
     set_source_files_properties(${ARGN} PROPERTIES SKIP_UNITY_BUILD_INCLUSION ON)
 endfunction()
 
@@ -49,6 +80,12 @@ if(CCACHE)
         ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 ${CCACHE})
 endif()
 
+# Links in less than half of the time.
+find_program(LLD ld.lld)
+if(LLD)
+    add_link_options(-fuse-ld=lld)
+endif()
+
 find_package(Threads REQUIRED)
 enable_testing()
 
@@ -63,10 +100,7 @@ function(house_library name)
         set(kind SHARED)
     endif()
     add_library(${name} ${kind} ${sources})
-    # Files of natives all name their tables alike.
-    set(natives ${sources})
-    list(FILTER natives INCLUDE REGEX "Natives\\.cpp$")
-    house_alone(${natives})
+    house_batches(${name})
     set_target_properties(${name} PROPERTIES LINKER_LANGUAGE CXX)
     target_link_libraries(${name} PUBLIC ${ARG_USES})
     file(RELATIVE_PATH folder ${CMAKE_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
@@ -84,10 +118,7 @@ function(house_program name)
         file(GLOB ARG_SOURCES CONFIGURE_DEPENDS *.cpp)
     endif()
     add_executable(${name} ${ARG_SOURCES})
-    # Its Main names commands as users do.
-    set(entry ${ARG_SOURCES})
-    list(FILTER entry INCLUDE REGEX "Main\\.cpp$")
-    house_alone(${entry})
+    house_batches(${name})
     target_link_libraries(${name} PRIVATE ${ARG_USES})
 endfunction()
 
@@ -114,6 +145,7 @@ function(house_test name)
         return()
     endif()
     add_executable(${name}_tests ${sources})
+    house_batches(${name}_tests)
     target_link_libraries(${name}_tests PRIVATE ${ARG_USES} GTest::gmock GTest::gtest_main)
     add_test(NAME ${name} COMMAND ${name}_tests --gtest_brief=1 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
     set_tests_properties(${name} PROPERTIES TIMEOUT 600)

@@ -20,7 +20,7 @@ uint64_t TimeOf(const statx_timestamp& time) {
     return static_cast<uint64_t>(time.tv_sec + SecondsFrom1601To1970) * 10'000'000 + time.tv_nsec / 100;
 }
 
-bool ReadStatus(const std::string& path, struct statx& status) {
+bool ReadExtendedStatus(const std::string& path, struct statx& status) {
     return statx(AT_FDCWD, ResolvePath(path).c_str(), 0, STATX_BASIC_STATS | STATX_BTIME, &status) == 0 ||
            FailWithErrno();
 }
@@ -29,7 +29,7 @@ bool ReadStatus(const std::string& path, struct statx& status) {
 
 bool ReadFileAttributes(const std::string& path, FileAttributes& out) {
     struct statx status;
-    if (!ReadStatus(path, status)) return false;
+    if (!ReadExtendedStatus(path, status)) return false;
     const uint32_t flags = (S_ISDIR(status.stx_mode) ? FileAttributes::Folder : 0) |
                            (status.stx_mode & WriteBits ? 0 : FileAttributes::ReadOnly);
     // Not every file system knows when a file was made.
@@ -41,7 +41,7 @@ bool ReadFileAttributes(const std::string& path, FileAttributes& out) {
 
 bool WriteFileFlags(const std::string& path, uint32_t flags) {
     struct statx status;
-    if (!ReadStatus(path, status)) return false;
+    if (!ReadExtendedStatus(path, status)) return false;
     const mode_t permissions = status.stx_mode & 07777;
     const bool isReadOnly = !(permissions & WriteBits);
     const bool shallBeReadOnly = flags & FileAttributes::ReadOnly;

@@ -27,7 +27,7 @@ bool IsProgram(const std::string& path) {
            read.starts_with("#!");
 }
 
-bool TakeOver(const std::string& file, const std::string& replaced) {
+bool TakeOverFrom(const std::string& file, const std::string& replaced) {
     struct stat old, mine;
     if (stat(file.c_str(), &mine) != 0) return false;
     const bool isNew = stat(replaced.c_str(), &old) != 0;
@@ -112,7 +112,7 @@ bool RemoveTree(const std::string& path) {
 }
 
 bool MoveIntoPlace(const std::string& from, const std::string& to) {
-    if (!TakeOver(from, to)) return FailWithErrno();
+    if (!TakeOverFrom(from, to)) return FailWithErrno();
     if (rename(from.c_str(), to.c_str()) == 0) return true;
     if (errno != EXDEV) return FailWithErrno();
     const std::string beside = to + ".new";

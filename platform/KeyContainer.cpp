@@ -17,7 +17,7 @@ std::string FileOf(const std::string& name) {
     return folder.empty() ? folder : folder + "/" + name + ".keys";
 }
 
-KeyResult Write(const std::string& name, std::string_view contents) {
+KeyResult WriteKey(const std::string& name, std::string_view contents) {
     const std::string file = FileOf(name);
     return !file.empty() && ReplaceFile(file, contents, PrivateFile) ? KeyResult::Ok : KeyResult::Failed;
 }
@@ -40,7 +40,7 @@ KeyResult OpenKeyContainer(const std::string& name) {
 }
 
 KeyResult CreateKeyContainer(const std::string& name) {
-    return FileExists(FileOf(name)) ? KeyResult::AlreadyExists : Write(name, {});
+    return FileExists(FileOf(name)) ? KeyResult::AlreadyExists : WriteKey(name, {});
 }
 
 KeyResult DeleteKeyContainer(const std::string& name) {
@@ -59,8 +59,9 @@ KeyResult MakeExchangeKey(const std::string& name) {
     EVP_PKEY* const key = EVP_RSA_gen(Bits);
     unsigned char* bytes = nullptr;
     const int size = key ? i2d_PrivateKey(key, &bytes) : 0;
-    const KeyResult result =
-        size > 0 ? Write(name, {reinterpret_cast<const char*>(bytes), static_cast<size_t>(size)}) : KeyResult::Failed;
+    const KeyResult result = size > 0
+                                 ? WriteKey(name, {reinterpret_cast<const char*>(bytes), static_cast<size_t>(size)})
+                                 : KeyResult::Failed;
     OPENSSL_clear_free(bytes, size > 0 ? static_cast<size_t>(size) : 0);
     EVP_PKEY_free(key);
     return result;

@@ -22,7 +22,7 @@ int64_t ParseWithin(const char* text, int base, int64_t least, int64_t most, int
     return value < least ? ifBelow : most;
 }
 
-bool IsDecimal(char c) {
+bool IsDigit(char c) {
     return c >= '0' && c <= '9';
 }
 
@@ -41,7 +41,7 @@ Real ParseReal(const char* text, NumberEnd* stop) {
     if (negative || *first == '+') first++;
 
     // A sign may not follow another, and "inf" and "nan" are words.
-    const bool isNumber = IsDecimal(*first) || (*first == '.' && IsDecimal(first[1]));
+    const bool isNumber = IsDigit(*first) || (*first == '.' && IsDigit(first[1]));
     if (!isNumber) {
         if (stop) *stop = {text, false};
         return 0;

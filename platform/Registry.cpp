@@ -61,7 +61,7 @@ bool Unescape(std::string_view text, std::string& out) {
     return true;
 }
 
-bool Encode(const RegistryValue& value, std::string& out) {
+bool EncodeValue(const RegistryValue& value, std::string& out) {
     if (value.type == RegistryType::Text) {
         out.append(TextMark) += Escape(value.bytes);
         return true;
@@ -79,7 +79,7 @@ bool Encode(const RegistryValue& value, std::string& out) {
     return true;
 }
 
-bool Decode(std::string_view text, RegistryValue& out) {
+bool DecodeValue(std::string_view text, RegistryValue& out) {
     const auto take = [&](std::string_view mark, RegistryType type) {
         if (!text.starts_with(mark)) return false;
         text.remove_prefix(mark.size());
@@ -135,14 +135,14 @@ bool ReadRegistry(Hive hive, std::string_view keyPath, std::string_view name, Re
     const std::string key = Escape(keyPath), entry = Escape(name);
     if (!file.Has(key, entry)) return Fail(Error::FileNotFound);
     RegistryValue value;
-    if (!Decode(file.Get(key, entry), value)) return Fail(Error::FileInvalid);
+    if (!DecodeValue(file.Get(key, entry), value)) return Fail(Error::FileInvalid);
     out = std::move(value);
     return true;
 }
 
 bool WriteRegistry(Hive hive, std::string_view keyPath, std::string_view name, const RegistryValue& value) {
     std::string text;
-    if (name.empty() || !Encode(value, text)) return Fail(Error::InvalidParameter);
+    if (name.empty() || !EncodeValue(value, text)) return Fail(Error::InvalidParameter);
     return Update(hive, [&](IniFile& file) {
         file.Set(Escape(keyPath), Escape(name), text);
         return true;

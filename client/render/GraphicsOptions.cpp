@@ -44,7 +44,7 @@ constexpr PresetRow PresetTable[] = {
 constexpr auto Group = static_cast<uint32_t>(OptionGroup::Graphics);
 
 template <class OptionClass, class Value>
-void Set(Option& option, Value value) {
+void SetOption(Option& option, Value value) {
     auto& typed = static_cast<OptionClass&>(option);
     typed.SetValue(value);
     typed.SetValueAndDefault(value);
@@ -52,9 +52,9 @@ void Set(Option& option, Value value) {
 
 void SetOption(Option& option, float value) {
     switch (option.GetTypeId()) {
-        case OptionType::Choice: return Set<ChoiceOption>(option, static_cast<uint32_t>(value));
-        case OptionType::Bool: return Set<BoolOption>(option, value != 0);
-        case OptionType::Float: return Set<FloatOption>(option, value);
+        case OptionType::Choice: return SetOption<ChoiceOption>(option, static_cast<uint32_t>(value));
+        case OptionType::Bool: return SetOption<BoolOption>(option, value != 0);
+        case OptionType::Float: return SetOption<FloatOption>(option, value);
         case OptionType::String: return;
     }
 }

@@ -4,15 +4,11 @@
 
 using platform::GraphicsResult;
 
-namespace {
-
-platform::GraphicsDevice* Graphics() {
+platform::GraphicsDevice* CurrentGraphics() {
     RenderDevice* device = RenderDevice::Get();
     D3DRenderDevice* drawing = device ? device->AsD3DDevice() : nullptr;
     return drawing ? drawing->Graphics() : nullptr;
 }
-
-}  // namespace
 
 void RenderSurface::CountBytes(uint64_t bytes) {
     totalBytes += bytes - countedBytes;
@@ -21,7 +17,7 @@ void RenderSurface::CountBytes(uint64_t bytes) {
 
 bool RenderSurface::Create(uint32_t newWidth, uint32_t newHeight, uint32_t formatCode, bool) {
     if (!Surface::Create(newWidth, newHeight, formatCode, false)) return false;
-    platform::GraphicsDevice* graphics = Graphics();
+    platform::GraphicsDevice* graphics = CurrentGraphics();
     const platform::ImageDescription what{
         .code = format.Code(), .width = width, .height = height, .place = platform::ImageDescription::Place::Memory};
     std::shared_ptr<platform::GraphicsImage> image;
@@ -53,7 +49,7 @@ const platform::GraphicsSurface& RenderSurface::GetDeviceSurface() {
 
 bool RenderSurface::ReleaseDeviceObject() {
     if (deviceSurface && deviceSurface.Image()->IsInMemory()) return false;
-    const platform::GraphicsDevice* const graphics = Graphics();
+    const platform::GraphicsDevice* const graphics = CurrentGraphics();
     if (deviceSurface && graphics &&
         (deviceSurface == graphics->BackBuffer() || deviceSurface == graphics->DepthBuffer()))
         return false;

@@ -6,6 +6,13 @@
 #include "client/render/Surface.h"
 #include "platform/graphics/GraphicsImage.h"
 
+namespace platform {
+class GraphicsDevice;
+}
+
+// Null while nothing can be drawn with.
+platform::GraphicsDevice* CurrentGraphics();
+
 class RenderSurface final : public Surface {
 public:
     explicit RenderSurface(uint32_t dataType = Type) : Surface(dataType) {}

@@ -8,7 +8,7 @@ Vector ToView(const float (&v)[3], float w, const Matrix4& view) {
     return view.Row(0) * v[0] + view.Row(1) * v[1] + view.Row(2) * v[2] + view.Row(3) * w;
 }
 
-void Write(const Vector& from, float last, float (&to)[4]) {
+void WriteVector(const Vector& from, float last, float (&to)[4]) {
     to[0] = from.x;
     to[1] = from.y;
     to[2] = from.z;
@@ -31,9 +31,9 @@ void ShaderLights::Update(const std::vector<platform::GraphicsLight>& lights, co
         std::ranges::copy(each.specular, light.specular);
         const Vector origin = ToView(each.position, 1, view);
         const Vector direction = isPoint ? origin.Normalized() : -ToView(each.direction, 0, view).Normalized();
-        Write(direction, 0, light.direction);
-        Write((direction + towardsEye).Normalized(), 0, light.halfway);
-        Write(origin, 1, light.origin);
+        WriteVector(direction, 0, light.direction);
+        WriteVector((direction + towardsEye).Normalized(), 0, light.halfway);
+        WriteVector(origin, 1, light.origin);
         std::ranges::copy(each.attenuation, light.attenuation);
         light.attenuation[3] = each.range;
     }

@@ -21,11 +21,6 @@ const DataClass textureClass(Texture::Type, NewDataObject<Texture>);
 const DataClass localTextureClass(data_type::LocalTexture,
                                   [] { return static_cast<DataObject*>(new Texture(data_type::LocalTexture)); });
 
-platform::GraphicsDevice* Graphics() {
-    D3DRenderDevice* const device = RenderDevice::Get() ? RenderDevice::Get()->AsD3DDevice() : nullptr;
-    return device ? device->Graphics() : nullptr;
-}
-
 // The format that a picture takes on the device.
 uint32_t UploadCode(const PixelFormat& format) {
     const DeviceFormats& formats = RenderDevice::Get()->Formats();
@@ -89,7 +84,7 @@ bool Texture::PostLoad() {
         if (!isPicture) return false;
         surfaces.push_back(RefHandle<Surface>::Adopt(static_cast<Surface*>(surface.Detach())));
     }
-    return !Graphics() || CreateFromLevels(surfaces);
+    return !CurrentGraphics() || CreateFromLevels(surfaces);
 }
 
 bool Texture::CreateFromLevels(std::vector<RefHandle<Surface>>& surfaces) {
@@ -172,7 +167,7 @@ bool Texture::Create(const ImageDescription& wanted, uint32_t flags) {
 }
 
 bool Texture::CreateImage() {
-    platform::GraphicsDevice* const graphics = Graphics();
+    platform::GraphicsDevice* const graphics = CurrentGraphics();
     if (!graphics) return false;
     image.reset();
     const uint64_t bytes = ImageBytes();
@@ -190,7 +185,7 @@ bool Texture::UpdateFrom(Texture& source) {
     platform::GraphicsImage *const from = source.GetImage(), *const to = GetImage();
     return from && to && from->IsInMemory() && !to->IsInMemory() &&
            from->Description().isCube == to->Description().isCube &&
-           Graphics()->UpdateImage(*from, *to) == GraphicsResult::Ok;
+           CurrentGraphics()->UpdateImage(*from, *to) == GraphicsResult::Ok;
 }
 
 RefHandle<Surface> Texture::GetLevelSurface(uint32_t level) {

@@ -13,7 +13,7 @@ constexpr double HalfMinute = 30;
 constexpr uint32_t LargestMessage = 64 << 20;
 
 template <class... Arguments>
-void Report(const char* format, const Arguments&... arguments) {
+void ReportNetwork(const char* format, const Arguments&... arguments) {
     network_log::Report(network_log::Network, format, arguments...);
 }
 
@@ -50,7 +50,7 @@ void FragmentAssembler::ReceiveAddFragment(BlobFragHeader header, std::span<cons
     }
     Record& record = found->second;
     if (record.isWhole || record.blob->recipient != sender || !record.message.Add(header.index, header.count, data)) {
-        Report(
+        ReportNetwork(
             "HACKER ALERT: FragmentAssembler::ReceiveAddFragment: Fragment is bogus, yet it made it past the checksum "
             "stage.  This is most likely hacked data from someone trying to crash the server.");
         if (record.message.Received() == 0) stream.records.erase(found);
@@ -149,12 +149,12 @@ void FragmentAssembler::Tick(double now) {
     while (!patiences.empty() && patiences.begin()->first < now) {
         const Key key = patiences.begin()->second;
         Stream& stream = streams.find(key)->second;
-        Report("Ordering Timeout: Target {0x%016I64X, %d} has timed out.  ES=%d, OS=%d.\n", key.first, key.second,
-               stream.epoch, stream.expected);
+        ReportNetwork("Ordering Timeout: Target {0x%016I64X, %d} has timed out.  ES=%d, OS=%d.\n", key.first,
+                      key.second, stream.epoch, stream.expected);
         if (mayDrop) {
             SkipMissing(key, stream, now);
         } else {
-            Report("Ignoring ordering timeout due to -nodrop flag.\n");
+            ReportNetwork("Ignoring ordering timeout due to -nodrop flag.\n");
             SetDue(patiences, stream.patience, key, now + HalfMinute);
         }
     }
@@ -167,7 +167,7 @@ void FragmentAssembler::SkipMissing(const Key& key, Stream& stream, double now) 
     for (auto next = records.find(stream.expected); next == records.end() || !next->second.isWhole;
          next = records.find(stream.expected)) {
         if (next == records.end()) {
-            Report("Skipping missing blob %d.\n", stream.expected);
+            ReportNetwork("Skipping missing blob %d.\n", stream.expected);
             next = records.lower_bound(stream.expected);
             stream.expected = (next != records.end() ? next : records.begin())->first;
             continue;
@@ -175,8 +175,8 @@ void FragmentAssembler::SkipMissing(const Key& key, Stream& stream, double now) 
         const BlobID& id = next->second.blob->id;
         uint64_t idBits;
         std::memcpy(&idBits, &id, sizeof(idBits));
-        Report("Skipping partial data. Got %d frags, BlobID: 0x%016I64X, Target: 0x%016I64XSender: 0x%016I64X\n",
-               next->second.message.Received(), idBits, key.first, uint64_t{next->second.blob->recipient});
+        ReportNetwork("Skipping partial data. Got %d frags, BlobID: 0x%016I64X, Target: 0x%016I64XSender: 0x%016I64X\n",
+                      next->second.message.Received(), idBits, key.first, uint64_t{next->second.blob->recipient});
         records.erase(next);
         stream.expected++;
     }

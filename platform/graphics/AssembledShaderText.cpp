@@ -30,7 +30,7 @@ std::string RegisterText(ShaderKind kind, const ShaderOperand& operand) {
 }
 
 // The register `row` places behind the operand's own, for operations that take a matrix.
-std::string SourceText(ShaderKind kind, ShaderOperand operand, uint32_t row = 0) {
+std::string OperandText(ShaderKind kind, ShaderOperand operand, uint32_t row = 0) {
     constexpr std::string_view letters = "xyzw";
     operand.number = static_cast<uint16_t>(operand.number + row);
     if (!operand.isRelative && operand.number >= RegisterCount(kind, operand.file)) return "vec4(0)";
@@ -99,9 +99,9 @@ vec4 LogarithmPartial(float x) {
 
 std::string MatrixText(const MatrixShape& shape, const ShaderInstruction& instruction) {
     std::string text = "vec4(";
-    const std::string vector = SourceText(ShaderKind::Vertex, instruction.sources[0]);
+    const std::string vector = OperandText(ShaderKind::Vertex, instruction.sources[0]);
     for (uint32_t row = 0; row < 4; row++) {
-        const std::string other = SourceText(ShaderKind::Vertex, instruction.sources[1], row);
+        const std::string other = OperandText(ShaderKind::Vertex, instruction.sources[1], row);
         if (row) text += ", ";
         text +=
             row >= shape.rows ? "0.0" : Fill(shape.isFourWide ? "dot($1, $2)" : "dot($1.xyz, $2.xyz)", vector, other);
@@ -141,7 +141,7 @@ std::string ConstantText(const ShaderProgram& program) {
 std::string TextureText(const ShaderInstruction& instruction) {
     const uint32_t stage = instruction.target.number;
     const std::string own = Number(stage), before = Number(stage - 1), first = Number(stage - 2);
-    const std::string source = instruction.sourceCount ? SourceText(ShaderKind::Pixel, instruction.sources[0]) : "";
+    const std::string source = instruction.sourceCount ? OperandText(ShaderKind::Pixel, instruction.sources[0]) : "";
     const std::string moved =
         Fill("t$1 = Sample$1(coordinate[$1] + vec4($2.x * bump[$1].xy + $2.y * bump[$1].zw, 0, 0));\n", own, source);
     constexpr std::string_view reflection =
@@ -168,7 +168,7 @@ std::string TextureText(const ShaderInstruction& instruction) {
                         source);
         case ShaderOperation::TextureMatrix3x3Specular:
             return Fill(reflection, first, before, own, source,
-                        SourceText(ShaderKind::Pixel, instruction.sources[1]) + ".xyz");
+                        OperandText(ShaderKind::Pixel, instruction.sources[1]) + ".xyz");
         case ShaderOperation::TextureMatrix3x3VertexSpecular:
             return Fill(reflection, first, before, own, source,
                         Fill("vec3(coordinate[$1].w, coordinate[$2].w, coordinate[$3].w)", first, before, own));
@@ -179,7 +179,7 @@ std::string TextureText(const ShaderInstruction& instruction) {
 std::string PixelArithmeticText(const ShaderInstruction& instruction) {
     std::string sources[3];
     for (int i = 0; i < instruction.sourceCount; i++)
-        sources[i] = SourceText(ShaderKind::Pixel, instruction.sources[i]);
+        sources[i] = OperandText(ShaderKind::Pixel, instruction.sources[i]);
     std::string value = "(" + Fill(ArithmeticText(instruction.operation), sources[0], sources[1], sources[2]) + ")";
     constexpr std::string_view scales[] = {" * 0.5", "", " * 2.0", " * 4.0"};
     value += scales[instruction.scale + 1];
@@ -207,7 +207,7 @@ std::string VertexShaderText(const ShaderProgram& program) {
         if (instruction.operation == ShaderOperation::Nop || instruction.operation == ShaderOperation::Define) continue;
         std::string sources[3];
         for (int i = 0; i < instruction.sourceCount; i++) {
-            sources[i] = SourceText(ShaderKind::Vertex, instruction.sources[i]);
+            sources[i] = OperandText(ShaderKind::Vertex, instruction.sources[i]);
         }
         const MatrixShape* shape = FindMatrixShape(instruction.operation);
         const std::string value = shape

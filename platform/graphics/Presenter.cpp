@@ -31,7 +31,7 @@ void main() {
 }
 )";
 
-GLuint Compile(GLuint program, GLenum kind, const char* text) {
+GLuint CompileStage(GLuint program, GLenum kind, const char* text) {
     const GLuint shader = gl.CreateShader(kind);
     gl.ShaderSource(shader, 1, &text, nullptr);
     gl.CompileShader(shader);
@@ -44,7 +44,7 @@ GLuint Compile(GLuint program, GLenum kind, const char* text) {
 Presenter::Presenter() {
     program = gl.CreateProgram();
     for (const GLuint shader :
-         {Compile(program, GL_VERTEX_SHADER, VertexText), Compile(program, GL_FRAGMENT_SHADER, PixelText)}) {
+         {CompileStage(program, GL_VERTEX_SHADER, VertexText), CompileStage(program, GL_FRAGMENT_SHADER, PixelText)}) {
         gl.LinkProgram(program);
         gl.DeleteShader(shader);
     }

@@ -13,7 +13,7 @@ struct TypeShape {
     uint32_t bytes;
 };
 
-TypeShape ShapeOf(VertexType type) {
+TypeShape TypeShapeOf(VertexType type) {
     if (type == VertexType::Color) return {GL_BGRA, GL_UNSIGNED_BYTE, GL_TRUE, 4};
     const GLint channels = static_cast<GLint>(type) + 1;
     return {channels, GL_FLOAT, GL_FALSE, static_cast<uint32_t>(channels) * 4};
@@ -24,7 +24,7 @@ class Writer {
 public:
     explicit Writer(GLuint name) : input(name) {}
     void Add(uint32_t place, VertexType type) {
-        const TypeShape shape = ShapeOf(type);
+        const TypeShape shape = TypeShapeOf(type);
         gl.EnableVertexArrayAttrib(input, place);
         gl.VertexArrayAttribFormat(input, place, shape.channels, shape.type, shape.isScaled, offset);
         gl.VertexArrayAttribBinding(input, place, 0);

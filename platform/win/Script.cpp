@@ -86,7 +86,7 @@ void PressMouse(bool down) {
     SubmitInput(event);
 }
 
-void PressKey(uint32_t pressed, bool down) {
+void SetKey(uint32_t pressed, bool down) {
     InputEvent event;
     event.kind = InputEvent::Kind::Key;
     event.key = pressed;
@@ -96,8 +96,8 @@ void PressKey(uint32_t pressed, bool down) {
 }
 
 void Strike(uint32_t pressed) {
-    PressKey(pressed, true);
-    PressKey(pressed, false);
+    SetKey(pressed, true);
+    SetKey(pressed, false);
 }
 
 void Type(std::u16string_view text) {
@@ -105,12 +105,12 @@ void Type(std::u16string_view text) {
         const bool isPair = text[i] >= 0xD800 && text[i] <= 0xDBFF && i + 1 < text.size();
         const char16_t capital = ToUpper(text[i]);
         const bool hasKey = (capital >= u'A' && capital <= u'Z') || IsDigit(capital) || capital == u' ';
-        if (hasKey) PressKey(capital, true);
+        if (hasKey) SetKey(capital, true);
         InputEvent event;
         event.kind = InputEvent::Kind::Text;
         event.text = text.substr(i, isPair ? 2 : 1);
         SubmitInput(event);
-        if (hasKey) PressKey(capital, false);
+        if (hasKey) SetKey(capital, false);
         if (isPair) ++i;
     }
 }
@@ -161,9 +161,9 @@ Progress TypeText(const Step& step, uint32_t begun) {
         const Step target{nullptr, {step.words[0]}, {}};
         const Progress progress = ClickTimes<1>(target, begun);
         if (progress != Progress::Done) return progress;
-        PressKey(key::Control, true);
+        SetKey(key::Control, true);
         Strike('A');
-        PressKey(key::Control, false);
+        SetKey(key::Control, false);
     }
     Type(step.words.back().Wide());
     return Progress::Done;
@@ -186,16 +186,16 @@ template <bool Down>
 Progress HoldKeys(const Step& step, uint32_t) {
     const std::vector<uint32_t> keys = KeysOf(step);
     for (const uint32_t each : keys)
-        PressKey(each, Down);
+        SetKey(each, Down);
     return keys.empty() ? Progress::Wrong : Progress::Done;
 }
 
 Progress StrikeKeys(const Step& step, uint32_t) {
     const std::vector<uint32_t> keys = KeysOf(step);
     for (const uint32_t pressed : keys)
-        PressKey(pressed, true);
+        SetKey(pressed, true);
     for (auto pressed = keys.rbegin(); pressed != keys.rend(); ++pressed)
-        PressKey(*pressed, false);
+        SetKey(*pressed, false);
     return keys.empty() ? Progress::Wrong : Progress::Done;
 }
 

@@ -11,7 +11,7 @@ namespace {
 constexpr int32_t LabelId = 0xFFFF;
 constexpr uintptr_t TimeoutTimer = 1;
 
-DialogContent ContentOf(const TextDialog& dialog) {
+DialogContent TextContentOf(const TextDialog& dialog) {
     DialogContent content{.buttons = dialog.buttons, .textWidth = theme::Scaled(640)};
     if (!dialog.label.empty())
         content.rows.push_back({{.id = LabelId, .text = dialog.label, .style = static_text::NoPrefix}});
@@ -28,7 +28,7 @@ intptr_t TextDialogProc(Window window, uint32_t message, uintptr_t wParam, intpt
     if (!dialog) return 0;
     switch (message) {
         case message::InitDialog:
-            FillDialog(window, ContentOf(*dialog));
+            FillDialog(window, TextContentOf(*dialog));
             if (dialog->timeout) window.SetTimer(TimeoutTimer, dialog->timeout);
             return 0;
         case message::Activate:

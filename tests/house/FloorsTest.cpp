@@ -1,6 +1,5 @@
 // Holds every include of the house against the table in ARCHITECTURE.md.
 
-#include <algorithm>
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
@@ -17,6 +16,7 @@ namespace fs = std::filesystem;
 struct Folder {
     std::string floor;
     std::vector<std::string> standsOn;
+    std::set<std::string> below = {};  // what those stand on, too
 };
 using House = std::map<std::string, Folder>;
 
@@ -36,6 +36,15 @@ House ReadHouse() {
     for (std::string line; std::getline(page, line);) {
         if (std::regex_match(line, match, row)) house[match[2]] = {match[1], QuotedNames(match[3])};
     }
+    for (auto& [name, folder] : house) {
+        std::vector<std::string> next = folder.standsOn;
+        while (!next.empty()) {
+            const std::string lower = next.back();
+            next.pop_back();
+            if (!folder.below.insert(lower).second || !house.contains(lower)) continue;
+            next.insert(next.end(), house[lower].standsOn.begin(), house[lower].standsOn.end());
+        }
+    }
     return house;
 }
 
@@ -49,9 +58,7 @@ std::string FolderOf(const House& house, fs::path file) {
 }
 
 bool StandsOn(const House& house, const std::string& upper, const std::string& lower) {
-    if (upper == lower) return true;
-    const auto& below = house.at(upper).standsOn;
-    return std::any_of(below.begin(), below.end(), [&](const auto& each) { return StandsOn(house, each, lower); });
+    return upper == lower || house.at(upper).below.contains(lower);
 }
 
 TEST(House, NoFolderStandsOnAHigherFloor) {
@@ -61,6 +68,7 @@ TEST(House, NoFolderStandsOnAHigherFloor) {
         for (const std::string& below : folder.standsOn) {
             ASSERT_TRUE(house.contains(below)) << name << " stands on " << below << ", which has no row";
             EXPECT_LE(house.at(below).floor, folder.floor) << name << " stands on " << below;
+            EXPECT_FALSE(StandsOn(house, below, name)) << name << " and " << below << " stand on each other in a ring";
         }
     }
 }

@@ -286,7 +286,7 @@ bool DataMaker::MakeAll(const std::string& sources, const std::string& target, s
     kept.RemoveOthers();
     TellMissingTexts();
     std::erase_if(planned, [this](const std::string& name) { return FindRecord(names.Find(name)); });
-    if (!planned.empty()) {
+    if (tellsPlanned && !planned.empty()) {
         std::string missing;
         for (const std::string& each : planned)
             missing += " " + each;

@@ -40,6 +40,9 @@ class DataIDNameDirectory;
 class DataMaker : private Database, private DataNames {
 public:
     DataMaker() : Database(false) { DataNames::Install(this); }
+
+    // Whether it lists at its end what sources name and nobody has made yet.
+    bool tellsPlanned = false;
     ~DataMaker() override {
         DataNames::Install(nullptr);
         Close();

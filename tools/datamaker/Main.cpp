@@ -11,6 +11,12 @@
 
 namespace {
 
+bool Missing(const Arguments& arguments) {
+    DataMaker maker;
+    maker.tellsPlanned = true;
+    return maker.MakeAll(arguments[0], arguments[1], std::span(arguments).subspan(2));
+}
+
 bool Make(const Arguments& arguments) {
     return DataMaker().MakeAll(arguments[0], arguments[1], std::span(arguments).subspan(2));
 }
@@ -92,6 +98,8 @@ const Command commands[] = {
     {"list", "FILE", "tells id, length, time and name of all stored objects", 1, List},
     {"take", "FILE OBJECT TARGET", "writes a stored object to TARGET", 3, Take},
     {"check", "FILE", "tells what is wrong with a data file", 1, Check},
+    {"missing", "SOURCES FOLDER MORE_SOURCES...", "as make, and lists what sources name and nobody has made yet", 2,
+     Missing},
 };
 
 }  // namespace

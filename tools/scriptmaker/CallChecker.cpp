@@ -25,7 +25,7 @@ Kind KnownAs(Kind kind) {
     }
 }
 
-bool Fits(Kind found, Kind wanted) {
+bool KindFits(Kind found, Kind wanted) {
     switch (wanted) {
         case Kind::Unread: return true;
         case Kind::Word: return found == Kind::Int || found == Kind::Float;
@@ -204,7 +204,7 @@ std::string CallChecker::Call(const NativeImport& native) {
         for (size_t slot = 0; slot < WidthOf(wanted); slot++) {
             if (at == 0) return isKnown ? fault("too few values are pushed") : std::string();
             const Kind found = stack[--at].kind;
-            if (found == Kind::Nothing || Fits(found, wanted)) continue;
+            if (found == Kind::Nothing || KindFits(found, wanted)) continue;
             return fault(platform::Format("value %u has the type %s", i + 1, NativeValue::Names[found]));
         }
     }

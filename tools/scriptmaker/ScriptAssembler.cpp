@@ -35,7 +35,7 @@ bool IsReal(const ScriptToken& token) {
 }
 
 // A word that is no number's is the name of a type of objects.
-NativeValue::Kind KindOf(const std::string& name) {
+NativeValue::Kind KindNamed(const std::string& name) {
     const auto* const known = std::ranges::find(NativeValue::Names, name);
     return known == std::end(NativeValue::Names) ? NativeValue::Object
                                                  : static_cast<NativeValue::Kind>(known - NativeValue::Names);
@@ -247,7 +247,7 @@ void ScriptAssembler::ReadNative(Tokens tokens) {
         if (isWord && native.declaration.back() != '(') native.declaration += ' ';
         native.declaration += token.text;
         if (!isWord || std::exchange(isReference, false)) continue;
-        (isResult ? native.result : native.arguments.emplace_back()) = KindOf(token.text);
+        (isResult ? native.result : native.arguments.emplace_back()) = KindNamed(token.text);
         isReference = token.Is(NativeValue::Names[NativeValue::Reference]);  // what the variable holds comes next
     }
     // What the text declares itself goes before the engine's tables.

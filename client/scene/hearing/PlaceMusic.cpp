@@ -9,7 +9,7 @@ namespace {
 
 constexpr float MusicFade = 4;
 
-SoundDescriptor Describe(DataID piece) {
+SoundDescriptor DescribePiece(DataID piece) {
     constexpr float Behind = 0.7f;  // wind and water come first
     return {.id = piece, .volume = Behind, .group = SoundGroup::Music};
 }
@@ -25,7 +25,7 @@ void PlaceMusic::Update(DataID wanted) {
     if (current && !former && now >= nextTry && sound.IsHandleDone(handle)) {
         nextTry = now + Patience;
         handle = 0;
-        sound.PlaySound(Describe(current), &handle);
+        sound.PlaySound(DescribePiece(current), &handle);
     }
     if (former) EndFormer();
 }
@@ -35,7 +35,7 @@ void PlaceMusic::Change(DataID next) {
     former = std::exchange(handle, 0);
     current = next;
     nextTry = 0;
-    if (current) sound.PlaySound(Describe(current), &handle);
+    if (current) sound.PlaySound(DescribePiece(current), &handle);
 }
 
 // Only when the next piece is there, for that begins by its bars.

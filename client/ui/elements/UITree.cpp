@@ -29,7 +29,7 @@ constexpr uint32_t AwayX = UIName("node_away_x"), AwayY = UIName("node_away_y");
 constexpr UIAxis BothAxes[] = {UIAxis::Horizontal, UIAxis::Vertical};
 constexpr int32_t LargestCell = 4096;  // places and sizes of the grid beyond it count as that
 
-int32_t Limited(int32_t value) {
+int32_t LimitedPlace(int32_t value) {
     return std::clamp(value, 0, LargestCell);
 }
 
@@ -53,7 +53,7 @@ UIElement* UITree::GetElementAt(int32_t gridX, int32_t gridY) const {
 }
 
 void UITree::MakeNode(UIElement& element) {
-    const int32_t x = Limited(element.GetIntProperty(GridX)), y = Limited(element.GetIntProperty(GridY));
+    const int32_t x = LimitedPlace(element.GetIntProperty(GridX)), y = LimitedPlace(element.GetIntProperty(GridY));
     const bool hasPlace = HasInt(element, GridX) && HasInt(element, GridY) && !HasElementAt(x, y);
     if (!FindNode(&element) && (hasPlace || !GetProperty(Grid))) nodes.push_back({&element, x, y, {}});
 }
@@ -158,7 +158,7 @@ int32_t UITree::ContentSize(UIAxis axis) const {
     int32_t cells = 0;
     for (const UITreeNode& node : nodes)
         cells = std::max(cells, (axis == UIAxis::Horizontal ? node.x : node.y) + 1);
-    const int32_t size = Limited(GetIntProperty(NodeSize[static_cast<int>(axis)]));
+    const int32_t size = LimitedPlace(GetIntProperty(NodeSize[static_cast<int>(axis)]));
     return std::max(GetProperty(Grid) ? cells * size : 0, VisibleSize(axis));
 }
 
@@ -166,7 +166,8 @@ int32_t UITree::ContentSize(UIAxis axis) const {
 void UITree::LayOutNodes() {
     if (GetProperty(Grid)) {
         const bool isHorizontal = GetProperty(ui_list::Horizontal), isHigh = GetProperty(OrientHigh);
-        const int32_t width = Limited(GetIntProperty(NodeSize[0])), height = Limited(GetIntProperty(NodeSize[1]));
+        const int32_t width = LimitedPlace(GetIntProperty(NodeSize[0])),
+                      height = LimitedPlace(GetIntProperty(NodeSize[1]));
         const int32_t right = ContentSize(UIAxis::Horizontal) - width, bottom = ContentSize(UIAxis::Vertical) - height;
         for (const UITreeNode& node : nodes) {
             const int32_t x = width * node.x, y = height * node.y;
@@ -219,7 +220,7 @@ void UITree::Scroll(const UIScrollControls::Command& command) {
     using Kind = UIScrollControls::Command::Kind;
     const int index = static_cast<int>(command.axis);
     const int32_t last = LastView(command.axis), view = View(command.axis);
-    const int32_t line = Limited(GetIntProperty(NodeSize[index]));
+    const int32_t line = LimitedPlace(GetIntProperty(NodeSize[index]));
     int32_t wanted = view;
     if (command.kind == Kind::Position) {
         wanted = static_cast<int32_t>(static_cast<float>(last) * command.position);

@@ -21,7 +21,7 @@ struct Water {
     }
 };
 
-bool ReadWater(PFileNode& node, const LandBlocks& blocks, Water& water) {
+bool ReadLandWater(PFileNode& node, const LandBlocks& blocks, Water& water) {
     for (const RefHandle<PFileNode>& keyword : node.Children()) {
         std::array<float, 2> point;
         bool isGood = true;
@@ -101,7 +101,7 @@ bool PourWaters(PFileNode& node, const LandBlocks& blocks, std::span<const float
         Water water;
         water.range[2] = blocks.rows - 1;
         water.range[3] = blocks.columns - 1;
-        if (!ReadWater(*each, blocks, water)) return false;
+        if (!ReadLandWater(*each, blocks, water)) return false;
         const uint8_t level = NearestIndex(table, water.level);
         for (int32_t x = water.range[0]; x <= water.range[2]; x++) {
             for (int32_t y = water.range[1]; y <= water.range[3]; y++) {

@@ -6,7 +6,7 @@ namespace {
 
 constexpr uint32_t MostLevels = 16;  // of looks within looks
 
-float NumberAt(const PFileNode& block, uint32_t index, float absent = 0) {
+float FloatAt(const PFileNode& block, uint32_t index, float absent = 0) {
     PFileNode* const node = block.GetChild(index);
     float number = absent;
     if (node && !node->GetFloat(number)) node->ReportError("\"%s\" is no number", node->GetString());
@@ -15,14 +15,14 @@ float NumberAt(const PFileNode& block, uint32_t index, float absent = 0) {
 
 float NumberBelow(const PFileNode& block, std::string_view name, float absent) {
     const PFileNode* const node = block.FindChild(name);
-    return node ? NumberAt(*node, 0, absent) : absent;
+    return node ? FloatAt(*node, 0, absent) : absent;
 }
 
 // Pairs of numbers, from a child on.
 std::vector<LookCanvas::Point> PointsFrom(const PFileNode& block, uint32_t first) {
     std::vector<LookCanvas::Point> points;
     for (uint32_t i = first; i + 1 < block.ChildCount(); i += 2)
-        points.push_back({NumberAt(block, i), NumberAt(block, i + 1)});
+        points.push_back({FloatAt(block, i), FloatAt(block, i + 1)});
     return points;
 }
 
@@ -87,13 +87,13 @@ void LookPainter::DrawStep(PFileNode& step, LookCanvas& canvas, uint32_t levels)
     if (step.ValueIs("box")) {
         DrawBox(step, canvas);
     } else if (step.ValueIs("grain")) {
-        canvas.Grain(NumberAt(step, 0));
+        canvas.Grain(FloatAt(step, 0));
     } else if (step.ValueIs("light")) {
-        canvas.Light(NumberAt(step, 0, 1));
+        canvas.Light(FloatAt(step, 0, 1));
     } else if (step.ValueIs("fade")) {
-        canvas.Fade(NumberAt(step, 0, 1));
+        canvas.Fade(FloatAt(step, 0, 1));
     } else if (step.ValueIs("line") && step.ChildCount() >= 6) {
-        canvas.Line(PointsFrom(step, 2), NumberAt(step, 1), ReadColor(*step.GetChild(0)));
+        canvas.Line(PointsFrom(step, 2), FloatAt(step, 1), ReadColor(*step.GetChild(0)));
     } else if (step.ValueIs("shape") && step.ChildCount() >= 7) {
         const RGBAColor color = ReadColor(*step.GetChild(0));
         canvas.Polygon(PointsFrom(step, 1), {color, color});
@@ -109,7 +109,7 @@ void LookPainter::DrawStep(PFileNode& step, LookCanvas& canvas, uint32_t levels)
         const auto middle = [](uint32_t room, uint32_t size) {
             return (static_cast<int32_t>(room) - static_cast<int32_t>(size)) / 2;
         };
-        const auto moved = [&](uint32_t index) { return isPut ? static_cast<int32_t>(NumberAt(step, index)) : 0; };
+        const auto moved = [&](uint32_t index) { return isPut ? static_cast<int32_t>(FloatAt(step, index)) : 0; };
         canvas.Put(drawn, middle(canvas.Width(), width) + moved(1), middle(canvas.Height(), height) + moved(2));
     } else {
         step.ReportError("\"%s\" has no meaning here", step.GetString());
@@ -117,10 +117,10 @@ void LookPainter::DrawStep(PFileNode& step, LookCanvas& canvas, uint32_t levels)
 }
 
 void LookPainter::DrawBox(PFileNode& step, LookCanvas& canvas) const {
-    const LookCanvas::Box box{NumberAt(step, 0),
-                              NumberAt(step, 1),
-                              static_cast<float>(canvas.Width()) - NumberAt(step, 2),
-                              static_cast<float>(canvas.Height()) - NumberAt(step, 3),
+    const LookCanvas::Box box{FloatAt(step, 0),
+                              FloatAt(step, 1),
+                              static_cast<float>(canvas.Width()) - FloatAt(step, 2),
+                              static_cast<float>(canvas.Height()) - FloatAt(step, 3),
                               NumberBelow(step, "round", 0),
                               NumberBelow(step, "soft", 1)};
     for (const RefHandle<PFileNode>& part : step.Children()) {
@@ -155,6 +155,6 @@ RGBAColor LookPainter::ReadColor(PFileNode& node) const {
     }
     RGBAColor color;
     color.FromARGB(0xFF000000 | static_cast<uint32_t>(std::stoul(std::string(digits), nullptr, 16)));
-    color.a = NumberAt(node, 0, 1);
+    color.a = FloatAt(node, 0, 1);
     return color;
 }
