@@ -45,13 +45,14 @@ public:
         if (presence > 0) SetupObject::UpdateInScene(frame, fade);
     }
 
-    float GetStepUpHeight() const override { return StepHeight; }
-    float GetStepDownHeight() const override { return StepHeight; }
+    float GetStepUpHeight() const override { return StepUp; }
+    float GetStepDownHeight() const override { return StepDown; }
     bool CountsFruitlessSteps() const override { return true; }
     void SetVelocity(const Vector& newVelocity) override { footing.velocity = newVelocity; }
 
 private:
-    static constexpr float StepHeight = 0.4f;
+    // A step up may end half as much again higher, which is still below a bench: nobody climbs one by brushing its end.
+    static constexpr float StepUp = 0.28f, StepDown = 0.4f;
 
     struct State {
         Position place;

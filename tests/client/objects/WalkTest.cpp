@@ -99,7 +99,7 @@ protected:
     }
 
     static float HeightAboveLand(const Vector& place) {
-        Position position(LandCorner, Frame(place, {}));
+        Position position(land_places::Corner, Frame(place, {}));
         const LandCell* const cell = position.AdjustToOutside() ? GetOutdoorCell(position.cellId) : nullptr;
         const Polygon* const ground = cell ? cell->FindTriangleAt(position.frame.origin) : nullptr;
         return ground ? ground->plane.Distance(position.frame.origin) : 0;
@@ -127,7 +127,7 @@ protected:
                     if (portal.otherCell != CellPortal::Outdoors || box.max.z - box.min.z < Person) continue;
                     const Vector middle = box.GetCenter();
                     doors.push_back({room->position.frame.LocalToGlobal({middle.x, middle.y, box.min.z}) +
-                                         LandDefs::BlockOffset(LandCorner, id),
+                                         LandDefs::BlockOffset(land_places::Corner, id),
                                      room->position.frame.LocalToGlobalVec(portal.opening->plane.normal)});
                 }
             }
