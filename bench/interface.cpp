@@ -76,7 +76,7 @@ struct Stage {
     }
     UIElement& Show(uint32_t id) {
         database.Put(LayoutId, layout);
-        UIElement* const made = screen.CreateLayoutElement(LayoutId, id);
+        UIElement* const made = screen.CreateLayoutElement(LayoutId, UIName(id));
         platform::Require(made, "the layout has the element");
         return *made;
     }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "client/services/CrashReporter.h"
 #include "client/ui/UIManager.h"
 
 using platform::PixelRect;
@@ -61,6 +62,15 @@ UIElement* UIElement::FindDescendantById(uint32_t id) const {
         if (UIElement* const found = each->FindDescendantById(id)) return found;
     }
     return nullptr;
+}
+
+UIElement* UIElement::NeedDescendant(UIName name) const {
+    UIElement* const found = FindDescendantById(name);
+    if (!found) {
+        CrashReporter::DebugPrint("An element of the layout %s has no %s",
+                                  UILayout::LogNameOf(layout ? layout->GetID() : 0), name.ForLog());
+    }
+    return found;
 }
 
 // --- states ---------------------------------------------------------------------------------------------------------

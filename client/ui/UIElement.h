@@ -57,6 +57,8 @@ public:
     UIElement* FindChildById(uint32_t id) const;
     // Each child before its own descendants.
     UIElement* FindDescendantById(uint32_t id) const;
+    // For those who cannot do without it: the log names one that is missing.
+    UIElement* NeedDescendant(UIName name) const;
     // What it is beyond an element. Null, but for those.
     virtual UIText* AsText() { return nullptr; }
     virtual UIListBox* AsListBox() { return nullptr; }

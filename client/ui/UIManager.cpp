@@ -59,16 +59,16 @@ void UIManager::Update() {
 
 // --- elements -------------------------------------------------------------------------------------------------------
 
-UIElement* UIManager::CreateLayout(DataID layoutId, uint32_t elementId, UILayer* layer) {
+UIElement* UIManager::CreateLayout(DataID layoutId, UIName element, UILayer* layer) {
     const RefHandle<UILayout> layout = FetchData<UILayout>(layoutId);
-    const UIElementDesc* const description = layout ? layout->FindElement(elementId) : nullptr;
+    const UIElementDesc* const description = layout ? layout->FindElement(element) : nullptr;
     if (description) return CreateElement(*description, layer);
-    CrashReporter::DebugPrint("Layout %08x has no element %08x", layoutId, elementId);
+    CrashReporter::DebugPrint("The layout %s has no %s", UILayout::LogNameOf(layoutId), element.ForLog());
     return nullptr;
 }
 
-UIElement* UIManager::CreateLayoutByName(uint32_t layoutKey, uint32_t elementId, UILayer* layer) {
-    UIElement* const made = CreateLayout(MapDataID(layoutKey, id_map::Layouts), elementId, layer);
+UIElement* UIManager::CreateLayoutByName(uint32_t layoutKey, UIName element, UILayer* layer) {
+    UIElement* const made = CreateLayout(MapDataID(layoutKey, id_map::Layouts), element, layer);
     if (made) made->SetPlaced();
     return made;
 }
@@ -85,8 +85,9 @@ UIElement* UIManager::Create(const UIElementDesc& description, UILayer* layer, s
     const UIElementDesc* const resolved = description.Resolve();
     const UIElementType::Create create = resolved ? UIElementType::Find(resolved->type) : nullptr;
     if (!create) {
-        CrashReporter::DebugPrint("Element %08x is of a type that nobody knows: %08x", description.id,
-                                  resolved ? resolved->type : description.type);
+        CrashReporter::DebugPrint("An element of the layout %s is of a kind that nobody knows (%08x, %08x)",
+                                  UILayout::LogNameOf(description.owner ? description.owner->GetID() : 0),
+                                  description.id, resolved ? resolved->type : description.type);
         return nullptr;
     }
     elements.push_back(create(description));

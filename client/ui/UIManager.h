@@ -38,9 +38,9 @@ public:
 
     // --- elements ---
     // Null for what no layout describes and no class stands for; the log says so.
-    UIElement* CreateLayout(DataID layoutId, uint32_t elementId, UILayer* layer = nullptr);
+    UIElement* CreateLayout(DataID layoutId, UIName element, UILayer* layer = nullptr);
     // By the layout's key in the map of layouts.
-    UIElement* CreateLayoutByName(uint32_t layoutKey, uint32_t elementId, UILayer* layer = nullptr);
+    UIElement* CreateLayoutByName(uint32_t layoutKey, UIName element, UILayer* layer = nullptr);
     UIElement* CreateElement(const UIElementDesc& description, UILayer* layer = nullptr);
     // With a layer of its own.
     UIElement* CreateElement(const UIElementDesc& description, std::unique_ptr<UILayer> layer);

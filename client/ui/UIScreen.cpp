@@ -1,6 +1,7 @@
 #include "client/ui/UIScreen.h"
 
 #include "client/data/FetchData.h"
+#include "client/services/CrashReporter.h"
 #include "core/ids/Maps.h"
 
 namespace {
@@ -35,12 +36,15 @@ std::vector<UIElement*> UIScreen::GetElements() const {
     return UIManager::Get() ? UIManager::Get()->GetElementsOf(*this) : std::vector<UIElement*>();
 }
 
-UIElement* UIScreen::CreateLayoutElement(DataID layoutId, uint32_t elementId) {
+UIElement* UIScreen::CreateLayoutElement(DataID layoutId, UIName element) {
     UIManager* const manager = UIManager::Get();
     const RefHandle<UILayout> layout = manager ? FetchData<UILayout>(layoutId) : RefHandle<UILayout>();
-    const UIElementDesc* const description = layout ? layout->FindElement(elementId) : nullptr;
+    const UIElementDesc* const description = layout ? layout->FindElement(element) : nullptr;
     const UIElementDesc* const resolved = description ? description->Resolve() : nullptr;
-    if (!resolved) return nullptr;
+    if (!resolved) {
+        CrashReporter::DebugPrint("The layout %s has no %s", UILayout::LogNameOf(layoutId), element.ForLog());
+        return nullptr;
+    }
     const UIRectRecord& rect = description->rect;
     std::unique_ptr<UILayer> layer = manager->CreateLayer(LayerKindFor(*description, *resolved),
                                                           {rect.left, rect.top, rect.right + 1, rect.bottom + 1},
@@ -55,9 +59,11 @@ UIElement* UIScreen::CreateLayoutElement(DataID layoutId, uint32_t elementId) {
     return root;
 }
 
-UIElement* UIScreen::FindElement(uint32_t layoutKey, uint32_t elementId) {
+UIElement* UIScreen::FindElement(uint32_t layoutKey, UIName element) {
     const DataID layout = MapDataID(layoutKey, id_map::Layouts);
-    return layout ? CreateLayoutElement(layout, elementId) : nullptr;
+    if (layout) return CreateLayoutElement(layout, element);
+    CrashReporter::DebugPrint("The map of layouts has no %08x, which is to show %s", layoutKey, element.ForLog());
+    return nullptr;
 }
 
 void UIScreen::DestroyElement(UIElement*& element) {

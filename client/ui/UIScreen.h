@@ -10,10 +10,10 @@ public:
     UIScreen() = default;
     ~UIScreen() override;
 
-    // A new tree, each time. Null when there is no such element.
-    UIElement* CreateLayoutElement(DataID layoutId, uint32_t elementId);
+    // A new tree, each time. Null when there is no such element, which the log tells.
+    UIElement* CreateLayoutElement(DataID layoutId, UIName element);
     // By the layout's key in the map of layouts.
-    UIElement* FindElement(uint32_t layoutKey, uint32_t elementId);
+    UIElement* FindElement(uint32_t layoutKey, UIName element);
     // Sets the pointer to null.
     void DestroyElement(UIElement*& element);
 

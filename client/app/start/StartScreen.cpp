@@ -5,7 +5,6 @@
 #include "client/data/FetchData.h"
 #include "client/render/StandInFont.h"
 #include "client/services/BuildVersion.h"
-#include "client/services/CrashReporter.h"
 #include "core/ids/Layouts.h"
 #include "core/ids/StringTables.h"
 
@@ -60,7 +59,6 @@ void StartScreen::Open() {
     for (const char* each : {"name", "news", "doors"}) {
         UIElement* const root = FindElement(layout::Start, UIName(each));
         if (!root) {
-            CrashReporter::DebugPrint("The data files lack a part of the first screen: \"%s\"", PString(each));
             missing = PaintPlainly(u"Missing or damaged: the first screen");
         } else {
             roots.push_back(root);

@@ -29,7 +29,7 @@ UIMenu::~UIMenu() {
 
 UIText* UIMenu::AddTextItem(const StringInfo& text, int32_t index) {
     UIManager* const manager = UIManager::Get();
-    UIElement* const made = manager->CreateLayout(GetLayout()->GetID(), GetIdProperty(TextItem));
+    UIElement* const made = manager->CreateLayout(GetLayout()->GetID(), UIName(GetIdProperty(TextItem)));
     UIText* const item = made ? made->AsText() : nullptr;
     if (!item || !list || !list->InsertItemAt(item, index)) {
         if (made) manager->DestroyElement(made);
@@ -60,7 +60,7 @@ void UIMenu::SetPlaced() {
 
 void UIMenu::MakePopup() {
     popupId = GetIdProperty(Popup);
-    popup = popupId ? UIManager::Get()->CreateLayout(GetLayout()->GetID(), popupId) : nullptr;
+    popup = popupId ? UIManager::Get()->CreateLayout(GetLayout()->GetID(), UIName(popupId)) : nullptr;
     if (!popup) return;
     ListenToMessage(ui_notice::ButtonPressed);
     ListenToMessage(ui_notice::ButtonReleased);

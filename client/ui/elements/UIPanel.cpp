@@ -41,7 +41,7 @@ void UIPanel::OnElementMessage(uint32_t, UIElement* sender, uint32_t message, ui
 void UIPanelPage::SetPlaced() {
     const uint32_t wanted = GetIdProperty(Page);
     if (!content && GetParent() && wanted) {
-        content = UIManager::Get()->CreateLayout(GetLayout()->GetID(), wanted, GetRootLayer());
+        content = UIManager::Get()->CreateLayout(GetLayout()->GetID(), UIName(wanted), GetRootLayer());
         if (content) {
             content->SetParent(GetParent());
             content->SetPlaced();

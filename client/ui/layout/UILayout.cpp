@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/data/DataNames.h"
 #include "client/ui/layout/UIName.h"
 
 namespace {
@@ -160,6 +161,12 @@ bool UILayout::FinishLoad() {
 void UILayout::Reset() {
     dependencies.clear();
     elements.clear();
+}
+
+PString UILayout::LogNameOf(DataID id) {
+    PString name = GetDataIDNameOfType(id, Type);
+    if (name.IsEmpty()) name.Format("%08x", id);
+    return name;
 }
 
 const UIElementDesc* UILayout::FindElement(uint32_t id) const {

@@ -104,6 +104,8 @@ public:
     void Reset() override;
 
     const UIElementDesc* FindElement(uint32_t id) const;
+    // What the log calls a layout, also one that is not there.
+    static PString LogNameOf(DataID id);
 
     std::vector<DataID> dependencies;  // beside those that the elements name
     DataID stringTable = 0;            // in which the tokens are looked up
