@@ -30,6 +30,7 @@ UIElement::UIElement(const UIElementDesc& elementDescription) {
 
 UIElement::~UIElement() {
     UIManager& manager = *UIManager::Get();
+    if (link) *link = nullptr;
     transitions.Stop();
     EndMove();
     outline.reset();

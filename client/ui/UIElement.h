@@ -186,6 +186,8 @@ public:
 private:
     friend class LayerTransitions;
     friend class UIManager;
+    template <class T>
+    friend class UILink;
     using Kind = UIPropertyTable::Kind;
 
     template <class T>
@@ -231,6 +233,7 @@ private:
     StringInfo tooltipText;
     FourFloatRecord savedLocation;
 
+    std::shared_ptr<UIElement*> link;  // of all UILinks; null until there is one
     std::unique_ptr<UILayer> ownLayer;
     const UIMessageListener* owner = nullptr;
     size_t place = 0;        // among the manager's elements
@@ -247,4 +250,23 @@ private:
     platform::Point lastCursor;
     std::unique_ptr<OutlineRect> outline;  // is resized in its place
     DragFilter dragOutFilter, dragInFilter;
+};
+
+// A pointer to an element that somebody else may destroy. From then on it is null.
+template <class T = UIElement>
+class UILink {
+public:
+    UILink() = default;
+    UILink(T* element) {
+        if (!element) return;
+        UIElement& linked = *element;
+        if (!linked.link) linked.link = std::make_shared<UIElement*>(&linked);
+        link = linked.link;
+    }
+
+    operator T*() const { return link ? static_cast<T*>(*link) : nullptr; }
+    T* operator->() const { return *this; }
+
+private:
+    std::shared_ptr<UIElement*> link;
 };

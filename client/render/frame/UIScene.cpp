@@ -131,3 +131,10 @@ bool UISceneCache::Remove(DataID id) {
     scenes.erase(found);
     return true;
 }
+
+// A scene may stay among the data objects for longer than its elements' makers are there.
+void UISceneCache::ReleaseAll() {
+    for (const RefHandle<UIScene>& each : scenes)
+        each->DestroyElements();
+    scenes.clear();
+}

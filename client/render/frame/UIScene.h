@@ -58,6 +58,8 @@ private:
 class UISceneCache {
 public:
     explicit UISceneCache(SceneModelMaker& models) : makers{models} {}
+    UISceneCache(const UISceneCache&) = delete;
+    ~UISceneCache() { ReleaseAll(); }
 
     // Null when it cannot be had; that is tried anew the next time.
     UIScene* SceneFor(DataID id);
@@ -65,7 +67,7 @@ public:
     void Add(RefHandle<UIScene> scene) { scenes.push_back(std::move(scene)); }
     void RestoreAll();
     bool Remove(DataID id);
-    void ReleaseAll() { scenes.clear(); }
+    void ReleaseAll();
     SceneMakers& Makers() { return makers; }
 
 private:

@@ -19,8 +19,6 @@ constexpr uint32_t OpenUp = UIName("open_up");
 }  // namespace
 
 UIMenu::~UIMenu() {
-    // At the very end, it may be gone already.
-    if (!popup || !UIManager::Get()->FindElementUnder(popupId, popup)) return;
     TakePopupAway();
     UIManager::Get()->DestroyElement(popup);
 }
@@ -59,7 +57,7 @@ void UIMenu::SetPlaced() {
 }
 
 void UIMenu::MakePopup() {
-    popupId = GetIdProperty(Popup);
+    const uint32_t popupId = GetIdProperty(Popup);
     popup = popupId ? UIManager::Get()->CreateLayout(GetLayout()->GetID(), UIName(popupId)) : nullptr;
     if (!popup) return;
     ListenToMessage(ui_notice::ButtonPressed);
@@ -89,7 +87,7 @@ void UIMenu::PlacePopup() {
 }
 
 void UIMenu::Open() {
-    if (isOpen || !popup || !list) return;
+    if (isOpen || !popup || !list || !GetRootLayer()) return;
     popup->AttachToLayer(GetRootLayer());
     UIManager::Get()->AddTopLevel(*popup);
     PlacePopup();
@@ -101,6 +99,7 @@ void UIMenu::Open() {
 
 // It knows the menu's layer only while that is sure to be there.
 void UIMenu::TakePopupAway() {
+    if (!popup) return;
     UIManager::Get()->RemoveTopLevel(*popup);
     popup->AttachToLayer(nullptr);
 }
@@ -150,13 +149,14 @@ void UIMenu::OnMousePress(int32_t x, int32_t y, uint32_t action, bool& isHandled
 void UIMenu::OnMessage(uint32_t message, uintptr_t data) {
     UIElement::OnMessage(message, data);
     if (!isOpen || IsMouseOver()) return;
-    if (message == ui_notice::ButtonPressed && !popup->IsMouseOver()) Close();
-    if (message == ui_notice::ButtonReleased && (!popup->IsMouseOver() || list->IsMouseOver())) Close();
+    const bool isOverPopup = popup && popup->IsMouseOver(), isOverList = list && list->IsMouseOver();
+    if (message == ui_notice::ButtonPressed && !isOverPopup) Close();
+    if (message == ui_notice::ButtonReleased && (!isOverPopup || isOverList)) Close();
 }
 
 void UIMenu::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t message, uintptr_t data) {
     UIElement::OnElementMessage(elementId, sender, message, data);
-    if (sender != list || message != ui_list::NewSelection) return;
+    if (!list || sender != list || message != ui_list::NewSelection) return;
     const uint32_t display = GetIdProperty(SelectionDisplay);
     if (UIElement* const element = display ? FindDescendantById(display) : nullptr)
         element->OnElementMessage(GetId(), this, ui_menu::DisplaySelection,

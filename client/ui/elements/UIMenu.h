@@ -43,9 +43,8 @@ private:
     void TakePopupAway();
     void UpdateState();
 
-    uint32_t popupId = 0;
-    UIElement* popup = nullptr;
-    UIListBox* list = nullptr;  // within it
-    platform::Size border;      // what the popup has around its list
+    UILink<> popup;
+    UILink<UIListBox> list;  // within it
+    platform::Size border;   // what the popup has around its list
     bool isOpen = false;
 };

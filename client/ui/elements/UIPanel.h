@@ -32,5 +32,5 @@ private:
         if (GetStateId() == from) SetState(to);
     }
 
-    UIElement* content = nullptr;  // beside it in the panel, which it goes with
+    UILink<> content;  // beside it in the panel, which it goes with
 };

@@ -175,6 +175,12 @@ TEST_F(InterfaceTest, OfAllPagesOneIsOpen) {
     Find("first").SetState(ui_state::Ghosted);
     Click(10, 10);
     EXPECT_TRUE(Find("second_page").IsVisible());
+
+    manager->DestroyElement(&Find("second_page"));
+    Pass(10);
+    Find("second").SetState(ui_state::Closed);
+    Click(60, 10);
+    EXPECT_EQ(Find("second").GetStateId(), ui_state::Open) << "its page is gone, and nobody minds";
 }
 
 // Shows its text, so that tooltips have something to be made with.

@@ -252,6 +252,14 @@ TEST_F(ListTest, AMenuOpensAndTellsTheChoice) {
     Click(160, 160);
     EXPECT_FALSE(shown.IsOpen());
     EXPECT_EQ(shown.GetStateId(), ui_state::Ghosted);
+
+    shown.SetBoolProperty(ui_property::Ghosted, false);
+    Click(160, 160);
+    manager->DestroyElement(&Find("choices"));
+    Pass(10);
+    Click(160, 160);
+    Click(160, 160);
+    EXPECT_FALSE(shown.IsOpen()) << "there is nothing more to open";
 }
 
 TEST_F(ListTest, AMeterMovesItsFills) {

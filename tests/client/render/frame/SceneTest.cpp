@@ -128,6 +128,23 @@ TEST_F(UISceneTest, ElementsAreMadeShownPickedAndMoved) {
     }
 }
 
+TEST_F(UISceneTest, OneThatOutlivesItsCacheHoldsNothing) {
+    GameClock::Init();
+    Create();
+    Balls balls;
+    const RefHandle<UIScene> scene = MakeRef<UIScene>();
+    scene->descriptions.emplace_back();
+    {
+        UISceneCache cache(balls);
+        ASSERT_TRUE(scene->CreateElements(cache.Makers()));
+        auto eye = std::make_unique<CameraElement>();
+        eye->SetId(7);
+        scene->AddElement(std::move(eye));
+        cache.Add(scene);
+    }
+    EXPECT_EQ(scene->FindById(7), nullptr);
+}
+
 TEST_F(UISceneTest, TheFlareFadesWhenSomethingHidesTheSun) {
     GameClock::Init();
     Create();
