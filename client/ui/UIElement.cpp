@@ -74,6 +74,12 @@ UIElement* UIElement::NeedDescendant(UIName name) const {
     return found;
 }
 
+bool UIElement::Hears(UIElement& sender) {
+    UIElement* const window = GetTopAncestor();
+    return sender.GetTopAncestor() == window ||
+           (!GetProperty(ui_property::UniqueMessages) && !UIManager::Get()->FindElementUnder(sender.GetId(), window));
+}
+
 // --- states ---------------------------------------------------------------------------------------------------------
 
 bool UIElement::SetState(uint32_t newState) {

@@ -59,6 +59,9 @@ public:
     UIElement* FindDescendantById(uint32_t id) const;
     // For those who cannot do without it: the log names one that is missing.
     UIElement* NeedDescendant(UIName name) const;
+    // Whether it is meant by what the sender says. Other windows may have elements of the same names, so those count only
+    // where this one's window lacks such an element; with "unique_msg", not even then.
+    bool Hears(UIElement& sender);
     // What it is beyond an element. Null, but for those.
     virtual UIText* AsText() { return nullptr; }
     virtual UIListBox* AsListBox() { return nullptr; }

@@ -308,8 +308,7 @@ void UIScrollBar::OnMessage(uint32_t message, uintptr_t data) {
 
 void UIScrollBar::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t message, uintptr_t data) {
     UIElement::OnElementMessage(elementId, sender, message, data);
-    const bool isUnique = GetProperty(ui_property::UniqueMessages);
-    if (message != ui_message::HotClick || (isUnique && sender->GetTopAncestor() != GetTopAncestor())) return;
+    if (message != ui_message::HotClick || !sender || !Hears(*sender)) return;
     for (int side = 0; side < Sides; side++) {
         if (elementId != buttons[side]) continue;
         if (GetProperty(ButtonsInteract)) {

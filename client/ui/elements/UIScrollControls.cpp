@@ -44,8 +44,8 @@ void UIScrollControls::OnIdProperty(uint32_t name, uint32_t value) {
 UIElement* UIScrollControls::Find(uint32_t id) const {
     const UIManager* const manager = UIManager::Get();
     if (!id || !manager) return nullptr;
-    const bool isUnique = owner.GetProperty(ui_property::UniqueMessages);
-    return isUnique ? manager->FindElementUnder(id, owner.GetTopAncestor()) : manager->FindElement(id);
+    UIElement* const own = manager->FindElementUnder(id, owner.GetTopAncestor());
+    return own || owner.GetProperty(ui_property::UniqueMessages) ? own : manager->FindElement(id);
 }
 
 void UIScrollControls::Show(UIAxis axis, const View& view, bool isSetByBar) const {
@@ -70,8 +70,7 @@ void UIScrollControls::Show(UIAxis axis, const View& view, bool isSetByBar) cons
 }
 
 UIScrollControls::Command UIScrollControls::Read(uint32_t elementId, UIElement* sender, uint32_t message) const {
-    const bool isUnique = owner.GetProperty(ui_property::UniqueMessages);
-    if (!elementId || !sender || (isUnique && sender->GetTopAncestor() != owner.GetTopAncestor())) return {};
+    if (!elementId || !sender || !owner.Hears(*sender)) return {};
     for (int axis = 0; axis < AxisCount; axis++) {
         Command command{.axis = static_cast<UIAxis>(axis)};
         for (int direction = 0; direction < Directions; direction++) {

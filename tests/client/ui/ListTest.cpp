@@ -262,6 +262,24 @@ TEST_F(ListTest, AMenuOpensAndTellsTheChoice) {
     EXPECT_FALSE(shown.IsOpen()) << "there is nothing more to open";
 }
 
+TEST_F(ListTest, TwoWindowsOfOneLayoutScrollAlone) {
+    UIElementDesc& window = Add("window", "field", {0, 0, 200, 100});
+    UIElementDesc& list = AddChild(window, "list", "listbox", {0, 0, 100, 32});
+    Set(list, ui_scroll::VerticalBar, Kind::Id, UIName("bar"));
+    Set(list, ui_scroll::DownButton, Kind::Id, UIName("down"));
+    AddChild(window, "bar", "scrollbar", {110, 0, 120, 100});
+    AddChild(window, "down", "button", {130, 0, 140, 10});
+    UIElement* const windows[] = {&Show("window"), screen->CreateLayoutElement(LayoutId, UIName("window"))};
+    for (UIElement* const each : windows)
+        Fill(*each->NeedDescendant(UIName("list"))->AsListBox(), 6);
+    windows[1]->NeedDescendant(UIName("bar"))->SendMessage(ui_scroll::LineSteps[1][1]);
+    windows[1]->NeedDescendant(UIName("down"))->SendMessage(ui_message::HotClick);
+    for (const int i : {0, 1}) {
+        EXPECT_EQ(windows[i]->NeedDescendant(UIName("list"))->AsListBox()->GetTopRow(), 2 * i);
+        EXPECT_EQ(windows[i]->NeedDescendant(UIName("bar"))->GetFloatProperty(ui_scroll::Position[1]), 0.5f * i);
+    }
+}
+
 TEST_F(ListTest, AMeterMovesItsFills) {
     UIElementDesc& meter = Add("meter", "meter", {100, 100, 200, 110});
     for (const char* each : {"left_fill", "right_fill"}) {
