@@ -70,6 +70,12 @@ void UIMenu::MakePopup() {
     if (const uint32_t first = GetIdProperty(DefaultSelectedItem)) list->SelectById(first, true);
 }
 
+// Where it is told to, or where there is room above alone.
+bool UIMenu::OpensUp(int32_t height) const {
+    const int32_t top = GetRootRelativePlace().y, room = GetRootLayer()->Area().Height() - (top + GetHeight() - 1);
+    return GetProperty(OpenUp) || (height > room && height <= top);
+}
+
 // As large as its entries need, in the middle below the menu or above it.
 void UIMenu::PlacePopup() {
     int32_t width = 0, height = 0;
@@ -82,8 +88,7 @@ void UIMenu::PlacePopup() {
     height += border.height;
     popup->SetSize(width, height);
     const platform::Point place = GetRootRelativePlace();
-    popup->MoveTo(place.x - (width - GetWidth()) / 2,
-                  GetProperty(OpenUp) ? place.y - height : place.y + GetHeight() - 1);
+    popup->MoveTo(place.x - (width - GetWidth()) / 2, OpensUp(height) ? place.y - height : place.y + GetHeight() - 1);
 }
 
 void UIMenu::Open() {

@@ -40,6 +40,7 @@ public:
 private:
     void MakePopup();
     void PlacePopup();
+    bool OpensUp(int32_t height) const;
     void TakePopupAway();
     void UpdateState();
 

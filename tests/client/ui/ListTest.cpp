@@ -247,6 +247,11 @@ TEST_F(ListTest, AMenuOpensAndTellsTheChoice) {
     Click(160, 160);
     Click(380, 280);
     EXPECT_FALSE(shown.IsOpen()) << "a click elsewhere closes it";
+    shown.MoveTo(50, 150);
+    Click(160, 260);
+    EXPECT_EQ(Find("choices").GetY(), 150 - 56) << "there is room above alone";
+    Click(380, 120);
+    shown.MoveTo(50, 50);
     Click(160, 160);
     shown.SetBoolProperty(ui_property::Ghosted, true);
     Click(160, 160);
