@@ -133,21 +133,29 @@ void UIElement::EnterState(uint32_t newState) {
 }
 
 // The first record of a name counts: what the state says goes before what holds in all states, and what a reference says
-// before what it stands for.
+// before what it stands for. Fonts take their colours, and texts their fonts, when they are told, so those come last,
+// wherever they stand.
 void UIElement::ApplyProperties(uint32_t newState) {
-    SmallVector<uint32_t, 16> applied;
-    const UIElementDesc *const own = description, *const shared = resolved;
-    for (const UIElementDesc* const from : {own, shared}) {
+    using enum UIPropertyRecord::Kind;
+    SmallVector<const UIPropertyRecord*, 16> told;
+    for (const UIElementDesc* const from : {description, resolved}) {
         for (const UIStateDesc* const each : StatesOf(*from, newState)) {
             if (!each) continue;
             for (const UIPropertyRecord& record : each->properties) {
-                if (std::ranges::find(applied, record.name) != applied.end()) continue;
-                applied.push_back(record.name);
-                Apply(record);
+                if (std::ranges::find(told, record.name, &UIPropertyRecord::name) == told.end())
+                    told.push_back(&record);
             }
         }
-        if (own == shared) return;
+        if (description == resolved) break;
     }
+    const auto apply = [&](auto isDue) {
+        for (const UIPropertyRecord* const each : told) {
+            if (isDue(each->kind)) Apply(*each);
+        }
+    };
+    apply([](UIPropertyRecord::Kind kind) { return kind != DataId && kind != Token; });
+    apply([](UIPropertyRecord::Kind kind) { return kind == DataId; });
+    apply([](UIPropertyRecord::Kind kind) { return kind == Token; });
 }
 
 void UIElement::Apply(const UIPropertyRecord& record) {

@@ -92,6 +92,23 @@ TEST_F(TextTest, WaitsForStringTables) {
     EXPECT_EQ(text.GetText(), u"e") << "what was replaced while it waited never comes";
 }
 
+// A layout tells its words in any order.
+TEST_F(TextTest, HasTheColoursThatStandBehindItsFont) {
+    StringTable table;
+    StringTableEntry entry;
+    entry.pieces = {u"b"};
+    table.AddEntry(7, std::move(entry));
+    layout.stringTable = 0x25000001;
+    database.Put(layout.stringTable, table);
+    UIElementDesc& description = Add("text", "text", {100, 100, 200, 150});
+    Set(description, UIName("entry"), Kind::Token, 7);
+    Set(description, UIName("font"), Kind::DataId, FirstFont);
+    Set(description, UIName("font_color_red"), Kind::Float, std::bit_cast<uint32_t>(1.0f));
+    Show("text");
+    Pass(10);
+    EXPECT_EQ(PixelAt(5, 5), 0xFFFF0000);
+}
+
 TEST_F(TextTest, IsMeasuredInItsFonts) {
     UIText& text = ShowText(100, 50, {"resizeheighttotext", "resizewidthtotext"});
     text.SetIntProperty(UIName("left_margin"), 3);

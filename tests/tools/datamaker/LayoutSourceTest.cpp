@@ -1,12 +1,17 @@
 // Layouts of the interface from texts, with the pictures that they ask for.
 
+#include <gmock/gmock.h>
+
 #include "client/data/ClientDatabase.h"
 #include "client/data/FetchData.h"
 #include "client/ui/layout/UILayout.h"
 #include "client/ui/layout/UIName.h"
+#include "platform/Format.h"
 #include "tests/platform/Sandbox.h"
 
 namespace {
+
+using testing::HasSubstr;
 
 class LayoutSourceTest : public Sandbox {
 protected:
@@ -21,6 +26,8 @@ protected:
                   "colors [ wood [ 3B322B ] ] looks [ "
                   "plate [ box [ 0 0 0 0 fill [ wood ] ] states [ normal [ ] pressed [ light [ 0.5 ] ] ] ] "
                   "dot [ size [ 4 4 ] box [ 0 0 0 0 fill [ FF0000 ] ] ] ]");
+        for (const char* const language : {"English", "German"})
+            WriteFile(platform::Format("sources/local_%s/words.stt", language), "texts [ ID_Hello [ \"!\" ] ]");
         WriteFile("sources/local_English/datafile.txt", "type [ 3 ] id [ 0x80000001 ] version [ 3 ]");
         WriteFile("sources/local_German/datafile.txt",
                   "type [ 3 ] id [ 0x81000003 ] version [ 3 ] with [ local_English/ui ]");
@@ -28,9 +35,12 @@ protected:
 
     int Make(const std::string& elements) {
         WriteFile("sources/local_English/ui/22000001-window.uil",
-                  "screen [ 800 600 ] looks [ plain.looks ] elements [ " + elements + " ]");
+                  "screen [ 800 600 ] texts [ words.stt ] looks [ plain.looks ] elements [ " + elements + " ]");
         int exitCode = -1;
-        return platform::StartProgram("datamaker", {"make", In("sources"), root}, true, &exitCode) ? exitCode : -1;
+        const std::string make = platform::Format("'%s/datamaker' make '%s' '%s' 2>'%s'",
+                                                  std::filesystem::path(platform::ProgramPath()).parent_path().string(),
+                                                  In("sources"), root, In("told.txt"));
+        return platform::StartProgram("sh", {"-c", make}, true, &exitCode) ? exitCode : -1;
     }
 };
 
@@ -61,12 +71,45 @@ TEST_F(LayoutSourceTest, HasItsPicturesInEveryLanguage) {
     }
 }
 
+// One line each, and what is said of it.
 TEST_F(LayoutSourceTest, WhatMakesNoSenseIsTold) {
-    for (const char* wrong :
-         {"a [ at [ 1 2 3 ] ]", "a [ look [ nothing ] ]", "a [ frame [ plate 9 ] at [ 0 0 90 90 ] ]", "a [ ] a [ ]",
-          "a [ across [ above ] ]", "a [ int [ width [ wide ] ] ]", "a [ media [ dance [ 1 ] ] ]",
-          "a [ states [ b [ is [ text ] ] ] ]", "a [ enter [ jump [ 1 ] ] ]", "a [ image [ nowhere.dds ] ]"})
-        EXPECT_EQ(Make(wrong), 1) << wrong;
+    constexpr std::pair<const char*, const char*> Faults[] = {
+        {"at [ 1 2 3 ]", "a place has a left and an upper edge"},
+        {"at [ 0 0 9 9 ] at [ 1 1 9 9 ]", "\"at\" is told twice"},
+        {"is [ buton ]", "no element is a \"buton\": did you mean \"button\"?"},
+        {"like [ a99 ]", "there is no element \"a99\" on the top level of this layout"},
+        {"like [ list ] is [ text ]", "the one that it is like tells alone"},
+        {"look [ plat ]", "there is no look \"plat\": did you mean \"plate\"?"},
+        {"look [ plate ]", "a look needs the element's place"},
+        {"frame [ plate 9 ] at [ 0 0 9 9 ]", "smaller than the frame's corners"},
+        {"like [ list ] at [ 0 0 90 90 ] frame [ plate 9 ]", "a listbox cannot have a frame"},
+        {"across [ above ]", "\"above\" is no side"},
+        {"begins [ opne ]", "no element of this layout has a state \"opne\": did you mean \"open\"?"},
+        {"yes [ rolover ]", "no element knows the property \"rolover\": did you mean \"rollover\"?"},
+        {"int [ font_color2_red [ 1 ] ]", "\"font_color2_red\" is told with \"float\""},
+        {"int [ min_width [ wide ] ]", "\"wide\" is no whole number"},
+        {"yes [ hide ] no [ hide ]", "\"hide\" is told twice"},
+        {"id [ popup [ grip ] ]", "there is no element \"grip\" on the top level"},
+        {"id [ up_button [ gripp ] ]", "this layout has no element \"gripp\": did you mean \"grip\"?"},
+        {"token [ entry [ ID_Hell ] ]", "the layout's texts have no \"ID_Hell\": did you mean \"ID_Hello\"?"},
+        {"media [ dance [ 1 ] ]", "\"dance\" cannot be played"},
+        {"states [ open [ is [ text ] ] ]", "\"is\" speaks of the whole element"},
+        {"enter [ jump [ 1 ] ]", "an element can \"fade\" or \"turn\""},
+        {"image [ nowhere.dds ]", "\"nowhere.dds\" is missing"},
+    };
+    std::string elements = "list [ is [ listbox ] children [ grip [ ] ] ] list [ ]";
+    int line = 1;
+    for (const auto& [wrong, told] : Faults)
+        elements += platform::Format("\na%d [ %s ]", ++line, wrong);
+    EXPECT_EQ(Make(elements), 1);
+    const std::string output = Contents("told.txt");
+    EXPECT_THAT(output, HasSubstr("there is a \"list\" here already"));
+    line = 1;
+    for (const auto& [wrong, told] : Faults) {
+        const size_t at = output.find(platform::Format("22000001-window.uil(%d): ", ++line));
+        ASSERT_NE(at, output.npos) << wrong;
+        EXPECT_THAT(output.substr(at, output.find('\n', at) - at), HasSubstr(told));
+    }
 }
 
 }  // namespace

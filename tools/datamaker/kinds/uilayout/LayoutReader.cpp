@@ -12,11 +12,24 @@ using platform::Size;
 
 namespace {
 
-constexpr uint32_t Stateless = UIName("stateless");
+constexpr uint32_t Stateless = UIName("stateless"), Reference = UIName("reference");
 constexpr uint16_t Behind = 0xFFFF;
 
 uint32_t NameIn(PFileNode& node) {
     return UIName(node.GetString().AsView());
+}
+
+std::string WordIn(PFileNode& node) {
+    return std::string(node.GetString().AsView());
+}
+
+// The format takes the node's word, and what else it might be.
+void ReportWord(PFileNode& node, const char* format, const std::string& advice) {
+    node.ReportError(format, node.GetString(), PString(advice));
+}
+
+void AddWord(LayoutWords::Words& words, std::string word) {
+    if (!std::ranges::count(words, word)) words.push_back(std::move(word));
 }
 
 template <class T>
@@ -113,50 +126,67 @@ UIStateDesc& LayoutReader::Target::State() const {
 }
 
 const LayoutReader::KeywordRow LayoutReader::keywords[] = {
-    {"is", &LayoutReader::ReadType, true},
-    {"like", &LayoutReader::ReadLike, true},
-    {"across", &LayoutReader::ReadAcross, true},
-    {"down", &LayoutReader::ReadDown, true},
-    {"begins", &LayoutReader::ReadFirstState, true},
-    {"states", &LayoutReader::ReadStates, true},
-    {"look", &LayoutReader::ReadLook, true},
-    {"frame", &LayoutReader::ReadFrame, true},
-    {"at", &LayoutReader::ReadPlace, false},
-    {"z", &LayoutReader::ReadDepth, false},
-    {"children", &LayoutReader::ReadChildren, false},
-    {"children_follow", &LayoutReader::ReadFollow, false},
-    {"image", &LayoutReader::ReadImage, false},
-    {"media", &LayoutReader::ReadMedia, false},
-    {"enter", &LayoutReader::ReadTransitions, false},
-    {"leave", &LayoutReader::ReadTransitions, false},
-    {"yes", &LayoutReader::ReadProperties, false},
-    {"no", &LayoutReader::ReadProperties, false},
-    {"int", &LayoutReader::ReadProperties, false},
-    {"float", &LayoutReader::ReadProperties, false},
-    {"id", &LayoutReader::ReadProperties, false},
-    {"token", &LayoutReader::ReadProperties, false},
-    {"data", &LayoutReader::ReadProperties, false},
-    {"text", &LayoutReader::ReadProperties, false},
+    {"is", &LayoutReader::ReadType, true, true},
+    {"like", &LayoutReader::ReadLike, true, true},
+    {"across", &LayoutReader::ReadAcross, true, true},
+    {"down", &LayoutReader::ReadDown, true, true},
+    {"begins", &LayoutReader::ReadFirstState, true, true},
+    {"at", &LayoutReader::ReadPlace, false, true},
+    {"z", &LayoutReader::ReadDepth, false, true},
+    {"states", &LayoutReader::ReadStates, true, false},
+    {"look", &LayoutReader::ReadLook, true, false},
+    {"frame", &LayoutReader::ReadFrame, true, false},
+    {"children", &LayoutReader::ReadChildren, false, false},
+    {"children_follow", &LayoutReader::ReadFollow, false, false},
+    {"image", &LayoutReader::ReadImage, false, false},
+    {"media", &LayoutReader::ReadMedia, false, false},
+    {"enter", &LayoutReader::ReadTransitions, false, false},
+    {"leave", &LayoutReader::ReadTransitions, false, false},
+    {"yes", &LayoutReader::ReadProperties, false, false},
+    {"no", &LayoutReader::ReadProperties, false, false},
+    {"int", &LayoutReader::ReadProperties, false, false},
+    {"float", &LayoutReader::ReadProperties, false, false},
+    {"id", &LayoutReader::ReadProperties, false, false},
+    {"token", &LayoutReader::ReadProperties, false, false},
+    {"data", &LayoutReader::ReadProperties, false, false},
+    {"text", &LayoutReader::ReadProperties, false, false},
 };
 
 void LayoutReader::Read(const PFileNode& document, UILayout& layout) {
+    PFileNode* described = nullptr;
     for (const RefHandle<PFileNode>& node : document.Children()) {
         if (node->ValueIs("screen")) {
             layout.designWidth = NumberAt<uint16_t>(*node, 0);
             layout.designHeight = NumberAt<uint16_t>(*node, 1);
         } else if (node->ValueIs("texts")) {
-            layout.stringTable = maker.IdOf(node->GetChildString(0).AsView());
+            ReadTexts(*node, layout);
         } else if (node->ValueIs("looks")) {
             looksName = node->GetChildString(0).AsView();
             looks = FindLooks(maker, looksName);
-        } else if (node->ValueIs("elements")) {
-            ReadElements(*node, layout.elements);
+        } else if (node->ValueIs("elements") && !described) {
+            described = node.Get();
         } else {
             node->ReportError("\"%s\" has no meaning here", node->GetString());
         }
     }
     if (layout.designWidth == 0 || layout.designHeight == 0)
         document.ReportError("a layout tells for which screen it is made: screen [ 1024 768 ]");
+    if (!described) return;
+    for (const RefHandle<PFileNode>& root : described->Children())
+        roots.push_back(WordIn(*root));
+    ReadElements(*described, layout.elements);
+    CheckReferences(layout);
+}
+
+void LayoutReader::ReadTexts(PFileNode& node, UILayout& layout) {
+    const PString name = node.GetChildString(0);
+    if (node.ChildCount() > 0) layout.stringTable = IdOf(*node.GetChild(0));
+    PFileNode table;
+    const PFileNode* const texts =
+        layout.stringTable && maker.ReadDocument(name.AsView(), table) ? table.FindChild("texts") : nullptr;
+    if (!texts) return;
+    for (const RefHandle<PFileNode>& each : texts->Children())
+        tokens.push_back(WordIn(*each));
 }
 
 void LayoutReader::ReadElements(const PFileNode& block, std::vector<UIElementDesc>& out) {
@@ -166,6 +196,7 @@ void LayoutReader::ReadElements(const PFileNode& block, std::vector<UIElementDes
             node->ReportError("there is a \"%s\" here already", node->GetString());
             continue;
         }
+        AddWord(elements, WordIn(*node));
         UIElementDesc made = NewElement(id, "field");
         ReadBlock(*node, {made, Stateless});
         out.push_back(std::move(made));
@@ -173,13 +204,62 @@ void LayoutReader::ReadElements(const PFileNode& block, std::vector<UIElementDes
 }
 
 void LayoutReader::ReadBlock(const PFileNode& block, const Target& target) {
-    for (const RefHandle<PFileNode>& node : block.Children()) {
-        const auto row =
-            std::ranges::find_if(keywords, [&](const KeywordRow& each) { return node->ValueIs(each.name); });
-        if (row == std::end(keywords) || (row->isOfElement && target.state != Stateless)) {
-            node->ReportError("\"%s\" has no meaning here", node->GetString());
-        } else {
-            (this->*row->read)(*node, target);
+    for (const bool isFirst : {true, false}) {
+        for (const RefHandle<PFileNode>& node : block.Children()) {
+            const std::string word = WordIn(*node);
+            const auto row =
+                std::ranges::find_if(keywords, [&](const KeywordRow& each) { return node->ValueIs(each.name); });
+            if (row == std::end(keywords)) {
+                LayoutWords::Words known;
+                for (const KeywordRow& each : keywords)
+                    known.emplace_back(each.name);
+                if (isFirst) ReportWord(*node, "\"%s\" has no meaning here%s", LayoutWords::Advice(word, known));
+            } else if (row->isFirst != isFirst) {
+                continue;
+            } else if (row->isOfElement && target.state != Stateless) {
+                node->ReportError("\"%s\" speaks of the whole element, and not of one state", node->GetString());
+            } else if (isFirst && block.FindChild(row->name) != node.Get()) {
+                node->ReportError("\"%s\" is told twice", node->GetString());
+            } else {
+                (this->*row->read)(*node, target);
+            }
+        }
+    }
+}
+
+// --- names ----------------------------------------------------------------------------------------------------------
+
+void LayoutReader::Refer(PFileNode* node, LayoutWords::Referred referred) {
+    if (node) references.push_back({node, referred});
+}
+
+void LayoutReader::CheckReferences(const UILayout& layout) const {
+    using LayoutWords::Referred;
+    for (const auto& [node, referred] : references) {
+        const LayoutWords::Words& known = referred == Referred::Root    ? roots
+                                          : referred == Referred::State ? states
+                                                                        : elements;
+        const std::string word = WordIn(*node);
+        if (std::ranges::any_of(known, [&](const std::string& each) { return LayoutWords::AreAlike(each, word); }))
+            continue;
+        ReportWord(*node,
+                   referred == Referred::Root    ? "there is no element \"%s\" on the top level of this layout%s"
+                   : referred == Referred::State ? "no element of this layout has a state \"%s\"%s"
+                                                 : "this layout has no element \"%s\"%s",
+                   LayoutWords::Advice(word, known));
+    }
+    // A frame consists of children, which lie over a text, are items of a list, and are not seen over a scene.
+    for (const auto& [node, ownType, like] : framed) {
+        uint32_t type = ownType;
+        const UIElementDesc* other = layout.FindElement(like);
+        for (size_t steps = 0; other && type == Reference && steps < layout.elements.size(); steps++) {
+            type = other->type;
+            const UIPropertyRecord* const next = other->states.front().FindProperty(UIName("referent"));
+            other = next ? layout.FindElement(next->value) : nullptr;
+        }
+        for (const char* const each : {"text", "listbox", "listboxmsize", "tree", "viewport"}) {
+            if (type == UIName(each))
+                node->ReportError("a %s cannot have a frame: give it to an element around it", PString(each));
         }
     }
 }
@@ -187,12 +267,18 @@ void LayoutReader::ReadBlock(const PFileNode& block, const Target& target) {
 // --- the element ----------------------------------------------------------------------------------------------------
 
 void LayoutReader::ReadType(PFileNode& node, const Target& target) {
-    target.element.type = UIName(node.GetChildString(0).AsView());
+    const LayoutWords::Words kinds = LayoutWords::Kinds();
+    const std::string word(node.GetChildString(0).AsView());
+    target.element.type = UIName(word);
+    if (std::ranges::none_of(kinds, [&](const std::string& each) { return LayoutWords::AreAlike(each, word); }))
+        node.ReportError("no element is a \"%s\"%s", PString(word), PString(LayoutWords::Advice(word, kinds)));
 }
 
 void LayoutReader::ReadLike(PFileNode& node, const Target& target) {
-    target.element.type = UIName("reference");
-    target.element.initialState = 0;  // that of the other one
+    if (node.Parent()->FindChild("is")) node.ReportError("what an element is, the one that it is like tells alone");
+    Refer(node.GetChild(0), LayoutWords::Referred::Root);
+    target.element.type = Reference;
+    if (target.element.initialState == Stateless) target.element.initialState = 0;  // that of the other one
     target.State().properties.push_back(
         {UIName("referent"), UIPropertyRecord::Kind::Id, UIName(node.GetChildString(0).AsView()), {}});
 }
@@ -224,10 +310,12 @@ void LayoutReader::ReadDown(PFileNode& node, const Target& target) {
 
 void LayoutReader::ReadFirstState(PFileNode& node, const Target& target) {
     target.element.initialState = UIName(node.GetChildString(0).AsView());
+    Refer(node.GetChild(0), LayoutWords::Referred::State);
 }
 
 void LayoutReader::ReadStates(PFileNode& node, const Target& target) {
     for (const RefHandle<PFileNode>& each : node.Children()) {
+        AddWord(states, WordIn(*each));
         const Target state{target.element, NameIn(*each)};
         (void)state.State();
         ReadBlock(*each, state);
@@ -249,34 +337,47 @@ void LayoutReader::ReadChildren(PFileNode& node, const Target& target) {
 void LayoutReader::ReadProperties(PFileNode& node, const Target& target) {
     using enum UIPropertyRecord::Kind;
     for (const RefHandle<PFileNode>& each : node.Children()) {
-        UIPropertyRecord record{NameIn(*each), Bool, 0, {}};
+        const std::string word = WordIn(*each);
+        const LayoutWords::Property known = LayoutWords::FindProperty(word);
+        const bool isFlag = node.ValueIs("yes") || node.ValueIs("no");
         PFileNode* const value = each->GetChild(0);
-        if (node.ValueIs("yes") || node.ValueIs("no")) {
-            record.value = node.ValueIs("yes");
-        } else if (!value) {
+        if (!known.keyword) {
+            ReportWord(*each, "no element knows the property \"%s\"%s",
+                       LayoutWords::Advice(word, LayoutWords::Properties()));
+            continue;
+        }
+        if (known.kind == Bool ? !isFlag : !node.ValueIs(known.keyword)) {
+            each->ReportError("\"%s\" is told with \"%s\"", each->GetString(), PString(known.keyword));
+            continue;
+        }
+        if (!isFlag && !value) {
             each->ReportError("\"%s\" has no value", each->GetString());
-        } else if (node.ValueIs("int")) {
+            continue;
+        }
+        UIPropertyRecord record{NameIn(*each), known.kind, node.ValueIs("yes"), {}};
+        if (known.kind == Int) {
             int32_t number = 0;
             if (!value->GetInt(number)) value->ReportError("\"%s\" is no whole number", value->GetString());
-            record.kind = Int;
             record.value = static_cast<uint32_t>(number);
-        } else if (node.ValueIs("float")) {
-            record.kind = Float;
+        } else if (known.kind == Float) {
             record.value = std::bit_cast<uint32_t>(NumberAt<float>(*each, 0));
-        } else if (node.ValueIs("id")) {
-            record.kind = Id;
+        } else if (known.kind == Id) {
             record.value = NameIn(*value);
-        } else if (node.ValueIs("token")) {
-            record.kind = Token;
+            Refer(value, known.referred);
+        } else if (known.kind == Token) {
             record.value = StringHashOfPString(value->GetString());
-        } else if (node.ValueIs("data")) {
-            record.kind = DataId;
+            if (!std::ranges::count(tokens, WordIn(*value)))
+                ReportWord(*value, "the layout's texts have no \"%s\"%s", LayoutWords::Advice(WordIn(*value), tokens));
+        } else if (known.kind == DataId) {
             record.value = IdOf(*value);
-        } else {
-            record.kind = Text;
+        } else if (known.kind == Text) {
             record.text = value->GetString();
         }
-        target.State().properties.push_back(std::move(record));
+        if (target.State().FindProperty(record.name)) {
+            each->ReportError("\"%s\" is told twice", each->GetString());
+        } else {
+            target.State().properties.push_back(std::move(record));
+        }
     }
 }
 
@@ -288,12 +389,17 @@ void LayoutReader::ReadImage(PFileNode& node, const Target& target) {
 }
 
 void LayoutReader::ReadLook(PFileNode& node, const Target& target) {
+    if (!KnowsLook(node)) return;
     const PString name = node.GetChildString(0);
     const UIRectRecord& rect = target.element.rect;
     const Size size{rect.right - rect.left + 1, rect.bottom - rect.top + 1};
+    uint32_t ownWidth, ownHeight;
+    const bool hasPlace = node.Parent()->FindChild("at") && size.width > 0 && size.height > 0;
+    if (!hasPlace && !looks->SizeOf(name.AsView(), ownWidth, ownHeight))
+        return node.ReportError("a look needs the element's place: at [ left top width height ]");
     for (const std::string& state : StatesOf(name.AsView())) {
         const Target shown{target.element, state.empty() ? Stateless : UIName(state)};
-        const DataID picture = PictureOf(node, name.AsView(), state, size);
+        const DataID picture = PictureOf(name.AsView(), state, size);
         std::vector<UIMedia>& media = shown.State().media;
         if (picture) media.insert(media.begin(), UIMediaImage{.image = picture, .imageMode = image_mode::Blend});
     }
@@ -302,9 +408,22 @@ void LayoutReader::ReadLook(PFileNode& node, const Target& target) {
 
 // A single one without a name for a look that is always the same.
 std::vector<std::string> LayoutReader::StatesOf(std::string_view look) const {
-    std::vector<std::string> states = looks ? looks->StatesOf(look) : std::vector<std::string>();
-    if (states.empty()) states.emplace_back();
-    return states;
+    std::vector<std::string> names = looks ? looks->StatesOf(look) : std::vector<std::string>();
+    if (names.empty()) names.emplace_back();
+    return names;
+}
+
+// False, after telling it, when there is no such look.
+bool LayoutReader::KnowsLook(PFileNode& node) {
+    const std::string look(node.GetChildString(0).AsView());
+    if (looks && looks->Has(look)) {
+        for (std::string& each : looks->StatesOf(look))
+            AddWord(states, std::move(each));
+        return true;
+    }
+    node.ReportError("there is no look \"%s\"%s", PString(look),
+                     PString(looks ? LayoutWords::Advice(look, looks->Names()) : ": the layout names no looks"));
+    return false;
 }
 
 void LayoutReader::BeginInFirstStateOf(std::string_view look, UIElementDesc& element) const {
@@ -312,12 +431,10 @@ void LayoutReader::BeginInFirstStateOf(std::string_view look, UIElementDesc& ele
     if (!first.empty() && element.initialState == Stateless) element.initialState = UIName(first);
 }
 
-DataID LayoutReader::PictureOf(PFileNode& node, std::string_view look, std::string_view state, Size size) {
+DataID LayoutReader::PictureOf(std::string_view look, std::string_view state, Size size) {
     uint32_t width = 0, height = 0;
-    if (!looks || !looks->Has(look)) return node.ReportError("there is no look \"%s\"", PString(look)), 0;
     const std::string stateName = Suffix(state);
     if (looks->SizeOf(look, width, height)) return maker.IdOf(looksName + "/" + std::string(look) + stateName);
-    if (size.width <= 0 || size.height <= 0) return node.ReportError("a look needs the element's place before it"), 0;
     const std::string name =
         platform::Format("%s/%s-%dx%d%s", looksName, std::string(look), size.width, size.height, stateName);
     return maker.StoreShared(name, data_type::LocalSurface, [&] {
@@ -335,9 +452,11 @@ void LayoutReader::ReadFrame(PFileNode& node, const Target& target) {
     const int32_t corner = NumberAt<int32_t>(node, 1, 16);
     const UIElementDesc& element = target.element;
     const UIRectRecord& rect = element.rect;
-    if (!looks || !looks->Has(look.AsView())) return node.ReportError("there is no look \"%s\"", look);
-    if (rect.right - rect.left < 2 * corner || rect.bottom - rect.top < 2 * corner)
-        return node.ReportError("its element has no place yet, or is too small");
+    if (!KnowsLook(node)) return;
+    if (corner < 0 || rect.right - rect.left < 2 * corner || rect.bottom - rect.top < 2 * corner)
+        return node.ReportError("its element has no place, or is smaller than the frame's corners");
+    const UIPropertyRecord* const like = target.State().FindProperty(UIName("referent"));
+    framed.push_back({&node, element.type, like ? like->value : 0});
     const Cuts across(rect.right - rect.left + 1, corner, element.left, element.right),
         down(rect.bottom - rect.top + 1, corner, element.top, element.bottom);
     const Size whole{across.InPicture(across.count), down.InPicture(down.count)};
@@ -385,6 +504,12 @@ void LayoutReader::ReadMedia(PFileNode& node, const Target& target) {
     }
 }
 
+uint32_t LayoutReader::IdOf(PFileNode& node) {
+    const uint32_t id = maker.IdOf(node.GetString().AsView());
+    if (!id) node.ReportError("\"%s\" is missing", node.GetString());
+    return id;
+}
+
 bool LayoutReader::ReadMedium(PFileNode& node, UIMedia& out) {
     PFileNode* const first = node.GetChild(0);
     if (!first) return node.ReportError("\"%s\" needs to know what", node.GetString()), false;
@@ -414,6 +539,7 @@ bool LayoutReader::ReadMedium(PFileNode& node, UIMedia& out) {
         out = UIMediaMessage{NameIn(*first), NumberAt<float>(node, 1, 1)};
     } else if (node.ValueIs("state")) {
         out = UIMediaState{NameIn(*first)};
+        Refer(first, LayoutWords::Referred::State);
     } else if (node.ValueIs("movie")) {
         out = UIMediaMovie{NumberAt<int32_t>(node, 1), NumberAt<int32_t>(node, 2), first->GetString()};
     } else if (node.ValueIs("cursor")) {
@@ -431,6 +557,8 @@ void LayoutReader::ReadTransitions(PFileNode& node, const Target& target) {
         transition.trigger = node.ValueIs("enter") ? UITransition::Trigger::Enter : UITransition::Trigger::Leave;
         const PFileNode *const with = each->FindChild("with"), *const seconds = each->FindChild("seconds"),
                                *const from = each->FindChild("from");
+        const bool isOfAll = !with || with->FindChild("no_state") || with->FindChild("all_states");
+        if (!isOfAll) Refer(with->GetChild(0), LayoutWords::Referred::State);
         transition.otherState = with ? UIName(with->GetChildString(0).AsView()) : UIName("all_states");
         transition.duration = seconds ? static_cast<double>(NumberAt<float>(*seconds, 0)) : 0;
         if (each->ValueIs("fade")) {

@@ -3,6 +3,7 @@
 // Reads elements of the interface from texts (LAYOUTS.md), and has their pictures drawn.
 
 #include "client/ui/layout/UILayout.h"
+#include "tools/datamaker/kinds/uilayout/LayoutWords.h"
 #include "tools/datamaker/kinds/uilayout/Looks.h"
 
 class LayoutReader {
@@ -25,10 +26,25 @@ private:
         const char* name;
         Keyword read;
         bool isOfElement;  // and not of single states
+        bool isFirst;      // others lean on it; it is told once
     };
     static const KeywordRow keywords[];
 
+    // A name that may be explained further below.
+    struct NameUse {
+        PFileNode* node;
+        LayoutWords::Referred referred;
+    };
+    // A frame's element, by its type or by what it is like.
+    struct FrameUse {
+        PFileNode* node;
+        uint32_t type, like;
+    };
+
+    void ReadTexts(PFileNode& node, UILayout& layout);
     void ReadElements(const PFileNode& block, std::vector<UIElementDesc>& out);
+    void CheckReferences(const UILayout& layout) const;
+    void Refer(PFileNode* node, LayoutWords::Referred referred);
     void ReadBlock(const PFileNode& block, const Target& target);
 
     void ReadType(PFileNode& node, const Target& target);
@@ -50,14 +66,19 @@ private:
 
     bool ReadMedium(PFileNode& node, UIMedia& out);
     // Of that size, or of its own. Drawn once for all layouts of a data file.
-    DataID PictureOf(PFileNode& node, std::string_view look, std::string_view state, platform::Size size);
+    DataID PictureOf(std::string_view look, std::string_view state, platform::Size size);
     DataID PieceOf(std::string_view look, std::string_view state, platform::Size whole,
                    const platform::PixelRect& piece);
     std::vector<std::string> StatesOf(std::string_view look) const;
+    bool KnowsLook(PFileNode& node);
     void BeginInFirstStateOf(std::string_view look, UIElementDesc& element) const;
-    uint32_t IdOf(PFileNode& node) { return maker.IdOf(node.GetString().AsView()); }
+    uint32_t IdOf(PFileNode& node);
 
     DataMaker& maker;
     std::shared_ptr<const LookPainter> looks;
     std::string looksName;
+    LayoutWords::Words tokens;  // of the texts
+    LayoutWords::Words roots, elements, states;
+    std::vector<NameUse> references;
+    std::vector<FrameUse> framed;
 };
