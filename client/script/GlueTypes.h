@@ -101,6 +101,8 @@ private:
 inline constexpr uint32_t NoGlueType = UINT32_MAX;
 template <class T>
 constinit inline uint32_t GlueIdOf = NoGlueType;
+template <class T>
+constinit inline const char* GlueNameOf = "a class that is no GlueType";
 
 template <class T>
 class GlueType : public GlueTypeRow {
@@ -108,6 +110,7 @@ public:
     GlueType(uint32_t typeId, const char* typeName, const GlueAbilities& abilities = GlueAbilities::Of<T>())
         : GlueTypeRow(typeId, typeName, abilities) {
         GlueIdOf<T> = typeId;
+        GlueNameOf<T> = typeName;
     }
 };
 

@@ -50,6 +50,13 @@ struct NativeClass<wpstring> {
     }
 };
 
+// The functions of a class that has a GlueType.
+template <class T>
+struct NativesOf : NativeType {
+    explicit NativesOf(std::span<const NativeMethod> methods)
+        : NativeType(OfClass{GlueIdOf<T>, GlueNameOf<T>}, methods) {}
+};
+
 struct StaticReceiver {};
 
 struct OrnObject {

@@ -1,12 +1,15 @@
 #pragma once
 
 // The native functions that scripts know. Each is one line of a table in the file that it is written in, and nothing
-// else has to learn of it:
+// else has to learn of it. Those of a class have the number and the name of its GlueType; a family of functions that
+// belong to no object has its own:
 //
 //     constexpr NativeMethod Methods[] = {
-//         {1, "Sin", Native<[](StaticReceiver, double x) { return std::sin(x); }>},
+//         {1, "GetLength", Native<[](const Vector& vector) { return vector.Length(); }>},
 //     };
-//     const NativeType ScriptMath(68, "ScriptMath", Methods);
+//     const NativesOf<Vector> vectorNatives(Methods);
+//
+//     const NativeType ScriptMath(68, "ScriptMath", MathMethods);
 //
 // Compiled libraries name a function by its type's id and its number; texts by its name, ScriptMath.Sin, and what they
 // give it is held against the C++ function's type.
@@ -63,24 +66,38 @@ struct NativeMethod {
 // Joins the list of all types, and stays in it as long as the program runs. A type may come in several pieces.
 class NativeType {
 public:
-    NativeType(uint16_t typeId, const char* typeName, std::span<const NativeMethod> typeMethods)
-        : id(typeId), name(typeName), methods(typeMethods), next(newest) {
+    NativeType(uint16_t familyId, const char* familyName, std::span<const NativeMethod> typeMethods)
+        : id(ownId), name(ownName), methods(typeMethods), next(newest), ownId(familyId), ownName(familyName) {
         newest = this;
     }
     NativeType(const NativeType&) = delete;
     NativeType& operator=(const NativeType&) = delete;
 
-    uint32_t IdOf(const NativeMethod& method) const { return uint32_t{id} << 16 | method.number; }
+    uint32_t IdOf(const NativeMethod& method) const { return id << 16 | method.number; }
 
-    const uint16_t id;
-    const char* const name;
+    const uint32_t& id;
+    const char* const& name;
     const std::span<const NativeMethod> methods;
     const NativeType* const next;
 
     static const NativeType* Newest() { return newest; }
 
+protected:
+    // The class may only get them later, while the program starts.
+    struct OfClass {
+        const uint32_t& id;
+        const char* const& name;
+    };
+    NativeType(const OfClass& type, std::span<const NativeMethod> typeMethods)
+        : id(type.id), name(type.name), methods(typeMethods), next(newest) {
+        newest = this;
+    }
+
 private:
     static constinit inline const NativeType* newest = nullptr;
+
+    const uint32_t ownId = 0;  // of a family
+    const char* const ownName = nullptr;
 };
 
 // The functions of all types. A number that two functions have, or a name, ends the program, as does a function that

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/script/CaseInsensitiveWPString.h"
 #include "client/script/NativeCall.h"
 #include "client/script/ValueText.h"
 #include "core/PackCursor.h"
@@ -114,9 +115,8 @@ constexpr NativeMethod StaticMethods[] = {
     {2, "CopyStringValue", Native<[](StaticReceiver, const wpstring& text) { return text; }>},
 };
 
-const NativeType Strings(GlueTypeId::String, "wpstring", MethodsBy<&StringMethod::number>);
-const NativeType CaseInsensitiveStrings(GlueTypeId::CaseInsensitiveString, "CaseInsensitiveWPString",
-                                        MethodsBy<&StringMethod::caseInsensitiveNumber>);
+const NativesOf<wpstring> strings(MethodsBy<&StringMethod::number>);
+const NativesOf<CaseInsensitiveWPString> caseInsensitiveStrings(MethodsBy<&StringMethod::caseInsensitiveNumber>);
 const NativeType StringFunctions(6862, "StringFunctions", StaticMethods);
 
 }  // namespace

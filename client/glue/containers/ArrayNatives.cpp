@@ -97,12 +97,12 @@ constexpr const char* RNumbers[] = {"SetSize", "Add",      "At",    "GetAt",   "
 template <class Value, const auto& numbers = Numbers>
 class Type {
 public:
-    Type(uint16_t id, const char* name) : type(id, name), natives(id, name, Methods) {}
+    Type(uint32_t id, const char* name) : type(id, name), natives(Methods) {}
 
 private:
     static constexpr auto Methods = NumberedMethods<Functions<ScriptArray<Value>>, numbers>();
     const GlueType<ScriptArray<Value>> type;
-    const NativeType natives;
+    const NativesOf<ScriptArray<Value>> natives;
 };
 
 const Type<OrnWord> aArray(5, "AArray");

@@ -110,18 +110,15 @@ struct IteratorFunctions {
 template <class Container, const auto& functions, const auto& names, const auto& walkFunctions, const auto& walkNames>
 class ContainerType {
 public:
-    ContainerType(uint16_t id, const char* name, const char* iteratorName)
-        : type(id, name),
-          natives(id, name, Methods),
-          iteratorType(id + 1u, iteratorName),
-          iteratorNatives(static_cast<uint16_t>(id + 1), iteratorName, WalkMethods) {}
+    ContainerType(uint32_t id, const char* name, const char* iteratorName)
+        : type(id, name), natives(Methods), iteratorType(id + 1u, iteratorName), iteratorNatives(WalkMethods) {}
 
 private:
     static constexpr auto Methods = NumberedMethods<functions, names>();
     static constexpr auto WalkMethods = NumberedMethods<walkFunctions, walkNames>();
 
     const GlueType<Container> type;
-    const NativeType natives;
+    const NativesOf<Container> natives;
     const GlueType<ContainerIterator<Container>> iteratorType;
-    const NativeType iteratorNatives;
+    const NativesOf<ContainerIterator<Container>> iteratorNatives;
 };

@@ -143,6 +143,6 @@ struct AppInfoHash {
 };
 constexpr NativeMethod AppInfoMethods[] = {{1, "Count", Native<[](AppInfoHash& hash) { return hash.tables.Count(); }>}};
 const GlueType<AppInfoHash> appInfoHash(15, "AppInfoHash");
-const NativeType appInfoNatives(15, "AppInfoHash", AppInfoMethods);
+const NativesOf<AppInfoHash> appInfoNatives(AppInfoMethods);
 
 }  // namespace

@@ -40,6 +40,6 @@ constexpr NativeMethod Methods[] = {
      }>},
 };
 
-const NativeType Sights(63, "LOSParameters", Methods);
+const NativesOf<LOSParameters> sights(Methods);
 
 }  // namespace

@@ -35,6 +35,6 @@ constexpr NativeMethod Methods[] = {
     {10, "ReadDouble", Read<double>},
 };
 
-const NativeType PackBuffers(80, "PackBuffer", Methods);
+const NativesOf<PackBuffer> packBuffers(Methods);
 
 }  // namespace
