@@ -150,6 +150,7 @@ const GlueType<MissileTargetingParameters> missileTargeting(71, "MissileTargetin
 const GlueType<MotionValues> motionValues(72, "MotionValues");
 const GlueType<MovementParameters> movement(73, "MovementParameters");
 const GlueType<MovementReturn> movementReturn(74, "MovementReturn");
+const GlueType<ObjCollisionProfile> objectCollision(79, "ObjCollisionProfile");
 const GlueType<PhysicsStory> story(87, "PhysicsStory");
 const GlueType<PlacesTable> places(88, "PlacesTable", Data<PlacesTable>());
 const GlueType<Plane> plane(89, "Plane");

@@ -20,13 +20,13 @@ bool CollisionProfile::HasContent() const {
     return !reports.empty() || hasProperties || pointState != Part::Unset || bodyState != Part::Unset;
 }
 
-void CollisionProfile::AddReport(CollisionReport report, bool begins) {
+void CollisionProfile::AddReport(ObjCollisionProfile report, bool begins) {
     report.state = begins;
     reports.push_back(report);
 }
 
-const CollisionReport* CollisionProfile::FindReport(InstanceID object) const {
-    const auto found = std::ranges::find(reports, object, &CollisionReport::object);
+const ObjCollisionProfile* CollisionProfile::FindReport(InstanceID object) const {
+    const auto found = std::ranges::find(reports, object, &ObjCollisionProfile::object);
     return found == reports.end() ? nullptr : &*found;
 }
 

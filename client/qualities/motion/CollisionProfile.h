@@ -30,7 +30,7 @@ public:
     bool Serialize(PackCursor& cursor) override { return PackFields(cursor, number, state, property); }
 };
 
-struct CollisionReport {
+struct ObjCollisionProfile {
     InstanceID object = InstanceID::Null;
     uint32_t state = 1;
     uint32_t extra = 0;
@@ -43,7 +43,7 @@ public:
     // 0 and 2 tell that there is a value.
     enum class Part : uint32_t { Value = 0, WithoutValue = 1, OtherValue = 2, Unset = 3 };
 
-    std::vector<CollisionReport> reports;
+    std::vector<ObjCollisionProfile> reports;
     std::array<std::vector<CollideProperty>, 4> properties;
     Part pointState = Part::Unset;
     Part bodyState = Part::Unset;
@@ -52,9 +52,9 @@ public:
     std::array<float, 4> body{};
 
     bool HasContent() const;
-    void AddReport(CollisionReport report, bool begins);
+    void AddReport(ObjCollisionProfile report, bool begins);
     // Null when there is none.
-    const CollisionReport* FindReport(InstanceID object) const;
+    const ObjCollisionProfile* FindReport(InstanceID object) const;
     bool GetPoint(Vector& where, uint32_t& word) const;
     bool GetBody(std::array<float, 4>& values) const;
 
@@ -68,7 +68,7 @@ struct ContactRecord {
     double lastSeen = 0;
     uint32_t isActive = 0;
     uint32_t isForced = 0;
-    CollisionReport report;
+    ObjCollisionProfile report;
     uint32_t value = 0;
     uint32_t isChanged = 0;
 
