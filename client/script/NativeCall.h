@@ -8,6 +8,7 @@
 //   OrnHeld<T>               the same with its handle
 //   numbers, bool, enums     one slot or two
 //   OrnWord, OrnWord64       a number whose type only the script knows
+//   OrnCount                 a number of things, or the place of one
 //   OrnObject                any handle, also the null one
 //   OrnVariable<T>           a variable of the caller that the function may change; T is a number or OrnObject
 //   OrnReferred<T>           the native object in a variable of the caller
@@ -87,6 +88,9 @@ struct OrnBits {
 };
 using OrnWord = OrnBits<uint32_t>;
 using OrnWord64 = OrnBits<uint64_t>;
+
+// How many there are, or the place of one among them: to scripts an int, so that they can count down past 0.
+enum OrnCount : uint32_t {};
 
 template <class T>
 struct OrnReferred {

@@ -57,7 +57,8 @@ constexpr NativeFunction AppendHex = Native<[](wpstring& text, uint32_t value) {
 constexpr StringMethod StringMethods[] = {
     {1, 1, "Hash", Native<[](const wpstring& text) { return text.Hash(); }>},
     {2, 2, "IsEmpty", Native<[](const wpstring& text) { return text.IsEmpty(); }>},
-    {3, 3, "GetLength", Native<[](const wpstring& text) { return text.Length() + 1; }>},  // the ending zero counts
+    {3, 3, "GetLength",
+     Native<[](const wpstring& text) { return OrnCount{text.Length() + 1}; }>},  // the ending zero counts
     {4, 4, "Clear", Native<[](wpstring& text) { text.Clear(); }>},
     {5, 5, "Assign", Native<[](wpstring& text, const wpstring& other) { text.Assign(other); }>},
     {6, 6, "Append", Native<[](wpstring& text, const wpstring& other) { text.AppendString(other); }>},
@@ -69,7 +70,7 @@ constexpr StringMethod StringMethods[] = {
     {12, 13, "AppendFloat", Native<[](wpstring& text, float value) { text.AppendString(ValueText(double{value})); }>},
     {13, 14, "Find", Native<[](const wpstring& text, const wpstring& wanted) { return text.Find(wanted); }>},
     {14, 15, "Substring",
-     Native<[](const wpstring& text, uint32_t first, uint32_t last) { return text.Substring(first, last); }>},
+     Native<[](const wpstring& text, OrnCount first, OrnCount last) { return text.Substring(first, last); }>},
     {15, 16, "Trim", Native<[](wpstring& text) { text.Trim(Blanks); }>},
     {16, 17, "Compare", Native<Compare>},
     {17, 18, "Equals",

@@ -76,7 +76,9 @@ bool IsUnsigned(const ScriptType& type) {
 // Whether no number of the type is lost, but for digits of a fraction.
 bool Widens(const ScriptType& from, const ScriptType& to) {
     if (from.IsFraction()) return to.IsFraction() && to.IsWide() >= from.IsWide();
-    return to.IsFraction() || to.IsWide() >= from.IsWide();
+    if (to.IsFraction()) return true;
+    return IsUnsigned(from) == IsUnsigned(to) ? to.IsWide() >= from.IsWide()
+                                              : IsUnsigned(from) && to.IsWide() > from.IsWide();
 }
 
 bool Fits(const ScriptConstant& constant, const ScriptType& type) {
@@ -743,6 +745,7 @@ FunctionCompiler::Value FunctionCompiler::Binary(const SourceToken& sign, Value 
     }
     if (isDivision && type.kind == Kind::UInt64) Fail(sign, "the machine cannot divide uint64: use int64");
     const ScriptType second = !isShift ? type : type.IsWide() ? ScriptType{Kind::Int64, {}} : Int;
+    if (isShift && IsUnsigned(right.type)) right.type.kind = right.type.IsWide() ? Kind::Int64 : Kind::Int;
     return {isComparison ? Bool : type,
             Convert(left, type, sign) + Convert(right, second, sign) + name + (type.IsWide() ? "64\n" : "\n")};
 }
@@ -793,19 +796,24 @@ bool FunctionCompiler::Fold(const SourceToken& sign, Value& left, const Value& r
     return true;
 }
 
-// The type in which two numbers are put together: the wider one, a fraction before a whole number, an unsigned number
-// before a signed one. A constant takes the other's type if it can.
+// The type in which two numbers are put together: the wider one, a fraction before a whole number. A constant takes the
+// other's type if it can. No type of whole numbers has room for all that a signed and an unsigned one of its width hold.
 ScriptType FunctionCompiler::CommonType(const SourceToken& sign, const Value& left, const Value& right) {
     const ScriptType &a = left.type, &b = right.type;
     if (!a.IsNumber() || !b.IsNumber()) {
         MeansNothing(sign, a, b);
         return Int;
     }
-    if (left.constant && !right.constant && Fits(*left.constant, b)) return b;
-    if (right.constant && !left.constant && Fits(*right.constant, a)) return a;
+    const bool areWhole = a.IsWhole() && b.IsWhole();
+    if (left.constant && (!right.constant || areWhole) && Fits(*left.constant, b)) return b;
+    if (right.constant && (!left.constant || areWhole) && Fits(*right.constant, a)) return a;
     if (a.IsFraction() || b.IsFraction()) return {a.IsWide() || b.IsWide() ? Kind::Double : Kind::Float, {}};
-    if (a.IsWide() != b.IsWide()) return a.IsWide() ? a : b;
-    return IsUnsigned(a) ? a : b;
+    const ScriptType& wider = Widens(a, b) ? b : a;
+    if (!Widens(a, wider) || !Widens(b, wider)) {
+        Fail(sign, a.Text() + " " + sign.text + " " + b.Text() + " mixes numbers with and without a sign: write \"as " +
+                       (IsUnsigned(a) ? b : a).Text() + "\" behind the one that has none");
+    }
+    return wider;
 }
 
 // Calls

@@ -54,17 +54,17 @@ constexpr auto Functions = [] {
     using Value = typename Array::Value;
     using Out = OrnVariable<Value>;
     return std::array{
-        NamedFunction{"SetSize", Native<[](Array& array, uint32_t count) { return array.SetSize(count); }>},
+        NamedFunction{"SetSize", Native<[](Array& array, OrnCount count) { return array.SetSize(count); }>},
         NamedFunction{"Add", Native<[](Array& array, Value value) { return array.Add(value); }>},
         NamedFunction{"AddUnique", Native<[](Array& array, Value value) {
                           return std::ranges::find(array.elements, value) == array.elements.end() && array.Add(value);
                       }>},
-        NamedFunction{"At", Native<[](Array& array, uint32_t index) {
+        NamedFunction{"At", Native<[](Array& array, OrnCount index) {
                           const Value* const element = array.At(index);
                           return element ? *element : Value();
                       }>},
-        NamedFunction{"GetAt", Native<[](Array& array, uint32_t index, Out out) { return Peek(array, index, out); }>},
-        NamedFunction{"SetAt", Native<[](Array& array, uint32_t index, Value value) {
+        NamedFunction{"GetAt", Native<[](Array& array, OrnCount index, Out out) { return Peek(array, index, out); }>},
+        NamedFunction{"SetAt", Native<[](Array& array, OrnCount index, Value value) {
                           Value* const element = array.At(index);
                           if (element) *element = value;
                           return element != nullptr;
@@ -75,7 +75,7 @@ constexpr auto Functions = [] {
                           array.elements.RemoveAtUnordered(last);
                           return true;
                       }>},
-        NamedFunction{"RemoveAt", Native<[](Array& array, uint32_t index) {
+        NamedFunction{"RemoveAt", Native<[](Array& array, OrnCount index) {
                           if (!array.At(index)) return false;
                           array.elements.RemoveAtUnordered(index);
                           return true;
@@ -85,7 +85,7 @@ constexpr auto Functions = [] {
                       }>},
         NamedFunction{"Clear", Native<[](Array& array) { array.elements.Clear(); }>},
         NamedFunction{"IsEmpty", Native<[](Array& array) { return array.elements.IsEmpty(); }>},
-        NamedFunction{"Count", Native<[](Array& array) { return array.elements.Count(); }>},
+        NamedFunction{"Count", Native<[](Array& array) { return OrnCount{array.elements.Count()}; }>},
     };
 }();
 

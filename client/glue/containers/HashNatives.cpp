@@ -13,8 +13,9 @@ struct Shared {
     static constexpr NamedFunction Remove{"Remove", Native<[](Hash& hash, Key key) { return hash.Remove(key); }>};
     static constexpr NamedFunction Contains{"Contains",
                                             Native<[](Hash& hash, Key key) { return hash.Find(key) != nullptr; }>};
-    static constexpr NamedFunction Count{"Count", Native<[](Hash& hash) { return hash.Count(); }>};
-    static constexpr NamedFunction BucketCount{"BucketCount", Native<[](Hash& hash) { return hash.BucketCount(); }>};
+    static constexpr NamedFunction Count{"Count", Native<[](Hash& hash) { return OrnCount{hash.Count()}; }>};
+    static constexpr NamedFunction BucketCount{"BucketCount",
+                                               Native<[](Hash& hash) { return OrnCount{hash.BucketCount()}; }>};
     static constexpr NamedFunction IsEmpty{"IsEmpty", Native<[](Hash& hash) { return hash.Count() == 0; }>};
     static constexpr NamedFunction Begin{"Begin",
                                          Native<[](OrnHeld<Hash> hash) { return Iterator(hash, hash->First()); }>};
@@ -48,7 +49,7 @@ constexpr auto HashFunctions = [] {
                       }>},
         NamedFunction{"Grow", Native<[](Hash& hash) { return hash.Grow(); }>},
         NamedFunction{"Shrink", Native<[](Hash& hash) { return hash.Shrink(); }>},
-        NamedFunction{"Resize", Native<[](Hash& hash, uint32_t wanted) { return hash.Resize(wanted); }>},
+        NamedFunction{"Resize", Native<[](Hash& hash, OrnCount wanted) { return hash.Resize(wanted); }>},
         Each::Remove,
         Each::Contains,
         Each::Count,
@@ -71,7 +72,7 @@ constexpr auto SetFunctions = [] {
         NamedFunction{"Insert", Native<[](Set& set, Key key) { return set.Insert(key, {}); }>},
         NamedFunction{"Grow", Native<[](Set& set) { set.Grow(); }>},
         NamedFunction{"Shrink", Native<[](Set& set) { set.Shrink(); }>},
-        NamedFunction{"Resize", Native<[](Set& set, uint32_t wanted) { set.Resize(wanted); }>},
+        NamedFunction{"Resize", Native<[](Set& set, OrnCount wanted) { set.Resize(wanted); }>},
         Each::Remove,
         Each::Contains,
         Each::Count,
@@ -141,7 +142,8 @@ struct AppInfoHash {
     }
     bool Serialize(PackCursor& cursor) { return tables.Serialize(cursor); }
 };
-constexpr NativeMethod AppInfoMethods[] = {{1, "Count", Native<[](AppInfoHash& hash) { return hash.tables.Count(); }>}};
+constexpr NativeMethod AppInfoMethods[] = {
+    {1, "Count", Native<[](AppInfoHash& hash) { return OrnCount{hash.tables.Count()}; }>}};
 const GlueType<AppInfoHash> appInfoHash(15, "AppInfoHash");
 const NativesOf<AppInfoHash> appInfoNatives(AppInfoMethods);
 

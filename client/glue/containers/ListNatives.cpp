@@ -177,7 +177,7 @@ constexpr auto Functions = [] {
         NamedFunction{"PushBackUnique", Native<[](List& list, Value value) {
                           return list.Find(value) == List::None && Insert(list, List::None, value);
                       }>},
-        NamedFunction{"InsertAt", Native<[](List& list, uint32_t index, Value value) {
+        NamedFunction{"InsertAt", Native<[](List& list, OrnCount index, Value value) {
                           return index <= list.Count() && Insert(list, list.AtIndex(index), value);
                       }>},
         NamedFunction{
@@ -194,13 +194,13 @@ constexpr auto Functions = [] {
         NamedFunction{"Contains", Native<[](List& list, Value value) { return list.Find(value) != List::None; }>},
         NamedFunction{"Clear", Native<[](List& list) { list.Clear(); }>},
         NamedFunction{"IsEmpty", Native<[](List& list) { return list.Count() == 0; }>},
-        NamedFunction{"Count", Native<[](List& list) { return list.Count(); }>},
+        NamedFunction{"Count", Native<[](List& list) { return OrnCount{list.Count()}; }>},
         NamedFunction{"IndexOf", Native<[](List& list, Value value) {
                           const uint32_t found = list.Find(value);
                           return found == List::None ? -1 : static_cast<int32_t>(list.IndexOf(found));
                       }>},
         NamedFunction{"GetAt",
-                      Native<[](List& list, uint32_t index, Out out) { return Peek(list, list.AtIndex(index), out); }>},
+                      Native<[](List& list, OrnCount index, Out out) { return Peek(list, list.AtIndex(index), out); }>},
         NamedFunction{"Begin", Native<[](OrnHeld<List> list) { return Iterator(list, list->PlaceOf(list->First())); }>},
         NamedFunction{"Last", Native<[](OrnHeld<List> list) { return Iterator(list, list->PlaceOf(list->Last())); }>},
         NamedFunction{"End", Native<[](OrnHeld<List> list) { return Iterator(list, {}); }>},

@@ -174,8 +174,8 @@ constexpr auto Functions = [] {
                       Native<[](Hash& hash, Key key, typename Hash::Value value) { hash.Insert(key, value); }>},
         NamedFunction{"RemoveKey", Native<[](Hash& hash, Key key) { return hash.RemoveKey(key); }>},
         NamedFunction{"Clear", Native<[](Hash& hash) { hash.Clear(); }>},
-        NamedFunction{"Count", Native<[](Hash& hash) { return hash.Count(); }>},
-        NamedFunction{"CountKey", Native<[](Hash& hash, Key key) { return hash.CountKey(key); }>},
+        NamedFunction{"Count", Native<[](Hash& hash) { return OrnCount{hash.Count()}; }>},
+        NamedFunction{"CountKey", Native<[](Hash& hash, Key key) { return OrnCount{hash.CountKey(key)}; }>},
         NamedFunction{"EraseAt", Native<[](Hash& hash, Iterator& iterator) {
                           if (iterator.IsOf(hash) && iterator.Get()) hash.Erase(iterator.At());
                       }>},
@@ -211,7 +211,7 @@ constexpr auto LRFunctions = [] {
     auto functions = Functions<LRMultiHash>;
     for (NamedFunction& each : functions) {
         if (std::string_view(each.name) != "CountKey") continue;
-        each.function = Native<[](LRMultiHash& hash, int32_t key) { return hash.CountKey(int64_t{key}); }>;
+        each.function = Native<[](LRMultiHash& hash, int32_t key) { return OrnCount{hash.CountKey(int64_t{key})}; }>;
     }
     return functions;
 }();

@@ -138,7 +138,7 @@ constexpr auto Functions = [] {
         NamedFunction{"Insert", Native<[](Map& map, Key key, typename Map::Value value) { map.Insert(key, value); }>},
         NamedFunction{"Clear", Native<[](Map& map) { map.Clear(); }>},
         NamedFunction{"IsEmpty", Native<[](Map& map) { return map.IsEmpty(); }>},
-        NamedFunction{"CountKey", Native<[](Map& map, Key key) { return map.CountKey(key); }>},
+        NamedFunction{"CountKey", Native<[](Map& map, Key key) { return OrnCount{map.CountKey(key)}; }>},
         NamedFunction{"EraseAt", Native<[](Map& map, Iterator& iterator) {
                           if (iterator.IsOf(map) && iterator.Get()) map.Erase(iterator.At());
                       }>},
