@@ -103,6 +103,11 @@ std::string ResultSlot(const ScriptType& type) {
     return type.Slots() == 0 ? "" : type.IsWide() ? "push.imm64 0\n" : "push.imm 0\n";
 }
 
+// What a variable holds before it is given anything.
+std::string FirstValue(const ScriptType& type) {
+    return type.IsText() ? "new.native " + type.name + "\n" : ResultSlot(type);
+}
+
 ScriptType TypeOf(Kind kind, const uint32_t* glueType) {
     for (const GlueTypeRow* row = glueType ? GlueTypeRow::Newest() : nullptr; row; row = row->next) {
         if (row->id == *glueType) return {kind, row->name};
@@ -149,6 +154,10 @@ std::string FunctionCompiler::Compile(const ScriptClass& type, const ScriptFunct
         }
         header += (header.back() == '(' ? "" : ", ") + slot + (isWide ? ":64" : "");
     }
+    if (!function.body) {
+        out += FirstValue(result) + "push.imm result\nstore.drop 1\n";
+        return Finish(header + "):\n", function.place);
+    }
     GoTo(function.body);
     const size_t faults = errors.Messages().size();
     if (Block() && result.kind != Kind::Nothing && errors.Messages().size() == faults) {
@@ -166,7 +175,7 @@ std::string FunctionCompiler::CompileInitialiser(const ScriptClass& type) {
         parent = parent->parent;
     if (parent) out += std::string(This) + "call.direct " + parent->name + ".new\ndrop\n";
     for (const ScriptField& field : type.fields) {
-        std::string code = ResultSlot(field.type);
+        std::string code = FirstValue(field.type);
         if (field.value) {
             GoTo(field.value);
             Mark(Peek().place);
@@ -428,7 +437,7 @@ void FunctionCompiler::Declaration() {
         const SourceToken& name = TakeName("a variable");
         ScriptVariable variable{name.text, typeName, *type};
         const SourceToken& token = Peek(1);
-        const std::string code = Accept("=") ? Convert(Expression(), *type, token) : ResultSlot(*type);
+        const std::string code = Accept("=") ? Convert(Expression(), *type, token) : FirstValue(*type);
         const Value place = Variable(variable, NewSlot(name.text, type->IsWide()));
         if (!scopes.back().emplace(name.text, place).second) Fail(name, "another variable is called " + name.text);
         out += Assign(place, code);

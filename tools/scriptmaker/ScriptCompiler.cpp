@@ -28,7 +28,8 @@ void ScriptCompiler::Translate() {
             assembly += FunctionCompiler(declarations, *type->source, errors).CompileInitialiser(*type);
         }
         for (const ScriptFunction& function : type->functions) {
-            if (!function.body) continue;
+            // Whoever asks for a text gets one, if only an empty one.
+            if (!function.body && (!function.result.IsText() || type->FindBody(function.name))) continue;
             assembly += FunctionCompiler(declarations, *type->source, errors).Compile(*type, function);
         }
     }

@@ -84,7 +84,7 @@ TEST(Language, MeansWhatItSays) {
         {"Derived one = new Derived; one.Next().number += 5; return one.number;", 14},
         {"Base one = new Base; return ((one as Derived) == null) as int * 2 + (one is Derived) as int;", 2},
         {"Base one = new Derived; return (one is Middle) as int * 2 + (null is Base) as int;", 2},
-        {"Base one; return (one == null && new Base.name == null) as int;", 1},
+        {"Base one; return (one == null && new Base.name == \"\") as int;", 1},
         {"Derived one = new Derived; one.share *= 4; return one.share as int + (one.id / 1000000000) as int;", 7},
         // Variables of the caller
         {"int a = 1; int b = 2; Swap(ref a, ref b); return a * 10 + b;", 21},
@@ -96,6 +96,7 @@ TEST(Language, MeansWhatItSays) {
         {"RList l = new RList; l.PushBack(new Base); object o; l.PopFront(ref o); return (o as Base).number;", 4},
         // Texts are equal by what they say; one that is written down never changes.
         {"wpstring a = \"a\" + 1 + \"b\"; return (a == \"a1b\" && a != \"a1\") as int;", 1},
+        {"wpstring a; wpstring b; a.Append(\"x\"); return (a + b + Title() == \"x\" && b == Title()) as int;", 1},
         {"(Hello as wpstring).Append(\"!\"); return Hello.GetLength();", 6},
         {"for (int i = 0; i < 2; i++) { wpstring t = Hello; t.Append(\"!\"); \"x\".Append(t); count += t.GetLength(); }"
          " return count;",
@@ -108,6 +109,7 @@ TEST(Language, MeansWhatItSays) {
             class Main
             {
                 int count;
+                wpstring Title();
                 void Swap(ref int a, ref int b) { int old = a; a = b; b = old; }
                 void Grow(ref int64 a) { Double(ref a); }
                 void Double(ref int64 a) { a *= 2; }
@@ -242,7 +244,7 @@ TEST(Language, AStoppedScriptNamesItsLine) {
     constexpr std::pair<const char*, const char*> Faults[] = {
         {"int a = 0;\n count = 5 / a;", "it divides by zero in Main.Run (test, line 3)"},
         {"Main none;\n none.Run();", "it calls a method of an object that is not there in Main.Run (test, line 3)"},
-        {"wpstring none;\n none.Append(\"a\");",
+        {"wpstring none = null;\n none.Append(\"a\");",
          "wpstring.Append refused its object, which is null or of another type in Main.Run (test, line 3)"},
         {"wpstring text = \"a\";\n text.Append(null);",
          "wpstring.Append refused argument 1, which is null or of another type in Main.Run (test, line 3)"},
