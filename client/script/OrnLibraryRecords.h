@@ -100,6 +100,7 @@ struct LineTable {
     bool Serialize(PackCursor& cursor) { return PackFields(cursor, file, lines); }
 };
 
+// Of a function, under its full name: an entry for each argument, with its slots and its name.
 struct NamedRecord {
     struct Entry {
         uint32_t words[3] = {};

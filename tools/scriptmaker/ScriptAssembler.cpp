@@ -191,9 +191,12 @@ void ScriptAssembler::ReadFunction(Tokens tokens) {
     function.offset = static_cast<uint32_t>(code.size() * 4);
     function.slots["this"] = -1;
     int32_t below = -1;
+    NamedRecord& arguments = library->namedRecords.emplace_back();
+    arguments.name = Narrow(function.fullName);
     for (const auto& [name, width] : ReadVariables(tokens.subspan(2))) {
         below -= width;
         Name(function.slots, name, below);
+        arguments.entries.push_back({{static_cast<uint32_t>(width)}, Narrow(name), {}});
     }
     Name(function.slots, "result", below - 1);
     Name(function.slots, "result64", below - 2);

@@ -115,7 +115,7 @@ private:
     void WriteInstruction(size_t at, size_t length) {
         const auto offset = static_cast<uint32_t>(at * 4);
         if (const auto function = functions.find(offset); function != functions.end()) {
-            text += "\n" + function->second + "():\n";
+            text += "\n" + function->second + "(" + Arguments(function->second) + "):\n";
         } else if (targets.contains(offset)) {
             text += Label(offset) + ":\n";
         }
@@ -130,6 +130,18 @@ private:
         }
         text +=
             Format("    %s%s\n", OrnInstruction::Of(code[at]).name, Operands(at, static_cast<uint32_t>(at + length)));
+    }
+
+    std::string Arguments(const std::string& function) const {
+        const auto record = std::ranges::find(library.namedRecords, function.c_str(), &NamedRecord::name);
+        std::string names;
+        if (record == library.namedRecords.end()) return names;
+        for (const NamedRecord::Entry& argument : record->entries) {
+            if (!names.empty()) names += ", ";
+            names += argument.first.Text();
+            if (argument.words[0] == 2) names += ":64";
+        }
+        return names;
     }
 
     // Whether the words hold nothing but what the text can say.

@@ -1,5 +1,7 @@
 #include "tools/scriptmaker/ScriptRunner.h"
 
+#include <algorithm>
+
 bool ScriptRunner::Load(std::shared_ptr<const OrnLibraryLoader> library) {
     return program.Adopt(machine, std::move(library));
 }
@@ -42,6 +44,17 @@ uint32_t ScriptRunner::FunctionId(int32_t classIndex, const std::string& method)
         }
     }
     return id;
+}
+
+const NamedRecord* ScriptRunner::ArgumentsOf(int32_t classIndex, const std::string& method) const {
+    const OrnLibraryLoader& library = *program.Library();
+    for (const ClassDescription& description : library.classDescriptions) {
+        if (!program.IsA(classIndex, description.classIndex)) continue;
+        const PString name((description.name.Text() + ("." + method)).c_str());
+        const auto found = std::ranges::find(library.namedRecords, name, &NamedRecord::name);
+        if (found != library.namedRecords.end()) return &*found;
+    }
+    return nullptr;
 }
 
 bool ScriptRunner::ReadClassData(uint32_t dataId, std::vector<uint8_t>& bytes) {

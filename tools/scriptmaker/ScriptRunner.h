@@ -22,6 +22,9 @@ public:
     // Calls a method of the process's object.
     OrnResult Call(OrnProcess& process, const std::string& method, const std::vector<OrnSlot>& arguments = {});
 
+    // The arguments of a method of the class, as its library tells them. Null when it does not.
+    const NamedRecord* ArgumentsOf(int32_t classIndex, const std::string& method) const;
+
     OrnInterpreter& Machine() { return machine; }
 
     std::string output;                               // what scripts printed

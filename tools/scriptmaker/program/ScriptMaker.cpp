@@ -81,15 +81,29 @@ bool RunMethod(const std::vector<std::string>& words, const std::string& objectF
         return false;
     }
 
+    const std::string method = words[1].substr(dot + 1);
+    const NamedRecord* const told = runner.ArgumentsOf(process->ObjectClass(), method);
+    if (told && told->entries.size() != words.size() - 2) {
+        std::string names;
+        for (const NamedRecord::Entry& each : told->entries)
+            names += (names.empty() ? "" : ", ") + std::string(each.first.AsView());
+        std::fprintf(stderr, "%s(%s) takes %zu, not %zu\n", words[1].c_str(), names.c_str(), told->entries.size(),
+                     words.size() - 2);
+        return false;
+    }
     std::vector<OrnSlot> arguments;
     for (size_t i = 2; i < words.size(); i++) {
         platform::NumberEnd stop;
         arguments.emplace_back(platform::ParseUInt32(words[i].c_str(), 0, &stop), OrnTag::Int);
+        if (told && told->entries[i - 2].words[0] == 2) {
+            const bool isNegative = static_cast<int32_t>(arguments.back().Word()) < 0 && words[i][0] == '-';
+            arguments.emplace_back(isNegative ? UINT32_MAX : 0, OrnTag::Int);
+        }
         if (!words[i].empty() && !*stop.end && !stop.overflow) continue;
         std::fprintf(stderr, "%s is no whole number of 32 bits.\n", words[i].c_str());
         return false;
     }
-    const OrnResult answer = runner.Call(*process, words[1].substr(dot + 1), arguments);
+    const OrnResult answer = runner.Call(*process, method, arguments);
     std::fputs(runner.output.c_str(), stdout);
     for (const std::string& line : runner.log)
         std::fprintf(stderr, "%s\n", line.c_str());
