@@ -1,5 +1,6 @@
 // Every material of the data files on a ball, in the light of a low sun and of a lamp.
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <cstring>
@@ -11,7 +12,20 @@
 
 namespace {
 
-constexpr uint32_t TileSide = 200, TilesInRow = 5;
+constexpr uint32_t TileSide = 120;  // the largest; many are smaller, so that the picture stays a screen's
+
+// The balls in rows, as wide as they are high.
+struct Grid {
+    explicit Grid(size_t balls) {
+        constexpr uint32_t Screen = 1080;
+        while (columns * columns < balls)
+            columns++;
+        side = std::min(TileSide, Screen / columns);
+    }
+    uint32_t Width() const { return columns * side; }
+
+    uint32_t columns = 1, side;
+};
 
 struct Vertex {
     Vector position, normal;
@@ -47,8 +61,8 @@ void FillBall(VertexBuffer& vertices, IndexBuffer& indices) {
     indices.UnlockIndices();
 }
 
-void SetScene(D3DRenderDevice& device, uint32_t tile) {
-    device.SetViewport(tile % TilesInRow * TileSide, tile / TilesInRow * TileSide, TileSide, TileSide);
+void SetScene(D3DRenderDevice& device, const Grid& grid, uint32_t tile) {
+    device.SetViewport(tile % grid.columns * grid.side, tile / grid.columns * grid.side, grid.side, grid.side);
     Matrix4 view, projection;
     view.SetTranslation(0, 0, 3.2f);
     projection.m[0] = projection.m[5] = 2.6f;
@@ -80,7 +94,7 @@ std::vector<DataID> MaterialIds(const DatFileLocation& location) {
     return ids;
 }
 
-void DrawBalls(D3DRenderDevice& device, const std::vector<DataID>& ids) {
+void DrawBalls(D3DRenderDevice& device, const Grid& grid, const std::vector<DataID>& ids) {
     VertexBuffer vertices;
     IndexBuffer indices;
     FillBall(vertices, indices);
@@ -92,7 +106,7 @@ void DrawBalls(D3DRenderDevice& device, const std::vector<DataID>& ids) {
         const auto material = isInstance ? RefHandle<Material>() : FetchData<Material>(ids[i]);
         if (instance) (void)instance->Rebuild();
         Material* const drawn = isInstance ? instance ? instance->Drawn() : nullptr : material.Get();
-        SetScene(device, i);
+        SetScene(device, grid, i);
         const bool isDrawn = drawn && vertices.DrawIndexed(indices, {.material = *drawn});
         std::printf("%u %08x%s\n", i + 1, ids[i], isDrawn ? "" : " cannot be drawn");
     }
@@ -106,9 +120,9 @@ int ShowMaterials(Verb::Arguments arguments) {
     if (!stage.OpenData()) return 1;
     if (arguments.size() > 1) GameClock::AdvanceTo(std::strtod(arguments[1], nullptr));
     const std::vector<DataID> ids = MaterialIds(stage.location);
-    const auto rows = static_cast<uint32_t>((ids.size() + TilesInRow - 1) / TilesInRow);
-    if (!stage.CreateDevice(TileSide * TilesInRow, TileSide * std::max(rows, 1u))) return 1;
-    DrawBalls(*RenderDevice::Get()->AsD3DDevice(), ids);
+    const Grid grid(ids.size());
+    if (!stage.CreateDevice(grid.Width(), grid.Width())) return 1;
+    DrawBalls(*RenderDevice::Get()->AsD3DDevice(), grid, ids);
     return stage.SavePicture(arguments[0]) ? 0 : 1;
 }
 
