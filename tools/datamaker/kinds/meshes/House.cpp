@@ -196,7 +196,8 @@ void DrawRoof(MeshBuilder& builder, const Materials& materials, const Roof& roof
 //         doors [ 0.8 ] windows [ -2.6 2.9 ]                 # from its middle
 //         back [ 1 ] east [ 0 ] west [ 0 ] above [ -2 2 ]    # more windows; those above on each side of the house
 //         loft                                               # a window in each gable
-//         open [ 2.4 ]                                       # up to there are rooms behind its doors and windows
+//         open [ 2.4 0 ]                                     # up to there are rooms behind its doors and windows; in
+//                                                            # the gables' walls, when that is told, up to there
 //         chimneys [ 2.5 ]
 //         material, upper, chimney, gable, roof, wood, door, window   # sources ]
 const ShapeWord house("house", [](ShapeText& text, MeshBuilder& builder, DataMaker& maker) {
@@ -209,7 +210,8 @@ const ShapeWord house("house", [](ShapeText& text, MeshBuilder& builder, DataMak
     const float thick = text.Value("thick", 0.26f);
     const std::vector<float> chimneys = text.List("chimneys");
     const std::vector<float> above = text.List("above");
-    const float roomsUpTo = text.Value("open", -1);
+    const std::vector<float> open = text.List("open");
+    const float roomsUpTo = open.empty() ? -1 : open.front(), gableRoomsUpTo = open.empty() ? -1 : open.back();
     builder.brush.rough = 0.035f;
 
     const auto openings = [&](const char* doors, const char* windows, float wide, float side) {
@@ -226,7 +228,7 @@ const ShapeWord house("house", [](ShapeText& text, MeshBuilder& builder, DataMak
     };
     const float x = length / 2, y = width / 2;
     const auto wall = [&](const Vector& from, const Vector& along, float wide, const std::vector<Opening>& all) {
-        Wall(builder, materials, from, along, wide, walls, roomsUpTo).Draw(all);
+        Wall(builder, materials, from, along, wide, walls, along.y == 0 ? roomsUpTo : gableRoomsUpTo).Draw(all);
     };
     builder.BeginShape();
     wall({x, y, 0}, {-1, 0, 0}, length, openings("doors", "windows", length, 1));
