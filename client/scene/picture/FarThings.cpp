@@ -53,25 +53,39 @@ void FarThings::Clear() {
 
 // --- what stands where ----------------------------------------------------------------------------------------------
 
-const FarThings::Kind* FarThings::KindOf(DataID setup, bool isGrown) {
-    const auto [found, isNew] = kinds.try_emplace(setup);
-    Kind& kind = found->second;
-    if (isNew && kindCount < MostKinds && TypeOfDataID(setup) == SetupData::Type) {
-        auto object = SetupObject::Create(setup, {1, 1, 1});
-        const BBox box = object ? object->GetScaledBox() : BBox();
-        if (object && box.max.z > Tall) {
-            for (const float x : {box.min.x, box.max.x}) {
-                for (const float y : {box.min.y, box.max.y})
-                    kind.wide = std::max(kind.wide, 2 * std::hypot(x, y));
-            }
-            kind.high = box.max.z;
-            kind.number = kindCount++;
-            kind.isGrown = isGrown;
-            kind.object = std::move(object);
-            wantsPictures = true;
-        }
+// Two houses from one setup have their own pictures, and any others those of whoever stands more like them. What grows
+// turns as its pictures do.
+const FarThings::Kind* FarThings::KindOf(DataID setup, bool isGrown, float heading) {
+    constexpr ptrdiff_t MostTurns = 2;
+    constexpr float Alike = 15;  // degrees
+    const auto [first, end] = kinds.equal_range(setup);
+    const auto turned = [heading](const auto& each) {
+        return std::fabs(std::remainder(each.second.heading - heading, 360.0f));
+    };
+    const auto known = std::ranges::min_element(first, end, {}, turned);
+    if (known != end) {
+        const Kind& kind = known->second;
+        if (!kind.object) return nullptr;
+        if (isGrown || kind.isGrown || turned(*known) < Alike || std::distance(first, end) >= MostTurns ||
+            kindCount == MostKinds)
+            return &kind;
     }
-    return kind.object ? &kind : nullptr;
+    Kind& kind = kinds.emplace(setup, Kind())->second;
+    if (kindCount == MostKinds || TypeOfDataID(setup) != SetupData::Type) return nullptr;
+    auto object = SetupObject::Create(setup, {1, 1, 1});
+    const BBox box = object ? object->GetScaledBox() : BBox();
+    if (!object || box.max.z <= Tall) return nullptr;
+    for (const float x : {box.min.x, box.max.x}) {
+        for (const float y : {box.min.y, box.max.y})
+            kind.wide = std::max(kind.wide, 2 * std::hypot(x, y));
+    }
+    kind.high = box.max.z;
+    kind.heading = heading;
+    kind.number = kindCount++;
+    kind.isGrown = isGrown;
+    kind.object = std::move(object);
+    wantsPictures = true;
+    return &kind;
 }
 
 FarThings::Block FarThings::Look(LandBlock& land) {
@@ -81,16 +95,17 @@ FarThings::Block FarThings::Look(LandBlock& land) {
         if (land.hasWater && LandBlockRenderer::FarHeightAt(land, 1, each.place.x, each.place.y) < land.WaterLevel())
             continue;
         if (const Kind* const kind = KindOf(each.objectId, true))
-            block.things.push_back({kind, each.place.x, each.place.y, 0, each.size});
+            block.things.push_back({kind, each.place.x, each.place.y, 0, each.size, kind->heading});
     }
     const auto info = land.blockInfoId ? FetchData<LandBlockInfo>(land.blockInfoId) : RefHandle<LandBlockInfo>();
     if (!info) return block;
     for (const EntityDesc& each : info->entities.entities) {
-        const Kind* const kind = each.kind == LandBlockInfo::Static ? KindOf(each.sourceId, false) : nullptr;
+        const float heading = each.frame.GetHeading().GetDegrees();
+        const Kind* const kind = each.kind == LandBlockInfo::Static ? KindOf(each.sourceId, false, heading) : nullptr;
         const auto& [x, y, z] = each.frame.origin;
         if (kind)
             block.things.push_back({kind, x, y, z - LandBlockRenderer::FarHeightAt(land, 1, x, y), each.scale.z,
-                                    each.frame.GetHeading().GetDegrees()});
+                                    kind->isGrown ? kind->heading : heading});
     }
     return block;
 }
@@ -363,13 +378,15 @@ void FarThings::TakePicture(RenderFrame& frame, Kind& kind) const {
         RenderDevice::Get()->SetViewport(kind.number % Columns * Cell, (kind.number / Columns * Sides + side) * Cell,
                                          Cell, Cell);
         Frame eye;
-        eye.SetHeading(Heading(static_cast<float>(side) * 360 / Sides));
+        eye.SetHeading(Heading(kind.heading + static_cast<float>(side) * 360 / Sides));
         CameraView camera;
         camera.isOrthographic = true;
         camera.current = Position(outdoors, eye);
         frame.SetCamera(camera);
         frame.SetOrthographicBox({-kind.wide / 2, 0, -Depth}, {kind.wide / 2, kind.high, Depth});
-        kind.object->SetPosition(Position(outdoors, Frame()));
+        Frame place;
+        place.SetHeading(Heading(kind.heading));
+        kind.object->SetPosition(Position(outdoors, place));
         kind.object->UpdateInScene(frame, 1);
     }
     kind.isPictured = true;

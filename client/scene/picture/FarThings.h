@@ -2,8 +2,9 @@
 
 // What stands on the land beyond the things that are drawn themselves, as far as it is tall: woods, houses, a tower. Each is
 // a picture on an upright card that looks towards the viewer's block. All of a kind share their pictures, which are taken
-// from four sides, in the light of the hour. Things on the near land become such cards too when they are so far away that
-// nobody sees the difference, if they grow: a house that turned its lit side elsewhere would be noticed.
+// from four sides, in the light of the hour; a house that faces another way than its like is another kind. Things on the near
+// land become such cards too when they are so far away that nobody sees the difference, if they grow: a house that turned
+// its lit side elsewhere would be noticed.
 
 #include <map>
 #include <memory>
@@ -38,6 +39,7 @@ private:
     struct Kind {
         std::unique_ptr<SetupObject> object;  // null for what is too low
         float wide = 0, high = 0;
+        float heading = 0;  // in which its pictures are taken
         uint32_t number = 0;
         bool isGrown = false;
         bool isPictured = false;  // since they are taken anew
@@ -58,7 +60,8 @@ private:
     };
     static constexpr size_t SectorCount = 8;
 
-    const Kind* KindOf(DataID setup, bool isGrown);
+    // Null for what is not seen from afar.
+    const Kind* KindOf(DataID setup, bool isGrown, float heading = 0);
     Block Look(LandBlock& land);
     bool LookAround();
     bool IsNear(DataID block, int32_t radius) const;
@@ -75,7 +78,7 @@ private:
     bool CopyPictures();
 
     uint32_t centre = 0;
-    std::map<DataID, Kind> kinds;
+    std::multimap<DataID, Kind> kinds;  // by their setups
     uint32_t kindCount = 0;
     std::map<DataID, Block> blocks;
     bool knowsAll = false;
