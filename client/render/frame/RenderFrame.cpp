@@ -155,7 +155,6 @@ bool RenderFrame::BeginShadowTexturePass(Texture& target, Surface* depth, const 
     SetCamera(camera);
     SetOrthographicBox({bounds.min.x, bounds.min.z, bounds.min.y - beyond},
                        {bounds.max.x, bounds.max.z, bounds.max.y + beyond});
-    RenderDevice::Get()->Clear(RenderDevice::ClearDepth, White, 1);
     return true;
 }
 

@@ -29,6 +29,12 @@ const RefHandle<Texture>& LandShadows::Picture() {
     next = MakeTarget(*device);
     depth = device->AsD3DDevice()->CreateDepthSurface(Side, Side);
     if (next && depth) shown = MakeTarget(*device);
+    MaterialLayer layer = MakeScreenLayer({}, false);
+    layer.stages.clear();
+    layer.SetBlend(platform::BlendFactor::Zero, platform::BlendFactor::One);
+    layer.depthCompare = platform::Compare::LessEqual;
+    layer.writesDepth = 1;
+    depthAlone.layers.assign(1, std::move(layer));
     isWanted = true;
     hasPicture = false;
     return shown;
@@ -66,9 +72,9 @@ bool LandShadows::Update(RenderFrame& frame, LandBlockRenderer& ground, const La
     }
     const Position sun(nextView.cell, nextView.sun);
     if (!frame.BeginShadowTexturePass(*next, depth.Get(), sun, nextView.bounds, drawn == 0)) return false;
-    const bool isMore = DrawSome(frame, land, shade);
+    const bool isWhole = DrawThings(frame, ground, land, shade);
     frame.EndTexture();
-    if (isMore) return false;
+    if (!isWhole) return false;
     isDrawing = false;
     if (!frame.BeginTexture(*shown, depth.Get(), &White)) return false;
     (void)frame.DrawScreenTexture(next, White, platform::BlendFactor::One, platform::BlendFactor::Zero);
@@ -118,25 +124,30 @@ float LandShadows::GetLightAt(const GroundVertex::Coordinates& place) const {
 }
 
 // All are seen through a fog of the shadow's colour that begins at once: so even leaves keep their holes.
-bool LandShadows::DrawSome(RenderFrame& frame, const LandscapeGrid& land, const RGBAColor& shade) {
+bool LandShadows::DrawThings(RenderFrame& frame, LandBlockRenderer& ground, const LandscapeGrid& land,
+                             const RGBAColor& shade) {
     constexpr float FogEnd = -1e6f;
-    RenderDevice& device = *RenderDevice::Get();
-    device.SetFog(true, shade, FogEnd - 1, FogEnd);
-
     DrawList list;
     list.drawsEverything = true;
     const ViewedFrom view{frame.Frustum(), frame.Viewer(), UINT32_MAX};
     for (LandscapeBlock* const block : land.Window()) {
         if (block) block->CollectDrawables(list, view, true, false);
     }
-    if (drawn == 0) things = list.objects.size();
-    const bool hasChanged = things != list.objects.size();
-    if (hasChanged) Restart();
+    if (drawn == 0) {
+        things = list.objects.size();
+        ground.DrawNearGround(frame, depthAlone);
+    } else if (things != list.objects.size()) {  // nobody knows which of them are drawn
+        Restart();
+        isDrawing = false;
+        return false;
+    }
+    RenderDevice& device = *RenderDevice::Get();
+    device.SetFog(true, shade, FogEnd - 1, FogEnd);
     const double end = GameClock::Now() + Unnoticed;
-    while (drawn < list.objects.size() && !hasChanged) {
+    while (drawn < list.objects.size()) {
         list.objects[drawn++].object->UpdateInScene(frame, 1);
         if (drawn % 16 == 0 && GameClock::Now() > end) break;
     }
     device.SetFog(false, shade, 0, 1000);
-    return drawn < list.objects.size() && !hasChanged;
+    return drawn == list.objects.size();
 }

@@ -3,7 +3,8 @@
 // The shadows of all that stands on the land around the viewer, in one picture: the land as the sun sees it, darkened
 // where something stands before it. The land's own materials lay it over the ground (LandShade).
 //
-// It is drawn a few things at a time, and shown when it is whole.
+// It is drawn a few things at a time, and shown when it is whole. The ground comes first, and is seen by its depth alone:
+// what lies under it, or behind a hill, throws no shadow.
 
 #include "client/render/frame/RenderFrame.h"
 #include "client/scene/terrain/LandBlockRenderer.h"
@@ -32,7 +33,8 @@ private:
         Frame sun;
         BBox bounds;
     };
-    bool DrawSome(RenderFrame& frame, const LandscapeGrid& land, const RGBAColor& shade);
+    // False when some are left.
+    bool DrawThings(RenderFrame& frame, LandBlockRenderer& ground, const LandscapeGrid& land, const RGBAColor& shade);
     void ReadLight(const RGBAColor& shade);
 
     RefHandle<Texture> shown, next;
@@ -43,4 +45,5 @@ private:
     bool isWanted = true, isDrawing = false;
     bool hasPicture = false;  // if only a white one
     size_t drawn = 0, things = 0;
+    Material depthAlone;  // of the ground
 };

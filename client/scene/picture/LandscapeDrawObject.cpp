@@ -107,25 +107,24 @@ bool LandscapeDrawObject::UpdateLighting() {
     return true;
 }
 
-// In a shadow there is only the light that comes from everywhere.
+// The light that comes from everywhere.
+RGBAColor LandscapeDrawObject::LeftInShadow() const {
+    const float facing = std::max(0.0f, -environment.Sun().z);
+    const RGBAColor& sun = environment.Light().sunColor;
+    RGBAColor left = environment.GetAmbient();
+    for (const auto channel : {&RGBAColor::r, &RGBAColor::g, &RGBAColor::b})
+        left.*channel /= left.*channel + facing * sun.*channel + Tolerance;
+    left.a = 1;
+    return left;
+}
+
 bool LandscapeDrawObject::PrepareShadows(RenderFrame& frame) {
     if (!hasShadows || !isReady) return false;
     size_t count = 0;
     for (const LandscapeBlock* const block : Window())
         count += block && block->IsPrepared() ? block->ObjectCount() : 0;
     if (std::exchange(thingCount, count) != count) shadows.Restart();
-    // Of the sun's light falls on level ground. When it goes down, all lies in one shadow, and none is seen any more.
-    constexpr float Slanting = 0.5f, LowSun = 0.16f;
-    const LightRecord& light = environment.Light();
-    const RGBAColor ambient = environment.GetAmbient();
-    const Vector& rays = environment.Sun();
-    const float length = rays.Length(), height = length > 0 ? std::clamp(-rays.z / length / LowSun, 0.0f, 1.0f) : 0;
-    const auto left = [&](float shade, float sun) {
-        return std::lerp(1.0f, shade / (shade + sun * light.sunIntensity * Slanting + 0.01f), height);
-    };
-    const bool isNew = shadows.Update(
-        frame, renderer, *this, rays,
-        {left(ambient.r, light.sunColor.r), left(ambient.g, light.sunColor.g), left(ambient.b, light.sunColor.b), 1});
+    const bool isNew = shadows.Update(frame, renderer, *this, environment.Sun(), LeftInShadow());
     if (isNew) lightStamp++;
     return isNew;
 }

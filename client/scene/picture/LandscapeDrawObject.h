@@ -30,6 +30,8 @@ public:
     // Goes on with the shadows of what stands here (LandShadows). True when they lie otherwise from now on.
     bool PrepareShadows(RenderFrame& frame);
     LightingEnvironment environment;
+    // Of the light on level ground, what a shadow leaves. When the sun goes down, or under clouds, that is nearly all.
+    RGBAColor LeftInShadow() const;
 
     // An eye that is nearer to its water than this is moved off, up or down.
     void KeepOffWater(Position& eye, float distance) const;

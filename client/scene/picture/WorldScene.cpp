@@ -297,17 +297,6 @@ RGBAColor WorldScene::ScatteredLight() const {
     return around;
 }
 
-// Of the light on level ground, a shadow leaves what comes from everywhere. Under clouds that is nearly all.
-RGBAColor WorldScene::LeftInShadow() const {
-    const LightingEnvironment& environment = land->environment;
-    const LightRecord& light = environment.Light();
-    const float sun = light.sunIntensity * std::max(0.0f, -environment.Sun().Normalized().z);
-    RGBAColor left = environment.GetAmbient();
-    for (const auto channel : {&RGBAColor::r, &RGBAColor::g, &RGBAColor::b})
-        left.*channel /= left.*channel + sun * light.sunColor.*channel + Tolerance;
-    return left;
-}
-
 void WorldScene::ApplyEnvironment(Environment kind) {
     RenderDevice& device = *RenderDevice::Get();
     const LightingEnvironment& environment = land->environment;
@@ -398,8 +387,8 @@ void WorldScene::DrawCasters(Environment where) {
     for (const DrawItem& each : drawList.objects) {
         if (isCaster(each)) each.object->AddShadow(picture);
     }
-    picture.shadows.DrawStencilShadows(picture,
-                                       where == Environment::Outdoors ? LeftInShadow() : picture.lights.Ambient());
+    picture.shadows.DrawStencilShadows(
+        picture, where == Environment::Outdoors ? land->LeftInShadow() : picture.lights.Ambient());
     for (const DrawItem& each : drawList.objects) {
         if (isCaster(each)) DrawObject(each);
     }

@@ -80,7 +80,6 @@ private:
     float Darkness() const;
     void ApplyEnvironment(Environment kind);
     RGBAColor ScatteredLight() const;
-    RGBAColor LeftInShadow() const;
     void DrawRooms();
     void DrawClosedDoorways();
     void DrawObjects(Environment where);

@@ -86,6 +86,27 @@ void LandBlockRenderer::ApplySunlight(VertexBuffer& vertices, const std::vector<
 void LandBlockRenderer::ApplyLighting(const Vector& sun, const RGBAColor& sunColor, const RGBAColor& ambient) {
     groundVertices.LightVertices(sun, sunColor, ambient);
     farVertices.LightVertices(sun, sunColor, ambient);
+    if (shade.shadows) WeighShadows(sun, sunColor, ambient);
+}
+
+// The picture of the shadows is as dark as level ground becomes in them. Where the sun shines less, behind hills and on
+// slopes that turn away from it, a shadow takes less; how much, the alpha of each vertex tells.
+void LandBlockRenderer::WeighShadows(const Vector& sun, const RGBAColor& sunColor, const RGBAColor& ambient) {
+    constexpr size_t Alpha = 3;
+    const auto taken = [sunlight = sunColor.r + sunColor.g + sunColor.b,
+                        around = ambient.r + ambient.g + ambient.b + Tolerance](float facing) {
+        const float light = std::max(facing, 0.0f) * sunlight;
+        return light / (light + around);
+    };
+    const float level = std::max(taken(-sun.z), Tolerance);
+    const VertexLayout& layout = groundVertices.Layout();
+    uint8_t* vertex = groundVertices.LockVertices(0, groundVertices.Count());
+    for (uint32_t i = 0; i < groundVertices.Count(); i++, vertex += layout.stride) {
+        const float shining = static_cast<float>(vertex[layout.specular + Alpha]) / 255;
+        const float share = taken(-reinterpret_cast<const GroundVertex*>(vertex)->normal.Dot(sun) * shining) / level;
+        vertex[layout.diffuse + Alpha] = static_cast<uint8_t>(std::min(share, 1.0f) * 255);
+    }
+    groundVertices.UnlockVertices(false);
 }
 
 // --- the near land --------------------------------------------------------------------------------------------------
@@ -251,6 +272,13 @@ void LandBlockRenderer::VisitTerrain(RenderFrame& frame, const LandPass& pass, c
     }
     ForEachSeen(frame, pass, &Patch::terrainBounds,
                 [&](Patch& patch) { visit(farVertices, patch.terrain, *farMaterial->Drawn()); });
+}
+
+void LandBlockRenderer::DrawNearGround(RenderFrame& frame, Material& material) {
+    frame.SetOriginCell(centre);
+    frame.SetWorldMatrix({});
+    for (const auto& ground : grounds)
+        groundVertices.DrawIndexed(ground->indices, {.material = material});
 }
 
 void LandBlockRenderer::DrawTerrain(RenderFrame& frame, const LandPass& pass) {

@@ -54,6 +54,8 @@ public:
     // What that draws, one after the other.
     using Visit = std::function<void(VertexBuffer& vertices, IndexBuffer& indices, Material& material)>;
     void VisitTerrain(RenderFrame& frame, const LandPass& pass, const Visit& visit);
+    // All of the near land with one material.
+    void DrawNearGround(RenderFrame& frame, Material& material);
     // After the terrain. Lights and fog are the frame's.
     void DrawWater(RenderFrame& frame, const WaterLook& look, const LandPass& pass = {});
     // The rectangle of the picture outside of which that would draw none. False when there is none to draw.
@@ -179,6 +181,7 @@ private:
 
     // Each a vertex's layer bits: where the sun does not shine from, its colour has no sun.
     void ApplySunlight(VertexBuffer& vertices, const std::vector<uint8_t>& sunlight) const;
+    void WeighShadows(const Vector& sun, const RGBAColor& sunColor, const RGBAColor& ambient);
     void MakeWaterLayers();
     void DrawWaterSurfaces(RenderFrame& frame, const LandPass& pass, Material* material, const RGBAColor& color,
                            uint32_t layers);

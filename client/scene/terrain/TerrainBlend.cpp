@@ -177,8 +177,26 @@ TextureRef& AddDarkening(MaterialLayer& layer, const RefHandle<Texture>& texture
     return stage;
 }
 
+// As dark as the vertices' alpha tells, between white and the picture of the shadows. For a layer's first stage.
+TextureRef MakeShadowStage(const LandShade& shade) {
+    TextureRef stage;
+    stage.SetTexture(shade.shadows);
+    stage.SetColor(Operation::BlendDiffuseAlpha, Argument::Texture, Argument::Factor);
+    stage.SetAddress(platform::TextureAddress::Clamp);
+    stage.coordinates = LandShade::ShadowSet;
+    return stage;
+}
+
+// Over a single paint. The device's four stages just do.
 void AddShade(const LandShade& shade, MaterialLayer& layer) {
-    shade.AddShadows(layer, LandShade::ShadowSet);
+    if (shade.shadows) {
+        TextureRef light;
+        light.SetColor(Operation::Modulate, Argument::Current, Argument::Diffuse);
+        light.coordinates = coordinate_source::None;
+        layer.stages[0].SetColor(Operation::Modulate2X, Argument::Texture, Argument::Current);
+        layer.stages.insert(layer.stages.begin(), {MakeShadowStage(shade), light});
+        layer.SetSecondColor({1, 1, 1, 1});
+    }
     shade.AddClouds(layer, LandShade::CloudSet);
 }
 
@@ -188,8 +206,9 @@ MaterialLayer MakeShadeLayer(const LandShade& shade) {
     layer.SetBlend(platform::BlendFactor::DestinationColor, platform::BlendFactor::Zero);
     layer.writesDepth = 0;
     layer.SetSecondColor({1, 1, 1, 1});
-    AddShade(shade, layer);
-    layer.stages[0].SetColor(Operation::SelectArgument1, Argument::Texture, Argument::Current);
+    if (shade.shadows) layer.stages.push_back(MakeShadowStage(shade));
+    shade.AddClouds(layer, LandShade::CloudSet);
+    if (!shade.shadows) layer.stages[0].SetColor(Operation::SelectArgument1, Argument::Texture, Argument::Current);
     return layer;
 }
 

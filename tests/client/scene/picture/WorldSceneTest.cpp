@@ -256,6 +256,20 @@ TEST_F(WorldSceneTest, ThingsAreDarkBehindAHouse) {
         (void)Draw(0, 1);
     EXPECT_LT(lightAt(12), 0.3f);
     EXPECT_GT(lightAt(-16), 0.8f);
+
+    // Into the next block, whose neighbours come while the shadows are drawn anew.
+    const uint32_t before = scene->Landscape().Center();
+    for (int frames = 0; frames < 60; frames++) {
+        if (frames == 1)
+            (void)camera.current.SetFromGlobalXY(camera.current.GetGlobalCellX() + 8, camera.current.GetGlobalCellY());
+        GameClock::Update();
+        database.Service(true);
+        scene->UpdateViewer(camera.current, false);
+        scene->Update();
+        (void)Draw(0, 1);
+        ASSERT_LT(lightAt(12), 0.3f) << "in picture " << frames;
+    }
+    EXPECT_NE(scene->Landscape().Center(), before);
 }
 
 TEST_F(WorldSceneTest, TheLandIsTheSameAfterAllThatMayHappenToIt) {
