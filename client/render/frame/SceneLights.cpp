@@ -164,6 +164,7 @@ void SceneLights::SetupObjectLights(RenderDevice& device, uint32_t viewerCell, c
     }
 }
 
+// The brighter a light is, the more it counts: lamps throw no shadows in sunshine.
 void SceneLights::FindShadowDirection(const Position& object) {
     const Vector fallback{0, 0, -1};
     if (scratch.empty() || scratch[0].light->kind == LightKind::Directional) {
@@ -171,7 +172,12 @@ void SceneLights::FindShadowDirection(const Position& object) {
         shadowDirection = direction.IsEqual(Vector::Zero) ? fallback : direction;
         return;
     }
-    Vector sum;
+    const auto weight = [this](const Light& light, float distance) {
+        const RGBAColor& color = light.GetColor(*sun);
+        const float brightness = light.GetIntensityAt(distance) * (color.r + color.g + color.b);
+        return brightness * brightness;
+    };
+    Vector sum = LandDefs::IsOutdoor(object.cellId) ? sun->direction * weight(*sun, 0) : Vector();
     for (const Candidate& each : scratch) {
         const Light& light = *each.light;
         Vector direction = sun->direction;
@@ -179,7 +185,7 @@ void SceneLights::FindShadowDirection(const Position& object) {
         // Lamps hang lower than shadows look well.
         if (light.kind == LightKind::Point)
             direction = (FromLight(light, object).Normalized() + Vector{0, 0, -0.2f}).Normalized();
-        sum += direction * light.GetIntensityAt(each.distance);
+        sum += direction * weight(light, each.distance);
     }
-    shadowDirection = sum.Length() < Light::LeastRange ? fallback : sum.Normalized();
+    shadowDirection = sum.IsEqual(Vector::Zero) ? fallback : sum.Normalized();
 }

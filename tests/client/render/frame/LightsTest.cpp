@@ -79,19 +79,22 @@ TEST_F(SceneLightsTest, TheDeviceIsToldOnlyOfOtherLights) {
     D3DRenderDevice& device = Create();
     lights.SetSunLight({1, 0, -1}, {1, 1, 1, 1}, 1, {1, 1, 1, 1}, {});
     Gather(outside, {Lamp(1, 0.5f)});
-    const RefHandle<Light> everywhere = Lamp(1, 1);
+    const RefHandle<Light> everywhere = Lamp(1, 0.4f);
     lights.AddLight(everywhere, true);
     for (int i = 0; i < 3; i++)
         lights.SetupObjectLights(device, Outdoors, outside, 1, own);
     EXPECT_EQ(lights.ToldCount(), 1u);
     EXPECT_EQ(device.Lights().size(), 3u) << "the sun, the global light, the object's own";
-    EXPECT_GT(lights.ShadowDirection().Dot({-1, 0, 0}), 0.5f);
+    EXPECT_GT(lights.ShadowDirection().x, 0.3f) << "away from the sun, whatever lamps are near";
     EXPECT_EQ(lights.GatherAllLights(outside, 1, own).size(), 3u) << "the same, for those who draw themselves";
     lights.SetupObjectLights(device, Outdoors, inside, 1, {});
     EXPECT_EQ(device.Lights().size(), 0u) << "indoors there is no sun";
     lights.ForgetDevice();
     lights.SetupObjectLights(device, Outdoors, inside, 1, {});
     EXPECT_EQ(lights.ToldCount(), 3u);
+    lights.SetSunLight({1, 0, -1}, {0.5f, 0.5f, 0.7f, 1}, 0.2f, {1, 1, 1, 1}, {});
+    lights.SetupObjectLights(device, Outdoors, outside, 1, own);
+    EXPECT_LT(lights.ShadowDirection().x, -0.5f) << "away from the lamps, by moonlight";
 }
 
 // --- what can be seen -----------------------------------------------------------------------------------------------
