@@ -19,10 +19,8 @@ DecalManager::DecalList* DecalManager::ListFor(DataID materialId) {
 
 bool DecalManager::CreateDecal(const Position& position, const DecalRequest& request) {
     const Vector& size = request.size;
-    if (!position.cellId || !ground || !(size.x > 0 && size.y > 0 && size.z > 0) ||
-        !IsEffectWanted(OptionNamed("DecalEffects"))) {
+    if (!position.cellId || !ground || !(size.x > 0 && size.y > 0 && size.z > 0) || !IsWanted(request.isForOnePicture))
         return false;
-    }
     const Frame& frame = position.frame;
     const Vector& normal = frame.GetUp();
     Vector direction = request.direction - normal * normal.Dot(request.direction);
@@ -40,6 +38,11 @@ bool DecalManager::CreateDecal(const Position& position, const DecalRequest& req
                             .color = request.color,
                             .vertices = std::move(piece)});
     return true;
+}
+
+// Whoever asks anew for every picture has asked the player himself.
+bool DecalManager::IsWanted(bool isForOnePicture) {
+    return isForOnePicture || IsEffectWanted(OptionNamed("DecalEffects"));
 }
 
 float DecalManager::AlphaAt(double age, double lifetime) {
@@ -69,7 +72,7 @@ uint32_t DecalManager::Count() const {
 
 void DecalManager::Draw(RenderFrame& frame) {
     RenderDevice* const device = RenderDevice::Get();
-    if (!device || lists.empty() || !IsEffectWanted(OptionNamed("DecalEffects"))) return;
+    if (!device || lists.empty()) return;
     if (vertices.Count() == 0 && !vertices.Init(MostVertices, ParticleVertex::Format, false)) return;
     constexpr uint32_t overTheGround = 4;
     device->SetZBias(overTheGround);
@@ -92,6 +95,7 @@ void DecalManager::DrawList(RenderFrame& frame, DecalList& list) {
     };
     for (Decal& decal : list.decals) {
         decal.wasDrawn = true;
+        if (!IsWanted(decal.isForOnePicture)) continue;
         RGBAColor color = decal.color;
         color.a *= decal.alpha;
         const uint32_t packed = PackClamped(color);

@@ -45,6 +45,7 @@ private:
         RefHandle<MaterialInstance> material;
         std::vector<Decal> decals;
     };
+    static bool IsWanted(bool isForOnePicture);
     DecalList* ListFor(DataID materialId);
     void DrawList(RenderFrame& frame, DecalList& list);
 

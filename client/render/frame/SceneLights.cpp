@@ -134,7 +134,7 @@ std::vector<RefHandle<Light>> SceneLights::GatherAllLights(const Position& objec
 }
 
 void SceneLights::SetupObjectLights(RenderDevice& device, uint32_t viewerCell, const Position& object, float radius,
-                                    const ObjectLights& own) {
+                                    const ObjectLights& own, float sunlight) {
     scratch.clear();
     for (const RefHandle<Light>& light : own.lights) {
         const float distance = light->kind == LightKind::Directional ? 0 : FromLight(*light, object).Length();
@@ -148,16 +148,24 @@ void SceneLights::SetupObjectLights(RenderDevice& device, uint32_t viewerCell, c
     const auto isToldAlready = [this](const Candidate& each, uint64_t version) {
         return each.light->Version() == version;
     };
-    if (isTold && toldFor == viewerCell && toldOutdoors == isOutdoors &&
+    if (isTold && toldFor == viewerCell && toldOutdoors == isOutdoors && toldSunlight == sunlight &&
         std::ranges::equal(scratch, told, isToldAlready))
         return;
     isTold = true;
     toldFor = viewerCell;
     toldOutdoors = isOutdoors;
+    toldSunlight = sunlight;
     toldCount++;
     told.clear();
     device.ClearLights();
-    if (isOutdoors && HasSun()) device.AddLight(sun->ToDeviceLight(viewerCell, *sun, daylight));
+    if (isOutdoors && HasSun()) {
+        platform::GraphicsLight shining = sun->ToDeviceLight(viewerCell, *sun, daylight);
+        for (size_t channel = 0; channel < 3; channel++) {
+            shining.diffuse[channel] *= sunlight;
+            shining.specular[channel] *= sunlight;
+        }
+        device.AddLight(shining);
+    }
     for (const Candidate& each : scratch) {
         told.push_back(each.light->Version());
         device.AddLight(each.light->ToDeviceLight(viewerCell, *sun, daylight));

@@ -49,9 +49,10 @@ public:
     // All that shines on the object, for those who work out its light themselves: its own lights, the global ones that
     // reach it, and outdoors the sun.
     std::vector<RefHandle<Light>> GatherAllLights(const Position& object, float radius, ObjectLights& own);
-    // Tells the device with what it draws the object, unless it knows. `viewerCell` is the eye's.
+    // Tells the device with what it draws the object, unless it knows. `viewerCell` is the eye's; `sunlight` is how much
+    // of the sun comes to the object.
     void SetupObjectLights(RenderDevice& device, uint32_t viewerCell, const Position& object, float radius,
-                           const ObjectLights& own);
+                           const ObjectLights& own, float sunlight = 1);
     // The device has forgotten its lights, as it does after every scene.
     void ForgetDevice() { isTold = false; }
     // How often it was told.
@@ -88,6 +89,7 @@ private:
     bool isTold = false;
     bool toldOutdoors = false;
     uint32_t toldFor = 0;
+    float toldSunlight = 1;
     uint32_t toldCount = 0;
     Vector shadowDirection{0, 0, -1};
 };

@@ -22,15 +22,15 @@ uint32_t PoolFor(float hour) {
 
 }  // namespace
 
-void SceneMarks::AddBlobShadows(RenderFrame& frame, const std::vector<DrawItem>& things) {
+void SceneMarks::AddBlobShadows(RenderFrame& frame, const std::vector<DrawItem>& things, bool ofAll) {
     constexpr float Share = 0.85f, Least = 0.25f, Height = 1.2f;
     constexpr float Narrow = 0.7f;  // for its height: who stands upright would hide a smaller one under his feet
     const DataID material = MapDataID(single::BlobShadow, id_map::Singles);
     const RGBAColor& ambient = frame.lights.Ambient();
-    constexpr float Darkest = 0.36f;  // their material doubles it
-    const float shade = std::min(0.7f * (1 - (ambient.r + ambient.g + ambient.b) / 3), Darkest);
+    const float darkest = frame.shadows.IsWanted() ? 0.22f : 0.36f;  // their material doubles it
+    const float shade = std::min(0.7f * (1 - (ambient.r + ambient.g + ambient.b) / 3), darkest);
     for (const DrawItem& each : things) {
-        if (each.distance > SeenWithin) continue;
+        if (each.distance > SeenWithin || !(ofAll || each.object->IsDynamic())) continue;
         const BBox box = each.object->GetScaledBox();
         Vector size = (box.max - box.min) * Share;
         if (size.x < Least || size.y < Least) continue;

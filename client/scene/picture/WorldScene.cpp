@@ -214,10 +214,9 @@ void WorldScene::FinishPick() {
 }
 
 void WorldScene::DrawEffects() {
-    constexpr uint32_t NoShadows = 0;
-    const bool wantsShadows = ChoiceOf(OptionNamed("DynamicObjectShadows")) != NoShadows;
-    if (wantsShadows && !picture.shadows.IsWanted()) marks->AddBlobShadows(picture, drawList.objects);
-    if (seesLand) marks->AddLightPools(picture, weather.Hour());
+    constexpr uint32_t Simple = 1;
+    marks->AddBlobShadows(picture, drawList.objects, ChoiceOf(OptionNamed("DynamicObjectShadows")) == Simple);
+    if (seesLand && IsChosen(OptionNamed("DecalEffects"))) marks->AddLightPools(picture, weather.Hour());
     marks->marks.ExpireAll();
     marks->marks.Draw(picture);
     if (seesLand && !land->IsViewerUnderwater()) lampGlows.Draw(picture, Darkness());

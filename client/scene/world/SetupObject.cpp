@@ -236,15 +236,21 @@ float SetupObject::FindSunlight(const RenderFrame& frame) const {
     return std::min(land.GetLightAt(position, false), before.AdjustToOutside() ? land.GetLightAt(before, true) : 1);
 }
 
-// Where something stands before the sun, things get less light. All share one sun, so it is taken from their colours.
-RGBAColor SetupObject::ColorIn(const RenderFrame& frame) const {
-    constexpr float OfSun = 0.5f;  // falls on an upright thing
+// How much of it comes here. For what stands, that is asked when the light has changed.
+float SetupObject::SunlightIn(const RenderFrame& frame) const {
     const LoadedWorld* const world = LoadedWorld::Get();
-    RGBAColor out = color;
-    if (!cell || !LandDefs::IsOutdoor(position.cellId) || !world || !world->landscape) return out;
+    if (!cell || !LandDefs::IsOutdoor(position.cellId) || !world || !world->landscape) return 1;
     const uint32_t now = world->landscape->LightStamp();
     if (std::exchange(lightStamp, now) != now || isDynamic) sunlight = FindSunlight(frame);
-    if (sunlight == 1) return out;
+    return sunlight;
+}
+
+// Where something stands before the sun, things get less light. What moves has its own share of the sun then. All that
+// stands has one sun, or the device would be told another one for each, and it is taken from the colours.
+RGBAColor SetupObject::ColorIn(const RenderFrame& frame) const {
+    constexpr float OfSun = 0.5f;  // falls on an upright thing
+    RGBAColor out = color;
+    if (isDynamic || SunlightIn(frame) == 1) return out;
     const RGBAColor& ambient = frame.lights.Ambient();
     const Light& sun = frame.lights.Sun();
     const float strength = sun.intensity.base * OfSun;
@@ -255,11 +261,11 @@ RGBAColor SetupObject::ColorIn(const RenderFrame& frame) const {
     return out;
 }
 
-void SetupObject::SetUpLights(RenderFrame& frame) {
+void SetupObject::SetUpLights(RenderFrame& frame, float share) {
     RenderDevice* const device = RenderDevice::Get();
     if (!device) return;
     frame.lights.GatherLights(position, reach, lights);
-    frame.lights.SetupObjectLights(*device, frame.Viewer().cellId, position, reach, lights);
+    frame.lights.SetupObjectLights(*device, frame.Viewer().cellId, position, reach, lights, share);
 }
 
 Matrix4 SetupObject::MatrixOf(const Part& part) const {
@@ -290,7 +296,7 @@ void SetupObject::EndBones() const {
 void SetupObject::AddShadow(RenderFrame& frame) {
     constexpr float InShade = 0.4f;  // where the ground is dark already
     if (LandDefs::IsOutdoor(position.cellId) && sunlight < InShade) return;
-    SetUpLights(frame);
+    SetUpLights(frame, 1);
     frame.SetOriginCell(position.cellId);
     BeginBones(frame);
     for (const Part& part : parts)
@@ -307,7 +313,7 @@ void SetupObject::AddOutline(const RenderFrame& frame, std::vector<OutlineEdge>&
 }
 
 void SetupObject::UpdateInScene(RenderFrame& frame, float fade) {
-    SetUpLights(frame);
+    SetUpLights(frame, isDynamic ? SunlightIn(frame) : 1);
     frame.SetOriginCell(position.cellId);
     PartDraw draw{.detail = DetailFromHere(), .color = ColorIn(frame)};
     draw.color.a *= fade;

@@ -87,11 +87,12 @@ private:
     Position PlaceOf(const Part& part) const;
     Matrix4 MatrixOf(const Part& part) const;
     float DetailFromHere() const;
-    void SetUpLights(RenderFrame& frame);
+    void SetUpLights(RenderFrame& frame, float share);
     // Skins follow the object's bones, or no longer.
     void BeginBones(const RenderFrame& frame) const;
     void EndBones() const;
     float FindSunlight(const RenderFrame& frame) const;
+    float SunlightIn(const RenderFrame& frame) const;
     StepResult CollideMeshes(Transition& transition) const;
     template <class Shape>
     StepResult CollideShapes(Transition& transition, const std::vector<Shape>& shapes) const;
