@@ -163,8 +163,33 @@ const ShapeWord picture("picture", [](ShapeText& text, MeshBuilder& builder, Dat
     builder.Picture({wide / 2, 0, -high / 2}, {-wide, 0, 0}, {0, 0, high});
 });
 
+// Of a lathe's outline: how far each place lies from the top on a cloth over it, of the way to the edge.
+std::vector<float> WaysOverCloth(const ShapeText& text) {
+    std::vector<float> radii, ways;
+    for (size_t i = 0; text.Number(i, -1) >= 0; i += 2) {
+        const float radius = text.Number(i, 0);
+        if (i > 0) ways.push_back(std::hypot(radius - radii.back(), text.Number(i + 1, 0) - text.Number(i - 1, 0)));
+        radii.push_back(radius);
+    }
+    if (radii.size() < 2) return std::vector<float>(radii.size());
+    std::vector<float> out(radii.size());
+    out.back() = radii.back();
+    // It grows as the circles around the top do.
+    for (size_t i = radii.size() - 1; i-- > 0;) {
+        const float low = radii[i], high = radii[i + 1], wider = low - high;
+        out[i] = high <= 0                  ? ways[i]
+                 : std::fabs(wider) < 0.01f ? out[i + 1] * std::exp(ways[i] / high)
+                                            : out[i + 1] * std::pow(low / high, ways[i] / wider);
+    }
+    const float edge = std::max(out.front(), 0.01f);
+    for (float& each : out)
+        each /= edge;
+    return out;
+}
+
 // lathe [ 0.3 0  0.5 0.4  0 0.8  sides [ 20 ] ]: radius and height, from below to above. With gap [ 0 14 ] it is open at that
-// heading, so many degrees wide. light [ 1 1 0.8 ] tells for each place how bright it is.
+// heading, so many degrees wide. light [ 1 1 0.8 ] tells for each place how bright it is. With cloth [ 2 ] the texture lies
+// over it from above, as often from edge to edge, and what is round in it stays round.
 const ShapeWord lathe("lathe", [](ShapeText& text, MeshBuilder& builder, DataMaker&) {
     const uint32_t sides = builder.Sides(static_cast<uint32_t>(text.Value("sides", 18)));
     float widest = 0, lowest = text.Number(1, 0), highest = lowest, length = 0;
@@ -176,6 +201,8 @@ const ShapeWord lathe("lathe", [](ShapeText& text, MeshBuilder& builder, DataMak
     if (builder.IsTooSmall(std::max(widest * 2, highest - lowest))) return;
     const float around = std::max(1.0f, std::round(2 * Pi * widest / builder.brush.tile));
     const std::vector<float> gap = text.List("gap"), light = text.List("light");
+    const float cloths = text.Value("cloth", 0);
+    const std::vector<float> fromTop = cloths > 0 ? WaysOverCloth(text) : std::vector<float>();
     const auto lightAt = [&light](size_t place) { return place < light.size() ? light[place] : 1; };
     const float open = gap.size() == 2 ? gap[1] * Pi / 180 : 0;
     const float begin = gap.size() == 2 ? Pi / 2 - gap[0] * Pi / 180 + open / 2 : 0;
@@ -186,10 +213,16 @@ const ShapeWord lathe("lathe", [](ShapeText& text, MeshBuilder& builder, DataMak
         const uint32_t rows = builder.brush.rough > 0 ? builder.Steps(way, 0.8f) : 1;
         builder.Grid(sides, rows, [&](float x, float y) {
             const float r = r0 + (r1 - r0) * y, angle = begin + x * (2 * Pi - open);
-            return Corner{{std::cos(angle) * r, std::sin(angle) * r, z0 + (z1 - z0) * y},
+            Corner corner{{std::cos(angle) * r, std::sin(angle) * r, z0 + (z1 - z0) * y},
                           x * around,
                           -(length + way * y) / builder.brush.tile,
                           std::lerp(lightAt(i / 2), lightAt(i / 2 + 1), y)};
+            if (!fromTop.empty()) {
+                const float out = std::lerp(fromTop[i / 2], fromTop[i / 2 + 1], y) * cloths / 2;
+                corner.u = 0.5f + std::cos(angle) * out;
+                corner.v = 0.5f - std::sin(angle) * out;
+            }
+            return corner;
         });
         length += way;
     }
