@@ -2,6 +2,8 @@
 
 #include <cmath>
 #include <limits>
+#include <numbers>
+#include <set>
 
 #include "core/math/LandDefs.h"
 #include "tools/datamaker/kinds/land/LandNoise.h"
@@ -112,11 +114,7 @@ bool CoverLand(PFileNode& node, const CoverGround& ground, LandCover& cover) {
 
 namespace {
 
-struct Vertex {
-    int32_t x, y;
-    bool Touches(const Vertex& other) const { return std::abs(x - other.x) <= 1 && std::abs(y - other.y) <= 1; }
-    bool operator==(const Vertex&) const = default;
-};
+using Vertex = LandGrid::Vertex;
 
 // A chain of vertices without corners, so that a road is nowhere wider than one.
 std::vector<Vertex> FollowLine(const LandLine& line, const LandGrid& grid) {
@@ -135,6 +133,57 @@ std::vector<Vertex> FollowLine(const LandLine& line, const LandGrid& grid) {
     return chain;
 }
 
+// Of all such chains within so many metres of the line the one with the fewest bends. Empty when there is none.
+std::vector<Vertex> FollowLoosely(const LandLine& line, const LandGrid& grid, float strays) {
+    constexpr Vertex Ways[] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}};
+    constexpr size_t WayCount = std::size(Ways);
+    constexpr float Bend = 4;       // squares that a road goes farther to save one
+    constexpr float Astray = 0.5f;  // of its length, where it is as far off as it may be
+    struct Step {
+        float cost;
+        size_t vertex, way, before;  // the step before
+    };
+    const auto vertexAt = [&grid](const LandPoint& point) {
+        return grid.Index(grid.RowOf(point.x), grid.ColumnOf(point.y));
+    };
+    const size_t end = vertexAt(line.points.back());
+    std::vector<Step> steps;
+    std::set<std::pair<float, size_t>> open;      // by their costs
+    std::set<std::pair<size_t, size_t>> settled;  // vertices, and ways that lead there
+    const auto add = [&](const Step& step) {
+        open.emplace(step.cost, steps.size());
+        steps.push_back(step);
+    };
+    for (size_t way = 0; way < WayCount; way++)
+        add({0, vertexAt(line.points.front()), way, SIZE_MAX});
+    while (!open.empty()) {
+        size_t at = open.begin()->second;
+        open.erase(open.begin());
+        const Step from = steps[at];
+        const Vertex here = grid.VertexOf(from.vertex);
+        if (from.vertex == end) {
+            std::vector<Vertex> chain;
+            for (; at != SIZE_MAX; at = steps[at].before)
+                chain.push_back(grid.VertexOf(steps[at].vertex));
+            std::ranges::reverse(chain);
+            return chain;
+        }
+        if (!settled.emplace(from.vertex, from.way).second) continue;
+        for (size_t way = 0; way < WayCount; way++) {
+            const size_t turn = std::min((way - from.way) % WayCount, (from.way - way) % WayCount);
+            const Vertex next{here.x + Ways[way].x, here.y + Ways[way].y};
+            const bool isSlanted = from.way % 2 == 1;
+            if (turn > (isSlanted ? 2u : 1u) || !grid.Has(next.x, next.y)) continue;
+            const size_t vertex = grid.Index(next.x, next.y);
+            const float off = std::fabs(line.Find(grid.PlaceOf(next.x, next.y)).distance) / strays;
+            if (off > 1 && vertex != end) continue;
+            const float length = way % 2 == 1 ? std::numbers::sqrt2_v<float> : 1;
+            add({from.cost + Bend * static_cast<float>(turn) + length * (1 + Astray * off), vertex, way, at});
+        }
+    }
+    return {};
+}
+
 }  // namespace
 
 bool LayRoads(PFileNode& roads, const CoverGround& ground, LandCover& cover) {
@@ -151,7 +200,14 @@ bool LayRoads(PFileNode& roads, const CoverGround& ground, LandCover& cover) {
             !FindKind(*beside->GetSingleChild(), ground.terrains, kindBeside)) {
             return node->ReportError("a road has a line, a type, and ground under it and beside it"), false;
         }
-        for (const Vertex& each : FollowLine(line->second, grid)) {
+        PFileNode* const loosely = node->FindChild("strays");
+        float strays = 0;
+        if (loosely && (!ReadField(*loosely, strays) || strays <= 0))
+            return node->ReportError("a road strays some metres from its line"), false;
+        const std::vector<Vertex> chain =
+            loosely ? FollowLoosely(line->second, grid, strays) : FollowLine(line->second, grid);
+        if (chain.empty()) return node->ReportError("no road keeps so near to this line"), false;
+        for (const Vertex& each : chain) {
             for (int32_t x = each.x - 1; x <= each.x + 1; x++) {
                 for (int32_t y = each.y - 1; y <= each.y + 1; y++) {
                     if (!grid.Has(x, y)) continue;

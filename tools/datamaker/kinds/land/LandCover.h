@@ -17,6 +17,8 @@
 // A road has the type of its surface, and kinds of ground under and beside it:
 //
 //     west_road [ type [ 1 ] under [ earth ] beside [ verge ] ]    # named after its line
+//
+// It goes from vertex to vertex. With strays [ 9 ] it may leave its line by so many metres, and has few bends.
 
 #include "client/scene/land/TrdData.h"
 #include "tools/datamaker/kinds/land/LandShape.h"

@@ -4,11 +4,18 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <cstdlib>
 #include <vector>
 
 #include "tools/datamaker/kinds/land/LandLine.h"
 
 struct LandGrid {
+    struct Vertex {
+        int32_t x, y;
+        bool Touches(const Vertex& other) const { return std::abs(x - other.x) <= 1 && std::abs(y - other.y) <= 1; }
+        bool operator==(const Vertex&) const = default;
+    };
+
     int32_t columns = 0;  // vertices to the north
     int32_t rows = 0;
     float spacing = 0;
@@ -16,6 +23,10 @@ struct LandGrid {
 
     size_t Index(int32_t x, int32_t y) const {
         return static_cast<size_t>(x) * static_cast<size_t>(columns) + static_cast<size_t>(y);
+    }
+    Vertex VertexOf(size_t index) const {
+        const auto column = static_cast<size_t>(columns);
+        return {static_cast<int32_t>(index / column), static_cast<int32_t>(index % column)};
     }
     size_t Size() const { return static_cast<size_t>(rows) * static_cast<size_t>(columns); }
     bool Has(int32_t x, int32_t y) const { return 0 <= x && x < rows && 0 <= y && y < columns; }
