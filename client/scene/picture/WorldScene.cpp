@@ -281,7 +281,7 @@ void WorldScene::LightWindows() {
 
 // From 0, by day, to 1, when every lamp is lit.
 float WorldScene::Darkness() const {
-    constexpr float Bright = 0.62f, Dark = 0.36f;
+    constexpr float Bright = 0.62f, Dark = 0.46f;
     const RGBAColor light = ScatteredLight();
     return std::clamp((Bright - (light.r + light.g + light.b) / 3) / (Bright - Dark), 0.0f, 1.0f);
 }

@@ -118,7 +118,9 @@ TEST_F(WorldSceneTest, TheHourIsSeenInSkyAndLand) {
     EXPECT_GT(landAtNoon.g, landAtNoon.b + 0.05f);
     LookFrom(knoll, north, 0.0f);
     EXPECT_LT(Brightness(Draw(0, Height / 4)), Brightness(skyAtNoon) / 3);
-    EXPECT_LT(Brightness(Draw(Height * 3 / 4, Height)), Brightness(landAtNoon) / 3);
+    const float landAtNight = Brightness(Draw(Height * 3 / 4, Height));
+    EXPECT_LT(landAtNight, Brightness(landAtNoon) / 2);
+    EXPECT_GT(landAtNight, Brightness(landAtNoon) / 4) << "one finds one's way by moonlight";
 }
 
 TEST_F(WorldSceneTest, RoomsAreSeenFromInsideAndLitByDay) {
