@@ -1,5 +1,8 @@
 #include "client/scene/land/LandBlock.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "client/data/FetchData.h"
 
 static const DataClass landBlock(LandBlock::Type, NewDataObject<LandBlock>);
@@ -119,4 +122,58 @@ Vector LandBlock::TriangleNormal(Corner p, Corner q, Corner r) const {
     };
     const Vector from = place(p);
     return (place(q) - from).Cross(place(r) - from).Normalized();
+}
+
+// --- places on it ---------------------------------------------------------------------------------------------------
+
+bool LandBlock::FindGround(const Vector& point, Plane& out) const {
+    if (!LandDefs::InBlockBounds(point)) return false;
+    const float spacing = LandDefs::VertexSpacing();
+    const int32_t x = std::min(static_cast<int32_t>(point.x / spacing), side - 2);
+    const int32_t y = std::min(static_cast<int32_t>(point.y / spacing), side - 2);
+    if (IsHole(x, y)) return false;
+    const auto at = [&](int32_t i, int32_t j) { return LandDefs::LandHeightTable()[HeightIndex(x + i, y + j)]; };
+    const float southWest = at(0, 0), southEast = at(1, 0), northWest = at(0, 1), northEast = at(1, 1);
+    const float u = point.x / spacing - static_cast<float>(x), v = point.y / spacing - static_cast<float>(y);
+    const bool isCutNorthEast = splitFlags[static_cast<size_t>(x * (side - 1) + y)] != 0;
+    const bool isInSouth = isCutNorthEast ? u >= v : u + v <= 1;  // of the two triangles
+    const float east = isInSouth ? southEast - southWest : northEast - northWest;
+    const float north = isInSouth == isCutNorthEast ? northEast - southEast : northWest - southWest;
+    const float corner = isInSouth ? 0 : 1;  // that is one of the triangle's
+    out.SetFromNormalAndPoint(Vector{-east, -north, spacing}.Normalized(),
+                              {(static_cast<float>(x) + corner) * spacing, (static_cast<float>(y) + corner) * spacing,
+                               isInSouth ? southWest : northEast});
+    return true;
+}
+
+// A road runs between the corners that have one, half of its width to each side.
+bool LandBlock::IsOnRoad(const Vector& point) const {
+    if (!LandDefs::InBlockBounds(point)) return false;
+    const float spacing = LandDefs::VertexSpacing(), width = LandDefs::RoadWidth();
+    const int32_t last = LandDefs::BlockVertexIntervals() - 1;
+    const int32_t x = std::min(static_cast<int32_t>(point.x / spacing), last);
+    const int32_t y = std::min(static_cast<int32_t>(point.y / spacing), last);
+    const float west = point.x - static_cast<float>(x) * spacing, south = point.y - static_cast<float>(y) * spacing;
+    const float east = spacing - west, north = spacing - south;
+    const auto hasRoad = [this](int32_t i, int32_t j) { return GetRoad(i, j) != 0; };
+    enum Corners { SouthWest = 1, NorthWest = 2, SouthEast = 4, NorthEast = 8 };
+    switch (hasRoad(x, y) * SouthWest | hasRoad(x, y + 1) * NorthWest | hasRoad(x + 1, y) * SouthEast |
+            hasRoad(x + 1, y + 1) * NorthEast) {
+        case SouthWest: return west + south < width;
+        case NorthWest: return west + north < width;
+        case SouthEast: return south + east < width;
+        case NorthEast: return east + north < width;
+        case SouthWest | NorthWest: return west < width;
+        case SouthEast | NorthEast: return east < width;
+        case SouthWest | SouthEast: return south < width;
+        case NorthWest | NorthEast: return north < width;
+        case SouthWest | NorthEast: return std::fabs(west - south) < width;
+        case NorthWest | SouthEast: return std::fabs(west - north) < width;
+        case SouthWest | NorthWest | SouthEast: return west < width || south < width;
+        case SouthWest | NorthWest | NorthEast: return west < width || north < width;
+        case SouthWest | SouthEast | NorthEast: return east < width || south < width;
+        case NorthWest | SouthEast | NorthEast: return east < width || north < width;
+        case SouthWest | NorthWest | SouthEast | NorthEast: return true;
+        default: return false;
+    }
 }

@@ -62,6 +62,12 @@ public:
     // Corners against the clock, as seen from above.
     Vector TriangleNormal(Corner p, Corner q, Corner r) const;
 
+    // --- places on it, measured from its south-west corner ---
+
+    // The plane of the triangle below or above the point. False where there is no ground.
+    bool FindGround(const Vector& point, Plane& out) const;
+    bool IsOnRoad(const Vector& point) const;
+
     // --- worked out ---
 
     // Both do nothing when it is done already. What the region lacks is tried again at the next call.

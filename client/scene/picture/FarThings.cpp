@@ -46,6 +46,7 @@ MaterialLayer MakeLayer(const LandShade& shade, uint32_t cloudSet) {
 
 void FarThings::Clear() {
     blocks.clear();
+    growth = {};
     nearBlocks.clear();
     knowsAll = false;
     centre = 0;
@@ -88,24 +89,35 @@ const FarThings::Kind* FarThings::KindOf(DataID setup, bool isGrown, float headi
     return &kind;
 }
 
-FarThings::Block FarThings::Look(LandBlock& land) {
-    Block block;
-    for (const Scenery::Seedling& each : Scenery::Foresee(land)) {
-        // No tree grows in water.
-        if (land.hasWater && LandBlockRenderer::FarHeightAt(land, 1, each.place.x, each.place.y) < land.WaterLevel())
-            continue;
-        if (const Kind* const kind = KindOf(each.objectId, true))
-            block.things.push_back({kind, each.place.x, each.place.y, 0, each.size, kind->heading});
+// True when all is known that stands on the block.
+bool FarThings::GrowSome(DataID id) {
+    if (growth.id != id) {
+        growth = {.id = id, .land = FetchData<LandBlock>(id), .info = {}, .scenery = {}};
+        if (growth.land) growth.land->PrepareScenes();
+        if (growth.land && growth.land->blockInfoId) growth.info = FetchData<LandBlockInfo>(growth.land->blockInfoId);
+        if (growth.info) growth.scenery.CreateInfoInstances(*growth.info);
     }
-    const auto info = land.blockInfoId ? FetchData<LandBlockInfo>(land.blockInfoId) : RefHandle<LandBlockInfo>();
-    if (!info) return block;
-    for (const EntityDesc& each : info->entities.entities) {
-        const float heading = each.frame.GetHeading().GetDegrees();
-        const Kind* const kind = each.kind == LandBlockInfo::Static ? KindOf(each.sourceId, false, heading) : nullptr;
+    if (growth.land && growth.columns < LandDefs::VerticesPerBlockSide()) {
+        growth.scenery.GenerateScenery(*growth.land, growth.columns++);
+        return false;
+    }
+    blocks.emplace(id, TallThings());
+    growth = {};
+    return true;
+}
+
+FarThings::Block FarThings::TallThings() {
+    Block block;
+    for (const SceneryInstance& each : growth.scenery.Instances()) {
+        if (each.isPlacementRecord || (each.desc && each.desc->kind != LandBlockInfo::Static)) continue;
         const auto& [x, y, z] = each.frame.origin;
-        if (kind)
-            block.things.push_back({kind, x, y, z - LandBlockRenderer::FarHeightAt(land, 1, x, y), each.scale.z,
-                                    kind->isGrown ? kind->heading : heading});
+        const float heading = each.isGenerated ? 0 : each.frame.GetHeading().GetDegrees();
+        const Kind* const kind = KindOf(each.desc ? each.desc->sourceId : each.objectId, each.isGenerated, heading);
+        if (!kind) continue;
+        Thing& thing = block.things.emplace_back(Thing{kind, x, y, 0, each.scale.z, kind->heading});
+        if (each.isGenerated) continue;
+        thing.above = z - LandBlockRenderer::FarHeightAt(*growth.land, 1, x, y);
+        if (!kind->isGrown) thing.heading = heading;
     }
     return block;
 }
@@ -120,9 +132,9 @@ bool FarThings::LookAround() {
             for (int32_t y = -ring; y <= ring; y += std::abs(x) == ring ? 1 : std::max(2 * ring, 1)) {
                 const DataID id = LandDefs::LandBlockIdAtOffset(centre, x, y);
                 if (!id || blocks.contains(id)) continue;
-                const auto block = FetchData<LandBlock>(id);
-                blocks.emplace(id, block ? Look(*block) : Block());
-                if (GameClock::Now() > end) return false;
+                while (!GrowSome(id)) {
+                    if (GameClock::Now() > end) return false;
+                }
             }
         }
     }
@@ -185,7 +197,7 @@ void FarThings::Update(RenderFrame& frame, const LandscapeDrawObject& land) {
 void FarThings::Build(const LandscapeDrawObject& land) {
     for (auto& sector : sectors)
         sector = std::make_unique<Sector>();
-    std::vector<CardVertex> cards;
+    cards.clear();
     const double now = GameClock::GameTime();
     const Vector middle{LandDefs::BlockLength() / 2, LandDefs::BlockLength() / 2, 0};
     std::erase_if(blocks, [&](const auto& each) {
@@ -228,7 +240,7 @@ void FarThings::Build(const LandscapeDrawObject& land) {
 }
 
 float FarThings::AddCard(const LandscapeDrawObject& land, const Thing& thing, const Vector& place, const Vector& way,
-                         const RGBAColor& light, std::vector<CardVertex>& cards) const {
+                         const RGBAColor& light, std::vector<CardVertex>& out) const {
     constexpr float Turn = 360, Sunk = 0.2f;
     const float heading = Heading::FromOffset(way).GetDegrees();
     const float side = std::round((heading - thing.heading + 2 * Turn) / (Turn / Sides));
@@ -245,9 +257,8 @@ float FarThings::AddCard(const LandscapeDrawObject& land, const Thing& thing, co
         const bool isHigh = corner >> 1, isRight = isHigh != (corner & 1);  // around it
         const Vector at =
             place + right * (isRight ? 1 : -1) + Vector{0, 0, isHigh ? thing.kind->high * thing.size : -Sunk};
-        cards.push_back({at, color, static_cast<float>(column + isRight) / Columns,
-                         static_cast<float>(row + !isHigh) / Rows,
-                         land.GetCloudPlace(Position(centre, Frame(at, {})))});
+        out.push_back({at, color, static_cast<float>(column + isRight) / Columns,
+                       static_cast<float>(row + !isHigh) / Rows, land.GetCloudPlace(Position(centre, Frame(at, {})))});
     }
     return heading;
 }

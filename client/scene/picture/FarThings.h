@@ -52,6 +52,14 @@ private:
     struct Block {
         std::vector<Thing> things;
     };
+    // A block whose scenes grow just now, a column after the other.
+    struct Growth {
+        DataID id = 0;
+        RefHandle<LandBlock> land;
+        RefHandle<LandBlockInfo> info;
+        Scenery scenery;
+        int32_t columns = 0;
+    };
     // What lies in one direction from the viewer's block.
     struct Sector {
         std::vector<uint32_t> corners;
@@ -62,7 +70,8 @@ private:
 
     // Null for what is not seen from afar.
     const Kind* KindOf(DataID setup, bool isGrown, float heading = 0);
-    Block Look(LandBlock& land);
+    bool GrowSome(DataID id);
+    Block TallThings();
     bool LookAround();
     bool IsNear(DataID block, int32_t radius) const;
     void Arrive(int32_t radius);
@@ -70,7 +79,7 @@ private:
     void Build(const LandscapeDrawObject& land);
     // Towards an eye that lies `way` from it, which it is seen along. Gives that as a heading.
     float AddCard(const LandscapeDrawObject& land, const Thing& thing, const Vector& place, const Vector& way,
-                  const RGBAColor& light, std::vector<CardVertex>& cards) const;
+                  const RGBAColor& light, std::vector<CardVertex>& out) const;
     void DrawTakenOver();
     void MakeMaterial(const LandShade& shade);
     void TakePictures(RenderFrame& frame, const LandShade& shade);
@@ -81,12 +90,14 @@ private:
     std::multimap<DataID, Kind> kinds;  // by their setups
     uint32_t kindCount = 0;
     std::map<DataID, Block> blocks;
+    Growth growth;
     bool knowsAll = false;
     std::map<DataID, double> nearBlocks;  // whose things are drawn themselves, and since when
     size_t leftOut = 0;                   // of these
     int32_t reach = 0;                    // blocks of land to each side, on which they stand
     RefHandle<Texture> clouds;            // whose shadows lie over them
 
+    std::vector<CardVertex> cards;  // as they were built last; its memory serves the next time
     VertexBuffer vertices;
     std::unique_ptr<Sector> sectors[SectorCount];
     static constexpr uint32_t MostTakenOver = 2000;

@@ -1,5 +1,7 @@
 #include "client/scene/world/LandCell.h"
 
+#include <algorithm>
+
 #include "client/physics/Transition.h"
 #include "client/scene/world/LandscapeGrid.h"
 #include "client/scene/world/LoadedWorld.h"
@@ -53,16 +55,16 @@ const Polygon* LandCell::FindTriangleAt(const Vector& point) const {
                       : 1];
 }
 
+bool LandCell::Footprint::Accepts(const Polygon& triangle) const {
+    const Vector& normal = triangle.plane.normal;
+    const bool isInBand = normal.z < normalMax + Tolerance && normal.z > normalMin - Tolerance;
+    if ((isInBand && !checksHeading) || !triangle.CircleTouches2D(center, Winding, radius)) return true;
+    return isInBand && IsInRange(HeadingOf(normal), headingFrom, headingTo);
+}
+
 bool LandCell::CheckTriangles(const Footprint& footprint) const {
-    for (const Polygon* triangle : triangles) {
-        if (!triangle) continue;
-        const Vector& normal = triangle->plane.normal;
-        const bool isInBand = normal.z < footprint.normalMax + Tolerance && normal.z > footprint.normalMin - Tolerance;
-        if (isInBand && !footprint.checksHeading) continue;
-        if (!triangle->CircleTouches2D(footprint.center, Winding, footprint.radius)) continue;
-        if (!isInBand || !IsInRange(HeadingOf(normal), footprint.headingFrom, footprint.headingTo)) return false;
-    }
-    return true;
+    return std::ranges::all_of(
+        triangles, [&footprint](const Polygon* triangle) { return !triangle || footprint.Accepts(*triangle); });
 }
 
 bool LandCell::ContainsPoint(const Vector& point) const {

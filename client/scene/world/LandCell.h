@@ -19,6 +19,9 @@ public:
         float normalMax = 0, normalMin = 0;  // the z of a normal that will do
         bool checksHeading = false;
         float headingFrom = 0, headingTo = 360;  // of the slope, in degrees
+
+        // Also when it does not reach the triangle.
+        bool Accepts(const Polygon& triangle) const;
     };
     // The room into which a ray would go first.
     struct Doorway {

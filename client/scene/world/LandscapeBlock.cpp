@@ -139,7 +139,7 @@ void LandscapeBlock::ReleaseIndoorCells() {
 bool LandscapeBlock::GrowNextColumn() {
     if (grownColumns >= LandDefs::VerticesPerBlockSide()) return false;
     if (grownColumns == 0 && blockInfo) scenery.CreateInfoInstances(*blockInfo);
-    scenery.GenerateScenery(grownColumns++);
+    scenery.GenerateScenery(*Land(), grownColumns++);
     return true;
 }
 

@@ -15,27 +15,30 @@ bool LandscapeBlockBase::Load(DataID landBlockId) {
     return true;
 }
 
+void LandscapeBlockBase::MakeTriangles(const LandBlock& land, int32_t x, int32_t y, Polygon* both) {
+    const float spacing = LandDefs::VertexSpacing();
+    const auto corner = [&](int32_t i, int32_t j) {
+        return Vector{static_cast<float>(i) * spacing, static_cast<float>(j) * spacing,
+                      LandDefs::LandHeightTable()[land.HeightIndex(i, j)]};
+    };
+    const Vector southWest = corner(x, y), southEast = corner(x + 1, y);
+    const Vector northWest = corner(x, y + 1), northEast = corner(x + 1, y + 1);
+    if (land.SplitFlagAt(x, y)) {
+        both[0].SetCorners(0, {southWest, southEast, northEast});
+        both[1].SetCorners(0, {southWest, northEast, northWest});
+    } else {
+        both[0].SetCorners(0, {southWest, southEast, northWest});
+        both[1].SetCorners(0, {northEast, northWest, southEast});
+    }
+}
+
 void LandscapeBlockBase::BuildTriangles() {
     const int32_t squares = LandDefs::BlockVertexIntervals();
-    const float spacing = LandDefs::VertexSpacing();
     (void)triangles.SetCount(static_cast<uint32_t>(2 * squares * squares));
-    const auto corner = [&](int32_t x, int32_t y) {
-        return Vector{static_cast<float>(x) * spacing, static_cast<float>(y) * spacing,
-                      LandDefs::LandHeightTable()[landBlock->HeightIndex(x, y)]};
-    };
     Polygon* next = triangles.Data();
     for (int32_t x = 0; x < squares; x++) {
-        for (int32_t y = 0; y < squares; y++) {
-            const Vector southWest = corner(x, y), southEast = corner(x + 1, y);
-            const Vector northWest = corner(x, y + 1), northEast = corner(x + 1, y + 1);
-            if (landBlock->SplitFlagAt(x, y)) {
-                (next++)->SetCorners(0, {southWest, southEast, northEast});
-                (next++)->SetCorners(0, {southWest, northEast, northWest});
-            } else {
-                (next++)->SetCorners(0, {southWest, southEast, northWest});
-                (next++)->SetCorners(0, {northEast, northWest, southEast});
-            }
-        }
+        for (int32_t y = 0; y < squares; y++, next += 2)
+            MakeTriangles(*landBlock, x, y, next);
     }
 }
 

@@ -28,6 +28,9 @@ public:
     // Null without water.
     const Plane* GetWaterPlane() const { return HasWater() ? &landBlock->waterPlane : nullptr; }
 
+    // The two triangles of a square.
+    static void MakeTriangles(const LandBlock& land, int32_t x, int32_t y, Polygon* both);
+
     // Nothing outside of the block.
     void EditVertex(int32_t x, int32_t y, LandEdit kind, uint32_t value);
 

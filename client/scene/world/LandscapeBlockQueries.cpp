@@ -12,36 +12,8 @@
 #include "client/scene/world/LoadedWorld.h"
 #include "client/scene/world/WorldCell.h"
 
-// A road runs between the corners that have one, half of its width to each side.
 bool LandscapeBlock::IsOnRoad(const Vector& point) const {
-    if (!Land() || !LandDefs::InBlockBounds(point)) return false;
-    const float side = LandDefs::VertexSpacing(), width = LandDefs::RoadWidth();
-    const int32_t last = LandDefs::BlockVertexIntervals() - 1;
-    const int32_t x = std::min(static_cast<int32_t>(point.x / side), last);
-    const int32_t y = std::min(static_cast<int32_t>(point.y / side), last);
-    const float west = point.x - static_cast<float>(x) * side, south = point.y - static_cast<float>(y) * side;
-    const float east = side - west, north = side - south;
-    const auto hasRoad = [this](int32_t i, int32_t j) { return Land()->GetRoad(i, j) != 0; };
-    enum Corners { SouthWest = 1, NorthWest = 2, SouthEast = 4, NorthEast = 8 };
-    switch (hasRoad(x, y) * SouthWest | hasRoad(x, y + 1) * NorthWest | hasRoad(x + 1, y) * SouthEast |
-            hasRoad(x + 1, y + 1) * NorthEast) {
-        case SouthWest: return west + south < width;
-        case NorthWest: return west + north < width;
-        case SouthEast: return south + east < width;
-        case NorthEast: return east + north < width;
-        case SouthWest | NorthWest: return west < width;
-        case SouthEast | NorthEast: return east < width;
-        case SouthWest | SouthEast: return south < width;
-        case NorthWest | NorthEast: return north < width;
-        case SouthWest | NorthEast: return std::fabs(west - south) < width;
-        case NorthWest | SouthEast: return std::fabs(west - north) < width;
-        case SouthWest | NorthWest | SouthEast: return west < width || south < width;
-        case SouthWest | NorthWest | NorthEast: return west < width || north < width;
-        case SouthWest | SouthEast | NorthEast: return east < width || south < width;
-        case NorthWest | SouthEast | NorthEast: return east < width || north < width;
-        case SouthWest | NorthWest | SouthEast | NorthEast: return true;
-        default: return false;
-    }
+    return Land() && Land()->IsOnRoad(point);
 }
 
 bool LandscapeBlock::NearestVertex(const Vector& point, int32_t& x, int32_t& y) const {

@@ -63,58 +63,24 @@ void Scenery::CreateInfoInstances(const LandBlockInfo& info) {
 
 // --- what grows -----------------------------------------------------------------------------------------------------
 
-void Scenery::GenerateScenery(int32_t x) {
-    const LandBlock& land = *block.Land();
+void Scenery::GenerateScenery(const LandBlock& onLand, int32_t x) {
+    int32_t cellX, cellY;
+    if (!onLand.ScenesPrepared() || !LandDefs::GetBlockCellXY(onLand.GetID(), cellX, cellY)) return;
+    land = &onLand;
     const float spacing = LandDefs::VertexSpacing() - Tolerance;  // the last one lies within the block
     const int32_t intervals = LandDefs::CellVertexIntervals();
     for (int32_t y = 0; y < LandDefs::VerticesPerBlockSide(); y++) {
-        const DataID scene = land.scenes[land.VertexIndex(x, y)];
+        const DataID scene = land->scenes[land->VertexIndex(x, y)];
         if (scene == 0) continue;
-        const Vector place{static_cast<float>(x) * spacing, static_cast<float>(y) * spacing, land.HeightAt(x, y)};
-        const Spot spot{.x = static_cast<uint32_t>(x + intervals * block.CornerCellX()),
-                        .y = static_cast<uint32_t>(y + intervals * block.CornerCellY()),
+        const Vector place{static_cast<float>(x) * spacing, static_cast<float>(y) * spacing, land->HeightAt(x, y)};
+        const Spot spot{.x = static_cast<uint32_t>(x + intervals * cellX),
+                        .y = static_cast<uint32_t>(y + intervals * cellY),
                         .seed = SceneSeed,
-                        .position = Position(block.BlockId(), Frame(place, {}))};
+                        .position = Position(land->GetID(), Frame(place, {}))};
         uint32_t placed = 0;
         scenesLeft = MostScenes;
         (void)ExpandScene(spot, scene, placed);
     }
-}
-
-std::vector<Scenery::Seedling> Scenery::Foresee(LandBlock& land) {
-    std::vector<Seedling> seedlings;
-    int32_t cellX, cellY;
-    land.PrepareScenes();
-    if (!land.ScenesPrepared() || !LandDefs::GetBlockCellXY(land.GetID(), cellX, cellY)) return seedlings;
-    const float spacing = LandDefs::VertexSpacing() - Tolerance;
-    const int32_t side = LandDefs::VerticesPerBlockSide(), intervals = LandDefs::CellVertexIntervals();
-    for (int32_t vertex = 0; vertex < side * side; vertex++) {
-        const int32_t x = vertex / side, y = vertex % side;
-        const uint32_t worldX = static_cast<uint32_t>(x + intervals * cellX),
-                       worldY = static_cast<uint32_t>(y + intervals * cellY);
-        const DataID id = land.scenes[land.VertexIndex(x, y)];
-        const auto scene = id ? FetchData<ScnData>(id) : RefHandle<ScnData>();
-        const SceneVariant* const variant = scene ? scene->ChooseVariant(0) : nullptr;
-        if (!variant || land.GetRoad(x, y) != 0) continue;
-        uint32_t seed = SceneSeed * SceneSeed;
-        for (const SceneEntry& entry : variant->entries) {
-            const uint32_t own = std::exchange(seed, seed + NextEntry);
-            if (entry.kind != SceneEntry::Kind::Placement) continue;
-            const PlacementDesc& rule = entry.placement[0];
-            Frame place(Vector{static_cast<float>(x) * spacing, static_cast<float>(y) * spacing, 0}, {});
-            Vector scale{1, 1, 1};
-            const float up = land.normals[land.VertexIndex(x, y)].z;
-            if (!(LandRandom(worldX, worldY, own + Frequency, 1) < rule.frequency) || up < rule.slopeMin ||
-                up > rule.slopeMax || !rule.ApplyScale(worldX, worldY, scale, own))
-                continue;
-            rule.OffsetPosition(worldX, worldY, own, place, {1, 1, 1}, PlacementDesc::Draw::Random);
-            if (!LandDefs::InBlockBounds(place.origin)) continue;
-            for (const SceneEntry& child : rule.children) {
-                if (child.kind == SceneEntry::Kind::Object) seedlings.push_back({child.id, place.origin, scale.z});
-            }
-        }
-    }
-    return seedlings;
 }
 
 bool Scenery::ExpandScene(Spot spot, DataID sceneId, uint32_t& placed) {
@@ -133,7 +99,7 @@ bool Scenery::ExpandScene(Spot spot, DataID sceneId, uint32_t& placed) {
         }
         EndPlacementRecord(spot, record);
     }
-    if (!scene->placement) return true;
+    if (!scene->placement || !block) return true;
     spot.seed += OwnPlacement;
     spot.isForCell = true;
     return PlaceDescriptor(spot, *scene->placement);
@@ -176,20 +142,32 @@ bool Scenery::TryPlace(Spot& spot, const PlacementDesc& rule, const Vector& newS
     const Vector& origin = place.frame.origin;
     const float radius = rule.PlacementRadius(scale), end = LandDefs::BlockLength() - radius;
     if (!(origin.x >= radius && origin.x < end && origin.y >= radius && origin.y < end)) return false;
-    if (!rule.allowRoads && block.IsOnRoad(origin)) return false;
+    if (!rule.allowRoads && land->IsOnRoad(origin)) return false;
 
-    if (!place.AdjustToOutside()) return false;
-    const LandCell* const cell = block.GetCell(place.cellId);
-    const Polygon* const ground = cell ? cell->FindTriangleAt(origin) : nullptr;
-    if (!ground || !rule.SlopeAllowed(ground->plane)) return false;
-    if (!rule.Place(spot.x, spot.y, spot.seed, PlacementDesc::Draw::Random, ground->plane, block.GetWaterPlane(),
-                    place.frame, spot.scale, scale)) {
+    Plane ground;
+    if (!place.AdjustToOutside() || !land->FindGround(origin, ground) || !rule.SlopeAllowed(ground)) return false;
+    if (!rule.Place(spot.x, spot.y, spot.seed, PlacementDesc::Draw::Random, ground,
+                    land->hasWater ? &land->waterPlane : nullptr, place.frame, spot.scale, scale)) {
         return false;
     }
     if (rule.footprintRadius > 0 && !CheckFootprint(rule, place.frame, scale)) return false;
     if (!rule.allowRoads && IsObstructed(origin, radius, rule.radiusUsesZ)) return false;
     spot.position = place;
     spot.scale = scale;
+    return true;
+}
+
+// The same for the squares of a cell, where the land has none.
+static bool IsFitAfar(const LandBlock& land, int32_t cellX, int32_t cellY, const LandCell::Footprint& footprint) {
+    const int32_t squares = LandDefs::CellVertexIntervals();
+    for (int32_t x = cellX * squares; x < (cellX + 1) * squares; x++) {
+        for (int32_t y = cellY * squares; y < (cellY + 1) * squares; y++) {
+            Polygon both[2];
+            if (land.IsHole(x, y)) continue;
+            LandscapeBlockBase::MakeTriangles(land, x, y, both);
+            if (!footprint.Accepts(both[0]) || !footprint.Accepts(both[1])) return false;
+        }
+    }
     return true;
 }
 
@@ -210,7 +188,8 @@ bool Scenery::CheckFootprint(const PlacementDesc& rule, const Frame& frame, cons
     const auto cellOf = [](float place) { return static_cast<int32_t>(place / LandDefs::CellLength()); };
     for (int32_t x = cellOf(low.x); x <= cellOf(high.x); x++) {
         for (int32_t y = cellOf(low.y); y <= cellOf(high.y); y++) {
-            if (!block.CellAt(x, y).CheckTriangles(footprint)) return false;
+            if (block ? !block->CellAt(x, y).CheckTriangles(footprint) : !IsFitAfar(*land, x, y, footprint))
+                return false;
         }
     }
     return true;
@@ -237,7 +216,7 @@ void Scenery::EndPlacementRecord(const Spot& spot, size_t index) {
 
 void Scenery::AddObject(const Spot& spot, DataID objectId) {
     if (spot.isForCell) {
-        if (LandCell* const cell = block.GetCell(spot.position.cellId))
+        if (LandCell* const cell = block->GetCell(spot.position.cellId))
             cell->placedRecords.push_back({objectId, spot.position.frame, spot.scale});
         return;
     }

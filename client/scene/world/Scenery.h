@@ -34,22 +34,16 @@ struct SceneryInstance {
 
 class Scenery {
 public:
-    explicit Scenery(LandscapeBlock& owner) : block(owner) {}
+    // Of a block around the viewer, whose cells keep the small things.
+    explicit Scenery(LandscapeBlock& owner) : block(&owner) {}
+    // Of land that is only seen from afar: the same things stand in the same places, but for the small ones.
+    Scenery() = default;
 
     const std::vector<SceneryInstance>& Instances() const { return instances; }
     void Clear() { instances.clear(); }
     void CreateInfoInstances(const LandBlockInfo& info);
-    // The scenes of one column of vertices, so that a block can grow over several frames.
-    void GenerateScenery(int32_t column);
-
-    // What grows on land that is only seen from afar, in the places where it will stand when somebody comes. Only the ground
-    // is asked: of a thousand trees, some few find no room then.
-    struct Seedling {
-        DataID objectId;
-        Vector place;  // in the block; without a height
-        float size;
-    };
-    static std::vector<Seedling> Foresee(LandBlock& land);
+    // The scenes of one column of vertices, so that a block can grow over several frames. Its scenes are prepared.
+    void GenerateScenery(const LandBlock& onLand, int32_t column);
 
     // Whether something stands within the radius of a point.
     bool IsObstructed(const Vector& point, float radius, bool usesZ) const;
@@ -75,7 +69,8 @@ private:
     size_t AddPlacementRecord(const Spot& spot, const PlacementDesc* rule);
     void EndPlacementRecord(const Spot& spot, size_t index);
 
-    LandscapeBlock& block;
+    LandscapeBlock* block = nullptr;
+    const LandBlock* land = nullptr;  // on which it grows just now
     std::vector<SceneryInstance> instances;
     uint32_t scenesLeft = 0;  // for the vertex at hand
 };

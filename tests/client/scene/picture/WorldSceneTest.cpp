@@ -309,25 +309,22 @@ TEST_F(WorldSceneTest, TheLandIsTheSameAfterAllThatMayHappenToIt) {
         EXPECT_NEAR(before.*channel, after.*channel, 0.04f);
 }
 
-TEST_F(WorldSceneTest, TreesAreForeseenWhereTheyWillStand) {
-    constexpr float Tall = 3.5f;
+TEST_F(WorldSceneTest, FromAfarTheSameThingsGrowAsNearby) {
     LookFrom(PlaceNamed("wood") + Vector{0, 0, 10}, {0, 1, 0}, 0.54f);
-    size_t grown = 0, foreseen = 0;
+    size_t grown = 0;
     for (const LandscapeBlock* const block : scene->Landscape().Window()) {
-        const auto land = FetchData<LandBlock>(block->BlockId() | LandDefs::LandBlockIndex);
-        const std::vector<Scenery::Seedling> seedlings = Scenery::Foresee(*land);
-        for (const SceneryInstance& tree : block->GetScenery().Instances()) {
-            const auto setup = tree.isGenerated ? FetchData<SetupData>(tree.objectId) : RefHandle<SetupData>();
-            if (!setup || setup->box.max.z < Tall) continue;
-            grown++;
-            foreseen += std::ranges::any_of(seedlings, [&tree](const Scenery::Seedling& each) {
-                return each.objectId == tree.objectId && NearlyEqual(each.size, tree.scale.z) &&
-                       (each.place - tree.frame.origin).HorizontalLength() < 0.01f;
-            });
-        }
+        Scenery afar;
+        if (block->BlockInfo()) afar.CreateInfoInstances(*block->BlockInfo());
+        for (int32_t column = 0; column < LandDefs::VerticesPerBlockSide(); column++)
+            afar.GenerateScenery(*block->Land(), column);
+        const auto isSame = [](const SceneryInstance& a, const SceneryInstance& b) {
+            return a.objectId == b.objectId && a.frame.origin == b.frame.origin && a.scale == b.scale;
+        };
+        const std::vector<SceneryInstance>& nearby = block->GetScenery().Instances();
+        EXPECT_TRUE(std::ranges::equal(afar.Instances(), nearby, isSame));
+        grown += nearby.size();
     }
     EXPECT_GT(grown, 500u);
-    EXPECT_EQ(foreseen, grown);
 }
 
 TEST_F(WorldSceneTest, PeopleStandWhereTheyLiveAndGoWithTheirLand) {
