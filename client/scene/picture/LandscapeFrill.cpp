@@ -55,6 +55,18 @@ uint32_t Lit(uint32_t color, uint32_t light) {
 
 constexpr float MostWidth = 3;  // metres from a plant's middle to its farthest blade
 
+// How much higher the ground is at a point than the plane on which the plant stands.
+float RiseAt(const LandscapeDrawObject& land, uint32_t cellId, const Plane& stand, const Vector& point) {
+    Position there(cellId, Frame(point, {}));
+    const LandCell* const cell = there.AdjustToOutside() ? land.FindCell(there.cellId) : nullptr;
+    const Polygon* const ground = cell ? cell->FindTriangleAt(there.frame.origin) : nullptr;
+    if (!ground) return 0;
+    Vector high = there.frame.origin, low = point;
+    ground->plane.SolveZ(high);
+    stand.SolveZ(low);
+    return high.z - low.z;
+}
+
 // Rooms into which plants of a cell may reach.
 std::vector<const WorldCell*> RoomsIn(const LandscapeDrawObject& land, int32_t x, int32_t y) {
     std::vector<const WorldCell*> rooms;
@@ -159,6 +171,14 @@ void LandscapeFrill::Write(const LandscapeDrawObject& land, const Plant& plant, 
     const Vector scale = plant.record->scale, up = frame.GetUp();
     constexpr float Sunk = 1.5f;  // blades that would come up through a floor
     const std::vector<const WorldCell*>& rooms = houses.at(plant.cellId);
+    // Where the ground bends under it, each blade stands on its own.
+    constexpr float Unnoticed = 0.03f;
+    Plane stand;
+    stand.SetFromNormalAndPoint(up, frame.origin);
+    const auto bendsAt = [&](float x, float y) {
+        return std::fabs(RiseAt(land, plant.cellId, stand, frame.origin + Vector{x, y, 0} * MostWidth)) > Unnoticed;
+    };
+    const bool isBent = bendsAt(-1, -1) || bendsAt(1, -1) || bendsAt(-1, 1) || bendsAt(1, 1);
     for (uint32_t i = 0; i < kinds[plant.kind].vertexCount; i++, out += sizeof(FrillVertex)) {
         const uint8_t* const source = shape.Vertex(i);
         FrillVertex vertex;
@@ -166,6 +186,7 @@ void LandscapeFrill::Write(const LandscapeDrawObject& land, const Plant& plant, 
         std::memcpy(&vertex.color, source + layout.diffuse, sizeof(vertex.color));
         std::memcpy(&vertex.u, source + layout.textures[0], 2 * sizeof(float));
         vertex.place = frame.LocalToGlobal(vertex.place.ScaledBy(scale));
+        if (isBent) vertex.place.z += RiseAt(land, plant.cellId, stand, vertex.place);
         if (IsIndoors(rooms, {vertex.place.x, vertex.place.y, frame.origin.z}, plant.cellId)) vertex.place.z -= Sunk;
         vertex.place += offset;
         vertex.normal = up;
