@@ -142,11 +142,8 @@ bool LandscapeDrawObject::IsViewerUnderwater() const {
     return hasWater && water.Distance(viewer.frame.origin) < -Little;
 }
 
-bool LandscapeDrawObject::FindWaterBelow(float height, Plane& out) const {
-    float level;
-    if (IsViewerUnderwater() || !renderer.FindWaterLevel(viewer, height, level)) return false;
-    out = {{0, 0, 1}, -level};
-    return true;
+std::vector<float> LandscapeDrawObject::FindWatersBelow(float height) const {
+    return IsViewerUnderwater() ? std::vector<float>() : renderer.FindWaterLevels(viewer, height);
 }
 
 // --- the picture ----------------------------------------------------------------------------------------------------

@@ -38,14 +38,14 @@ public:
     bool IsViewerUnderwater() const;
     // Where there is some, in the viewer's cell.
     float WaterLevel() const { return -water.d; }
-    // The water that somebody in the viewer's place, but at this height, looks down on, measured from the viewer's block:
-    // that of which he sees the most. False when there is none, and under water.
-    bool FindWaterBelow(float height, Plane& out) const;
+    // The levels of all waters that somebody in the viewer's place, but at this height, looks down on, first that of which
+    // he sees the most. Under water there are none.
+    std::vector<float> FindWatersBelow(float height) const;
 
     void UpdateVisibility(const ViewedFrom& view);
     void CollectDrawables(DrawList& list, const ViewedFrom& view);
-    bool FindWater(RenderFrame& frame, ClipPoint& least, ClipPoint& most) {
-        return renderer.FindWater(frame, least, most);
+    bool FindWater(RenderFrame& frame, float level, ClipPoint& least, ClipPoint& most) {
+        return renderer.FindWater(frame, level, least, most);
     }
     void DrawTerrain(RenderFrame& frame, const LandPass& pass = {}) { renderer.DrawTerrain(frame, pass); }
     void DrawWater(RenderFrame& frame, const WaterLook& look, const LandPass& pass = {}) {

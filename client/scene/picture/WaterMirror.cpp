@@ -23,12 +23,13 @@ platform::PixelRect PixelsOf(const WaterMirror::Part& part) {
 
 }  // namespace
 
-bool WaterMirror::Take(RenderFrame& frame, const CameraView& camera, const Plane& water, const Part& part,
+bool WaterMirror::Take(RenderFrame& frame, const CameraView& camera, float waterLevel, const Part& part,
                        const RGBAColor& horizon, const Draw& drawAbove, const Draw& drawBelow) {
     Forget();
+    level = waterLevel;
     CameraView below = camera;
     Vector& eye = below.current.frame.origin;
-    const float height = water.Distance(eye);
+    const float height = eye.z - level;
     eye.z -= 2 * height;
     const Vector ahead = camera.current.frame.GetForward(), up = camera.current.frame.GetUp();
     below.current.frame.SetAxes({-up.x, -up.y, up.z}, {ahead.x, ahead.y, -ahead.z});
@@ -43,9 +44,10 @@ bool WaterMirror::Take(RenderFrame& frame, const CameraView& camera, const Plane
     return hasReflection;
 }
 
-void WaterMirror::TakeFromBelow(RenderFrame& frame, const CameraView& camera, const Part& part,
+void WaterMirror::TakeFromBelow(RenderFrame& frame, const CameraView& camera, float waterLevel, const Part& part,
                                 const RGBAColor& horizon, const Draw& drawAbove) {
     Forget();
+    level = waterLevel;
     hasGround = TakePicture(frame, frame.Tile(), Widened(part, 1), ground, camera, horizon, drawAbove);
 }
 

@@ -92,7 +92,8 @@ CameraView WorldScene::BesideWater(const CameraView& camera) const {
 }
 
 void WorldScene::Prepare(const CameraView& wanted) {
-    mirror.Forget();
+    for (WaterMirror& each : mirrors)
+        each.Forget();
     if (!RenderDevice::Get() || !land->Center()) return;
     const CameraView camera = BesideWater(wanted);
     land->SetViewer(camera.current);
@@ -102,7 +103,7 @@ void WorldScene::Prepare(const CameraView& wanted) {
     ApplyEnvironment(Environment::Outdoors);
     farThings.Update(picture, *land);
     lampGlows.Update(*land);
-    if (LandDefs::IsOutdoor(camera.current.cellId) || seesLand) TakeReflection(camera);
+    if (LandDefs::IsOutdoor(camera.current.cellId) || seesLand) TakeReflections(camera);
 }
 
 // He hears with the eye's ears, also where the eye looks into a house from its door.
@@ -405,9 +406,22 @@ void WorldScene::DrawWater() {
     const uint32_t shores = ChoiceOf(OptionNamed("LandscapeShoreEffects"));
     RGBAColor foam = ScatteredLight();
     foam.a = shores >= WithFoam ? 1.0f : 0.0f;
-    land->DrawWater(picture, {.color = land->environment.GetBackgroundColour(),  // where it mirrors nothing but the sky
-                              .reflection = mirror.Reflection(),
-                              .ground = mirror.Ground(),
+    // Waves mirror more than the strip of sky that lies behind them: what is high above is bluer than the horizon.
+    constexpr float FromAbove = 0.4f;
+    const RGBAColor horizon = land->environment.GetBackgroundColour(), above = land->environment.GetAmbient();
+    const float bright = (horizon.r + horizon.g + horizon.b) / (above.r + above.g + above.b + Tolerance);
+    const RGBAColor ratio{above.r / (horizon.r + Tolerance), above.g / (horizon.g + Tolerance),
+                          above.b / (horizon.b + Tolerance), 1};
+    const float most = std::max({ratio.r, ratio.g, ratio.b, Tolerance});
+    const auto tint = [&](float channel) { return std::lerp(1.0f, channel / most, FromAbove); };
+    std::vector<WaterView> views;
+    for (const WaterMirror& each : mirrors) {
+        if (each.IsTaken()) views.push_back(each.View());
+    }
+    land->DrawWater(picture, {.color = horizon,
+                              .ownColor = {above.r * bright, above.g * bright, above.b * bright, 1},
+                              .mirrorColor = {tint(ratio.r), tint(ratio.g), tint(ratio.b), 1},
+                              .views = std::move(views),
                               .isFromBelow = land->IsViewerUnderwater(),
                               .hasShallows = shores >= WithShallows,
                               .foam = foam});
@@ -415,37 +429,41 @@ void WorldScene::DrawWater() {
 
 // --- water ----------------------------------------------------------------------------------------------------------
 
-void WorldScene::TakeReflection(const CameraView& camera) {
+void WorldScene::TakeReflections(const CameraView& camera) {
     constexpr uint32_t Disabled = 0, High = 2;
-    constexpr LandPass Rough{.isSimple = true};
     const uint32_t choice = ChoiceOf(OptionNamed("WaterReflections"));
-    const bool isUnderwater = land->IsViewerUnderwater();
-    Plane water;
-    if (choice == Disabled || (isUnderwater && choice < High) ||
-        (!isUnderwater && !land->FindWaterBelow(camera.current.frame.origin.z, water)))
-        return;
+    if (choice == Disabled) return;
     WaterMirror::Part part;
-    picture.SetCamera(camera);
-    if (!land->FindWater(picture, part.least, part.most)) return;
-    if (isUnderwater) {
-        const auto drawAir = [&](const CameraView& eye) {
-            DrawObjectsAtWater(eye, land->WaterLevel(), true);
-            land->DrawTerrain(picture, Rough);
-            farThings.Draw(picture);
-            sky.PlaceAtCamera(eye.current);
-            sky.Draw(picture, 0, ReflectionPass);
-        };
-        RenderDevice::Get()->SetFog(false, {}, 0, 1000);
-        return mirror.TakeFromBelow(picture, camera, part, land->environment.GetBackgroundColour(), drawAir);
+    auto mirror = mirrors.begin();
+    for (const float level : land->FindWatersBelow(camera.current.frame.origin.z)) {
+        picture.SetCamera(camera);
+        if (mirror != mirrors.end() && land->FindWater(picture, level, part.least, part.most))
+            TakeReflection(camera, level, part, choice >= High, *mirror++);
     }
+    if (choice < High || !land->IsViewerUnderwater()) return;
+    picture.SetCamera(camera);
+    const float level = land->WaterLevel();
+    if (!land->FindWater(picture, level, part.least, part.most)) return;
+    const auto drawAir = [&](const CameraView& eye) {
+        DrawObjectsAtWater(eye, level, true);
+        land->DrawTerrain(picture, {.isSimple = true});
+        farThings.Draw(picture);
+        sky.PlaceAtCamera(eye.current);
+        sky.Draw(picture, 0, ReflectionPass);
+    };
+    RenderDevice::Get()->SetFog(false, {}, 0, 1000);
+    mirror->TakeFromBelow(picture, camera, level, part, land->environment.GetBackgroundColour(), drawAir);
+}
+
+void WorldScene::TakeReflection(const CameraView& camera, float level, const WaterMirror::Part& part, bool hasThings,
+                                WaterMirror& mirror) {
     // What the waves bend reaches a little over the edge.
     constexpr float Edge = 0.15f;
-    const float level = -water.d;
     const auto drawAbove = [&](const CameraView& below) {
         picture.CutBehind({{0, 0, 1}, Edge - level});
         ApplyEnvironment(Environment::Outdoors);
-        if (choice >= High) DrawObjectsAtWater(below, level, true);
-        land->DrawTerrain(picture, Rough);
+        if (hasThings) DrawObjectsAtWater(below, level, true);
+        land->DrawTerrain(picture, {.isSimple = true});
         farThings.Draw(picture);
         sky.PlaceAtCamera(below.current);
         sky.Draw(picture, 0, ReflectionPass);
@@ -458,8 +476,8 @@ void WorldScene::TakeReflection(const CameraView& camera) {
         DrawObjectsAtWater(eye, level, false);
         land->DrawTerrain(picture, {.below = level});
     };
-    (void)mirror.Take(picture, camera, water, part, land->environment.GetBackgroundColour(), drawAbove,
-                      choice >= High ? drawBelow : WaterMirror::Draw());
+    (void)mirror.Take(picture, camera, level, part, land->environment.GetBackgroundColour(), drawAbove,
+                      hasThings ? drawBelow : WaterMirror::Draw());
 }
 
 // Those that rise out of it, or those that reach into it.

@@ -5,6 +5,7 @@
 // One depth buffer does for all of it. Rooms are seen from inside only and houses from outside only; where a house has
 // rooms, its doors and windows are open as soon as the viewer is near.
 
+#include <array>
 #include <optional>
 
 #include "client/render/effects/StreakSet.h"
@@ -92,7 +93,9 @@ private:
     void DrawEffects();
     void DrawWorld(CellBase& cell, const CameraView& camera);
     void FinishPick();
-    void TakeReflection(const CameraView& camera);
+    void TakeReflections(const CameraView& camera);
+    void TakeReflection(const CameraView& camera, float level, const WaterMirror::Part& part, bool hasThings,
+                        WaterMirror& mirror);
     void DrawObjectsAtWater(const CameraView& camera, float level, bool isAbove);
 
     RenderFrame& picture;
@@ -101,7 +104,7 @@ private:
     RoomView rooms;
     RoomLight roomLight;
     SunSpots sunSpots;
-    WaterMirror mirror;
+    std::array<WaterMirror, WaterMirror::MostLevels> mirrors;
     std::optional<SceneMarks> marks;
     std::optional<StreakSet> streaks;
     StandingEffects standing;

@@ -156,6 +156,9 @@ bool LandBlockRenderer::LayoutPatches() {
     if (!surfaces) return false;
     farMaterial = MakeFarMaterial(surfaces->baseTexture, shade);
     farWaterMaterial = CopyWaterMaterial(surfaces->material);
+    if (farWaterMaterial && !farWaterMaterial->Drawn()->layers.empty() &&
+        !farWaterMaterial->Drawn()->layers[0].stages.empty())
+        mirror.layers[0].stages[2].SetTexture(farWaterMaterial->Drawn()->layers[0].stages[0].texture);
     farScale = surfaces->baseScale;
     if (!farMaterial) return false;
 
@@ -184,12 +187,25 @@ void LandBlockRenderer::AddPatch(int32_t west, int32_t south, int32_t east, int3
             farWaterCount += 4;
         }
     }
-    std::vector<uint32_t> water;
+}
+
+void LandBlockRenderer::SortWater(Patch& patch) {
+    patch.waters.clear();
+    patch.water.Clear();
+    std::map<float, std::vector<uint32_t>> levels;
     for (const PatchBlock& block : patch.blocks) {
         const uint32_t corner = block.firstWater;
-        water.insert(water.end(), {corner + 2, corner, corner + 1, corner + 2, corner + 1, corner + 3});
+        const float level = farWaterVertices.Position(corner).z;
+        if (level == DeepBelow) continue;
+        std::vector<uint32_t>& corners = levels[level];
+        corners.insert(corners.end(), {corner + 2, corner, corner + 1, corner + 2, corner + 1, corner + 3});
     }
-    FillIndices(patch.water, water, farWaterCount);
+    std::vector<uint32_t> all;
+    for (const auto& [level, corners] : levels) {
+        patch.waters.push_back({level, static_cast<uint32_t>(all.size()), static_cast<uint32_t>(corners.size()) / 3});
+        all.insert(all.end(), corners.begin(), corners.end());
+    }
+    if (!all.empty()) FillIndices(patch.water, all, farWaterCount);
 }
 
 // Triangles for all squares, and upright ones, seen from both sides, where a neighbour has fewer vertices on the edge.
@@ -261,8 +277,10 @@ void LandBlockRenderer::BuildFarMeshes() {
     farVertices.UnlockVertices(true);
     farWaterVertices.UnlockVertices(true);
     ApplySunlight(farVertices, farSunlight);
-    for (const auto& patch : patches)
+    for (const auto& patch : patches) {
         CutPatch(*patch);
+        SortWater(*patch);
+    }
 }
 
 // A texture's coordinates are told for the corner of the block and go on from there.
@@ -298,6 +316,7 @@ void LandBlockRenderer::FillFarWater(const PatchBlock& at, const LandBlock* land
         out[i] = {{static_cast<float>(at.x) * length + x, static_cast<float>(at.y) * length + y,
                    hasWater ? land->WaterLevel() : DeepBelow},
                   {0, 0, 1},
+                  0,
                   u + x * scale,
                   v + y * scale};
     }
@@ -313,9 +332,8 @@ void LandBlockRenderer::AddWaterPlace(const PatchBlock& at, const LandBlock& lan
                            static_cast<float>(covered) / static_cast<float>(ground.size())});
 }
 
-// Water at several levels may be in sight. The one counts that lies before the viewer's feet, or else that which takes the
-// most room in the picture.
-bool LandBlockRenderer::FindWaterLevel(const Position& viewer, float height, float& level) const {
+// The one that lies before the viewer's feet comes first, and then that which takes the most room in the picture.
+std::vector<float> LandBlockRenderer::FindWaterLevels(const Position& viewer, float height) const {
     constexpr float InSight = 0.5f;  // the cosine of an angle that is wider than any picture
     constexpr float BeforeHim = 8;   // metres
     const Vector ahead = viewer.frame.GetForward().Horizontal().Normalized();
@@ -323,22 +341,21 @@ bool LandBlockRenderer::FindWaterLevel(const Position& viewer, float height, flo
     const auto land =
         near.AdjustToOutside() ? FetchData<LandBlock>(near.cellId | LandDefs::LandBlockIndex) : RefHandle<LandBlock>();
     const Vector& place = near.frame.origin;
+    std::map<float, float> sizes;
     if (land && land->hasWater && height > land->WaterLevel() &&
-        FarHeightAt(*land, 1, place.x, place.y) < land->WaterLevel()) {
-        level = land->WaterLevel();
-        return true;
-    }
+        FarHeightAt(*land, 1, place.x, place.y) < land->WaterLevel())
+        sizes[land->WaterLevel()] = FLT_MAX;
     const float length = LandDefs::BlockLength();
     const Vector eye = viewer.frame.origin + LandDefs::BlockOffset(centre, viewer.cellId);
-    std::map<float, float> sizes;  // by levels
     for (const WaterPlace& each : waterPlaces) {
         const Vector way = (each.middle - eye).Horizontal();
         const float above = height - each.middle.z, distance = std::max(way.Length(), length / 3);
         if (above <= 0 || (distance > length && way.Dot(ahead) < InSight * distance)) continue;
         sizes[each.middle.z] += each.share * above / (distance * distance * distance);
     }
-    const auto largest = std::ranges::max_element(sizes, {}, &std::pair<const float, float>::second);
-    if (largest == sizes.end()) return false;
-    level = largest->first;
-    return true;
+    std::vector<float> levels;
+    for (const auto& [level, size] : sizes)
+        levels.push_back(level);
+    std::ranges::sort(levels, std::greater(), [&sizes](float level) { return sizes[level]; });
+    return levels;
 }

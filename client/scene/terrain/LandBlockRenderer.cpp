@@ -41,6 +41,7 @@ void LandBlockRenderer::Rebuild(uint32_t centreCell) {
     centre = centreCell | LandDefs::LandBlockIndex;
     FillNear();
     BuildFarMeshes();
+    shineTowards = {};
 }
 
 // --- light ----------------------------------------------------------------------------------------------------------
@@ -231,10 +232,13 @@ void LandBlockRenderer::WriteSquare(const Square& square, const TerrainBlend& bl
 
 void LandBlockRenderer::FillBlockWater(const LandBlock& block, std::vector<WaterVertex>& vertices) {
     if (!block.hasWater || block.minHeight >= block.WaterLevel()) return;
-    auto found = std::ranges::find(waters, block.waterReference1, [](const auto& each) { return each->id; });
+    auto found = std::ranges::find_if(waters, [&](const auto& each) {
+        return each->id == block.waterReference1 && each->level == block.WaterLevel();
+    });
     if (found == waters.end()) {
         auto made = std::make_unique<Water>();
         made->id = block.waterReference1;
+        made->level = block.WaterLevel();
         made->material = CopyWaterMaterial(made->id);
         found = waters.insert(waters.end(), std::move(made));
     }
@@ -248,7 +252,7 @@ void LandBlockRenderer::FillBlockWater(const LandBlock& block, std::vector<Water
         for (int32_t corner = 0; corner < 4; corner++) {
             const float x = static_cast<float>(square / WaterSquares + (corner & 1)) * side;
             const float y = static_cast<float>(square % WaterSquares + (corner >> 1)) * side;
-            vertices.push_back({offset + Vector{x, y, block.WaterLevel()}, {0, 0, 1}, u + x * scale, v + y * scale});
+            vertices.push_back({offset + Vector{x, y, block.WaterLevel()}, {0, 0, 1}, 0, u + x * scale, v + y * scale});
             (*found)->bounds.AddPoint(vertices.back().position);
         }
         std::vector<uint32_t>& corners = (*found)->corners;

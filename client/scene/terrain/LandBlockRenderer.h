@@ -12,6 +12,7 @@
 #include <cfloat>
 #include <functional>
 #include <memory>
+#include <set>
 
 #include "client/render/frame/RenderFrame.h"
 #include "client/scene/land/LandBlock.h"
@@ -26,12 +27,19 @@ struct LandPass {
     float below = FLT_MAX;  // what reaches lower than that
 };
 
+// What the water at one level shows. Each texture may be null.
+struct WaterView {
+    float level = 0;
+    RefHandle<Texture> reflection;  // the picture from under the water, upside down
+    RefHandle<Texture> ground;      // the picture of what lies below it, or above it for who is under water
+};
+
 // How water looks from here.
 struct WaterLook {
-    RGBAColor color;                // multiplies its own
-    RefHandle<Texture> reflection;  // the picture from under the water, upside down; null: there is none
-    float reflectivity = 0.5f;
-    RefHandle<Texture> ground;  // the picture of what lies below it, or above it for who is under water
+    RGBAColor color;               // multiplies that of all that mirrors nothing but the sky,
+    RGBAColor ownColor;            // and of all that mirrors the world,
+    RGBAColor mirrorColor;         // and what that mirrors
+    std::vector<WaterView> views;  // each of another level
     bool isFromBelow = false;
     bool hasShallows = false;    // that is seen clearly at the shores
     RGBAColor foam{1, 1, 1, 0};  // along the shores; without alpha there is none
@@ -58,15 +66,16 @@ public:
     void DrawNearGround(RenderFrame& frame, Material& material);
     // After the terrain. Lights and fog are the frame's.
     void DrawWater(RenderFrame& frame, const WaterLook& look, const LandPass& pass = {});
-    // The rectangle of the picture outside of which that would draw none. False when there is none to draw.
-    bool FindWater(RenderFrame& frame, ClipPoint& least, ClipPoint& most);
+    // The rectangle of the picture outside of which that would draw none at that level. False when there is none to draw.
+    bool FindWater(RenderFrame& frame, float level, ClipPoint& least, ClipPoint& most);
 
     // From which of the land's vertices to the next one the land goes, in the block that lies so far from the middle.
     int32_t StepAt(int32_t x, int32_t y) const;
     // The height at which a place in a block is drawn then.
     static float FarHeightAt(const LandBlock& land, int32_t step, float x, float y);
-    // The water of which somebody at that height sees the most when he looks that way. False when there is none.
-    bool FindWaterLevel(const Position& viewer, float height, float& level) const;
+    // The levels of the waters that somebody at that height sees when he looks that way, first that of which he sees the
+    // most.
+    std::vector<float> FindWaterLevels(const Position& viewer, float height) const;
 
     // How often the near land is drawn: once for each way of painting it.
     size_t BlendCount() const { return grounds.size(); }
@@ -116,6 +125,7 @@ private:
     };
     struct Water {
         DataID id;
+        float level;
         RefHandle<MaterialInstance> material;
         std::vector<uint32_t> corners;
         IndexBuffer indices;
@@ -128,10 +138,16 @@ private:
         uint32_t first = 0;   // vertex
         uint32_t firstWater;
     };
+    // Of a patch's water that which lies at one level.
+    struct FarWater {
+        float level;
+        uint32_t firstIndex, triangles;
+    };
     // What is seen or not seen as a whole.
     struct Patch {
         int32_t west, south, east, north;  // blocks, all of them inside
         std::vector<PatchBlock> blocks;
+        std::vector<FarWater> waters;
         IndexBuffer terrain, water;
         BBox terrainBounds, waterBounds;
     };
@@ -163,6 +179,7 @@ private:
     void FillFarWater(const PatchBlock& at, const LandBlock* land, std::span<struct WaterVertex, 4> out) const;
     void AddWaterPlace(const PatchBlock& at, const LandBlock& land, std::span<const struct FarVertex> ground);
     void CutPatch(Patch& patch);
+    void SortWater(Patch& patch);
     int32_t CentreX() const { return static_cast<int32_t>(centre >> 24); }
     int32_t CentreY() const { return static_cast<int32_t>(centre >> 16 & 0xFF); }
     Vector OffsetOf(const LandBlock& block) const { return LandDefs::BlockOffset(centre, block.GetID()); }
@@ -183,8 +200,10 @@ private:
     void ApplySunlight(VertexBuffer& vertices, const std::vector<uint8_t>& sunlight) const;
     void WeighShadows(const Vector& sun, const RGBAColor& sunColor, const RGBAColor& ambient);
     void MakeWaterLayers();
-    void DrawWaterSurfaces(RenderFrame& frame, const LandPass& pass, Material* material, const RGBAColor& color,
-                           uint32_t layers);
+    void ShineTowards(const Position& viewer);
+    std::set<float> WaterLevels() const;
+    void DrawWaterSurfaces(RenderFrame& frame, const LandPass& pass, float level, Material* material,
+                           const RGBAColor& color, uint32_t layers);
     // Of the first of its vertices; NoVertex when it is not drawn.
     static constexpr uint32_t NoVertex = UINT32_MAX;
     uint32_t FindQuad(uint32_t cellId, int32_t x, int32_t y) const;
@@ -211,5 +230,6 @@ private:
     RefHandle<MaterialInstance> farMaterial, farWaterMaterial;
     float farScale = 1;
     std::vector<WaterPlace> waterPlaces;
+    Vector shineTowards;    // where the eye was when the waters' shine was worked out
     Material mirror, lens;  // what water gives back, and what is seen through it
 };

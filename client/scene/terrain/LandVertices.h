@@ -10,11 +10,12 @@
 #include "client/render/materials/MaterialInstance.h"
 
 struct WaterVertex {
-    static constexpr uint32_t Format = 0x112;
+    static constexpr uint32_t Format = 0x152;
     Vector position, normal;
+    uint32_t shine;  // its alpha: how much of what it mirrors is seen from here
     float u, v;
 };
-static_assert(sizeof(WaterVertex) == 32);
+static_assert(sizeof(WaterVertex) == 36);
 
 constexpr float DeepBelow = -100;  // where water is that there is not
 

@@ -31,8 +31,7 @@ void Shoreline::Clear() {
     points.clear();
     known.clear();
     bands.clear();
-    shallows.Clear();
-    clearCorners.clear();
+    shallows.clear();
 }
 
 uint32_t Shoreline::AddPoint(const Vector& place, DataID material) {
@@ -120,6 +119,7 @@ void Shoreline::AddBand(const std::vector<uint32_t>& chain, std::vector<ShoreVer
     }
     const bool isPond = chain.front() == chain.back() && length < LeastPond;
     std::vector<uint32_t>& foam = BandOf(points[chain[0]].material).corners;
+    std::vector<uint32_t>& clearCorners = shallows[points[chain[0]].place.z].corners;
     for (uint32_t at = first; at + VerticesOfPoint < made.size(); at += VerticesOfPoint) {
         const uint32_t next = at + VerticesOfPoint;
         if (!isPond) foam.insert(foam.end(), {at, at + 1, next, at + 1, next + 1, next});
@@ -150,15 +150,17 @@ void Shoreline::Build() {
     vertices.UnlockVertices(true);
     for (const auto& each : bands)
         FillIndices(each->indices, each->corners, made.size());
-    FillIndices(shallows, std::exchange(clearCorners, {}), made.size());
+    for (auto& [level, each] : shallows)
+        FillIndices(each.indices, std::exchange(each.corners, {}), made.size());
 }
 
 // --- drawing --------------------------------------------------------------------------------------------------------
 
-void Shoreline::DrawShallows(const RefHandle<Texture>& ground) {
+void Shoreline::DrawShallows(float level, const RefHandle<Texture>& ground) {
     using Argument = platform::TextureArgument;
     using Operation = platform::TextureOperation;
-    if (shallows.Count() == 0) return;
+    const auto found = shallows.find(level);
+    if (found == shallows.end()) return;
     if (clear.layers.empty()) {
         MaterialLayer& layer = clear.layers.emplace_back();
         layer.SetBlend(platform::BlendFactor::SourceAlpha, platform::BlendFactor::InverseSourceAlpha);
@@ -171,7 +173,7 @@ void Shoreline::DrawShallows(const RefHandle<Texture>& ground) {
         picture.coordinates = coordinate_source::Screen;
     }
     clear.layers[0].stages[0].SetTexture(ground);
-    vertices.DrawIndexed(shallows, {.material = clear});
+    vertices.DrawIndexed(found->second.indices, {.material = clear});
 }
 
 void Shoreline::DrawFoam(const RGBAColor& color) {

@@ -18,7 +18,7 @@ public:
     // After all of them.
     void Build();
     // As the world matrix places the land.
-    void DrawShallows(const RefHandle<Texture>& ground);  // the picture of what lies below the water
+    void DrawShallows(float level, const RefHandle<Texture>& ground);  // the picture of what lies below that water
     void DrawFoam(const RGBAColor& color);
 
 private:
@@ -46,8 +46,11 @@ private:
     std::vector<Point> points;
     std::map<std::array<int32_t, 3>, uint32_t> known;  // by places in millimetres
     std::vector<std::unique_ptr<Band>> bands;
-    std::vector<uint32_t> clearCorners;
+    struct Shallows {
+        std::vector<uint32_t> corners;
+        IndexBuffer indices;
+    };
+    std::map<float, Shallows> shallows;  // by the waters' levels
     VertexBuffer vertices;
-    IndexBuffer shallows;
     Material clear;
 };

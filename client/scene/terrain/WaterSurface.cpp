@@ -41,7 +41,7 @@ MaterialLayer MakeBentLayer() {
     layer.modifiers = {size, drift};
     TextureRef& picture = layer.stages.emplace_back();
     picture.SetColor(Operation::Modulate, Argument::Texture, Argument::Factor);
-    picture.SetAlpha(Operation::SelectArgument2, Argument::Texture, Argument::Factor);
+    picture.SetAlpha(Operation::SelectArgument1, Argument::Diffuse, Argument::Current);
     picture.SetAddress(platform::TextureAddress::Mirror);  // where waves bend it over the edge
     picture.coordinates = coordinate_source::Screen;
     return layer;
@@ -57,34 +57,76 @@ void LandBlockRenderer::MakeWaterLayers() {
     // The picture was taken upside down.
     UVModifier turned, moved;
     turned.kind = UVModifier::Kind::Scale;
+    // Here the wind roughens it, and there it lies smooth: so a wide water has more than one colour.
+    TextureRef& gusts = mirror.layers[0].stages.emplace_back();
+    gusts.SetColor(Operation::SelectArgument2, Argument::Texture, Argument::Current);
+    gusts.SetAlpha(Operation::Modulate, Argument::Texture, Argument::Current);
+    gusts.coordinates = 0;
+    UVModifier wide, blown;
+    wide.kind = UVModifier::Kind::Scale;
+    wide.stage = blown.stage = 2;
+    wide.waves[0] = Waveform(0.11f);
+    wide.waves[1] = Waveform(0.17f);
+    blown.waves[0] = Drift(0.004f);
+    blown.waves[1] = Drift(0.002f);
     turned.stage = moved.stage = 1;
     turned.waves[0] = Waveform(1);
     turned.waves[1] = Waveform(-1);
     moved.waves[0] = Waveform(0);
     moved.waves[1] = Waveform(1);
-    mirror.layers[0].modifiers.push_back(turned);
-    mirror.layers[0].modifiers.push_back(moved);
+    mirror.layers[0].modifiers.insert(mirror.layers[0].modifiers.end(), {turned, moved, wide, blown});
 }
 
-// With a material for all of them, or each with its own.
-void LandBlockRenderer::DrawWaterSurfaces(RenderFrame& frame, const LandPass& pass, Material* material,
+// Who looks down into water sees through it, and who looks over it sees the sky in it.
+void LandBlockRenderer::ShineTowards(const Position& viewer) {
+    constexpr float Steep = 0.42f, Flat = 0.85f;
+    const Vector eye = viewer.frame.origin + LandDefs::BlockOffset(centre, viewer.cellId);
+    if (std::exchange(shineTowards, eye) == eye) return;
+    for (VertexBuffer* const buffer : {&waterVertices, &farWaterVertices}) {
+        if (buffer->Count() == 0) continue;
+        auto* vertex = reinterpret_cast<WaterVertex*>(buffer->LockVertices(0, buffer->Count()));
+        for (uint32_t i = 0; i < buffer->Count(); i++, vertex++) {
+            const Vector way = eye - vertex->position;
+            const float flat = 1 - std::fabs(way.z) / std::max(way.Length(), Tolerance);
+            vertex->shine = PackClamped({1, 1, 1, std::lerp(Steep, Flat, flat * flat * flat * flat)});
+        }
+        buffer->UnlockVertices(false);
+    }
+}
+
+std::set<float> LandBlockRenderer::WaterLevels() const {
+    std::set<float> levels;
+    for (const auto& each : waters)
+        levels.insert(each->level);
+    for (const auto& patch : patches) {
+        for (const FarWater& each : patch->waters)
+            levels.insert(each.level);
+    }
+    return levels;
+}
+
+// That of one level, with a material for all of it, or each with its own.
+void LandBlockRenderer::DrawWaterSurfaces(RenderFrame& frame, const LandPass& pass, float level, Material* material,
                                           const RGBAColor& color, uint32_t layers) {
     Material* const far = material ? material : farWaterMaterial ? farWaterMaterial->Drawn() : nullptr;
     if (far) {
         ForEachSeen(frame, pass, &Patch::waterBounds, [&](Patch& patch) {
-            farWaterVertices.DrawIndexed(patch.water, {.material = *far, .pass = layers, .color = color});
+            const auto part = std::ranges::find(patch.waters, level, &FarWater::level);
+            if (part == patch.waters.end()) return;
+            (void)farWaterVertices.DrawIndexedRange(patch.water, part->firstIndex, part->triangles,
+                                                    {.material = *far, .pass = layers, .color = color});
         });
     }
     if (pass.isSimple) return;
     ClipPoint least, most;
     for (const auto& each : waters) {
         Material* const own = material ? material : each->material ? each->material->Drawn() : nullptr;
-        if (own && frame.IsBoxVisible(each->bounds, least, most))
+        if (own && each->level == level && frame.IsBoxVisible(each->bounds, least, most))
             waterVertices.DrawIndexed(each->indices, {.material = *own, .pass = layers, .color = color});
     }
 }
 
-bool LandBlockRenderer::FindWater(RenderFrame& frame, ClipPoint& least, ClipPoint& most) {
+bool LandBlockRenderer::FindWater(RenderFrame& frame, float level, ClipPoint& least, ClipPoint& most) {
     least = {1, 1};
     most = {-1, -1};
     if (!centre) return false;
@@ -97,7 +139,7 @@ bool LandBlockRenderer::FindWater(RenderFrame& frame, ClipPoint& least, ClipPoin
             ClipPoint low, high;
             const Vector corners[] = {vertices.Position(i), vertices.Position(i + column * side + 1),
                                       vertices.Position(i + block - 1), vertices.Position(i + column + 2)};
-            if (corners[0].z == DeepBelow || !frame.IsShapeVisible(corners, low, high)) continue;
+            if (corners[0].z != level || !frame.IsShapeVisible(corners, low, high)) continue;
             least = {std::min(least.x, low.x), std::min(least.y, low.y)};
             most = {std::max(most.x, high.x), std::max(most.y, high.y)};
         }
@@ -115,20 +157,22 @@ void LandBlockRenderer::DrawWater(RenderFrame& frame, const WaterLook& look, con
     if (!centre || !drawing) return;
     frame.SetOriginCell(centre);
     frame.SetWorldMatrix({});
-    const float eye = frame.Viewer().frame.origin.z;
-    float level = eye;
-    (void)FindWaterLevel(frame.Viewer(), eye, level);
-    drawing->SetBumpScale(0, BendingFrom(eye - level));
-    const auto drawBent = [&](Material& material, const RefHandle<Texture>& picture, const RGBAColor& color) {
-        material.layers[0].stages[0].SetTexture(frame.ripples.Get());
-        material.layers[0].stages[1].SetTexture(picture);
-        DrawWaterSurfaces(frame, pass, &material, color, 0);
-    };
-    if (look.ground) drawBent(lens, look.ground, {1, 1, 1, 1});
-    if (look.ground && look.isFromBelow) return;  // a window to the air, and nothing else
-    DrawWaterSurfaces(frame, pass, nullptr, look.color, look.reflection ? WithoutSky : 0);
-    if (look.reflection) drawBent(mirror, look.reflection, {1, 1, 1, look.reflectivity});
-    if (pass.isSimple) return;
-    if (look.ground && look.hasShallows) shoreline.DrawShallows(look.ground);
-    if (look.foam.a > 0) shoreline.DrawFoam(look.foam);
+    ShineTowards(frame.Viewer());
+    for (const float level : WaterLevels()) {
+        const auto known = std::ranges::find(look.views, level, &WaterView::level);
+        const WaterView view = known == look.views.end() ? WaterView{level, {}, {}} : *known;
+        drawing->SetBumpScale(0, BendingFrom(frame.Viewer().frame.origin.z - level));
+        const auto drawBent = [&](Material& material, const RefHandle<Texture>& picture, const RGBAColor& color) {
+            material.layers[0].stages[0].SetTexture(frame.ripples.Get());
+            material.layers[0].stages[1].SetTexture(picture);
+            DrawWaterSurfaces(frame, pass, level, &material, color, 0);
+        };
+        if (view.ground) drawBent(lens, view.ground, {});
+        if (view.ground && look.isFromBelow) continue;  // a window to the air, and nothing else
+        DrawWaterSurfaces(frame, pass, level, nullptr, view.reflection ? look.ownColor : look.color,
+                          view.reflection ? WithoutSky : 0);
+        if (view.reflection) drawBent(mirror, view.reflection, look.mirrorColor);
+        if (!pass.isSimple && view.ground && look.hasShallows) shoreline.DrawShallows(level, view.ground);
+    }
+    if (!pass.isSimple && !look.isFromBelow && look.foam.a > 0) shoreline.DrawFoam(look.foam);
 }

@@ -211,21 +211,20 @@ TEST_F(WorldSceneTest, UnderWaterAllFadesIntoItsColour) {
     const RGBAColor ahead = Draw(Height / 3, Height / 2);
     EXPECT_TRUE(scene->DrawnLand().IsViewerUnderwater());
     EXPECT_GT(ahead.g, ahead.r + 0.03f);
-    Plane water;
-    EXPECT_FALSE(scene->DrawnLand().FindWaterBelow(camera.current.frame.origin.z, water));
+    EXPECT_TRUE(scene->DrawnLand().FindWatersBelow(camera.current.frame.origin.z).empty());
     LookFrom({lake.x, lake.y, 32 + 12}, {0, 1, 0}, 0.54f);
     (void)Draw(0, 1);
-    ASSERT_TRUE(scene->DrawnLand().FindWaterBelow(camera.current.frame.origin.z, water));
-    EXPECT_NEAR(-water.d, 32 + 8.95f, 0.01f);
+    const std::vector<float> levels = scene->DrawnLand().FindWatersBelow(camera.current.frame.origin.z);
+    ASSERT_FALSE(levels.empty());
+    EXPECT_NEAR(levels[0], 32 + 8.95f, 0.01f);
 }
 
 TEST_F(WorldSceneTest, WaterMirrorsWhatItsOwnLevelAsksFor) {
     const auto levelBefore = [&](const Vector& place) {
         LookFrom(place, {0, -1, 0}, 0.54f);
         (void)Draw(0, 1);
-        Plane water;
-        EXPECT_TRUE(scene->DrawnLand().FindWaterBelow(camera.current.frame.origin.z, water));
-        return -water.d - 32;
+        const std::vector<float> levels = scene->DrawnLand().FindWatersBelow(camera.current.frame.origin.z);
+        return levels.empty() ? 0 : levels[0] - 32;
     };
     EXPECT_NEAR(levelBefore(PlaceNamed("weir") + Vector{5, 23, 11}), 8.95f, 0.01f) << "above the weir";
     EXPECT_NEAR(levelBefore(PlaceNamed("weir") + Vector{0, 3, 12}), 0.95f, 0.01f) << "down from it";

@@ -108,14 +108,12 @@ TEST_F(LandDrawTest, TheWaterCountsThatIsSeenMost) {
     const auto levelTowards = [&](const Vector& way) {
         Position eye(Tower, Frame({63, 23, Height}, {}));
         eye.frame.SetFacing(way);
-        float level = 0;
-        EXPECT_TRUE(land.FindWaterLevel(eye, Height, level));
-        return level;
+        const std::vector<float> levels = land.FindWaterLevels(eye, Height);
+        return levels.empty() ? 0 : levels[0];
     };
     EXPECT_NEAR(levelTowards({-1, 0.9f, -0.1f}), Lake, 0.01f);
     EXPECT_NEAR(levelTowards({0, -1, -0.1f}), Sea, 0.01f);
-    float level;
-    EXPECT_FALSE(land.FindWaterLevel(Position(Tower, Frame()), Sea - 1, level)) << "it is above him";
+    EXPECT_TRUE(land.FindWaterLevels(Position(Tower, Frame()), Sea - 1).empty()) << "they are above him";
 }
 
 TEST_F(LandDrawTest, TheWorldsEdgeIsNoTrouble) {
