@@ -174,7 +174,7 @@ void FarThings::Update(RenderFrame& frame, const LandscapeDrawObject& land) {
     if (!land.Center()) return;
     const uint32_t middle = land.Center() | LandDefs::LandBlockIndex;
     const uint32_t before = std::exchange(centre, middle);
-    const int32_t seen = land.DrawRadius() + land.Radius();
+    const int32_t seen = land.FineRadius() + land.Radius();
     bool isNew = std::exchange(reach, seen) != seen || before != middle;
     if (isNew) knowsAll = false;
     if (!before || !IsNear(before, 1)) Arrive(land.Radius());

@@ -29,13 +29,19 @@ LandShade LandscapeDrawObject::MakeShade() {
 }
 
 void LandscapeDrawObject::Restart() {
-    isReady = renderer.Init(Radius(), DrawRadius(), MakeShade());
+    isReady = renderer.Init(Radius(), DrawRadius(), MakeShade(), fineRadius);
     if (Center()) OnCenterChanged(Center());
 }
 
 void LandscapeDrawObject::FollowOptions() {
-    constexpr int32_t BlocksAChoice = 2;
-    SetDrawRadius(static_cast<int32_t>(ChoiceOf(OptionNamed("LandscapeDrawDistance"))) * BlocksAChoice);
+    constexpr int32_t BlocksAChoice = 2, Farthest = 8;
+    const auto wanted = static_cast<int32_t>(ChoiceOf(OptionNamed("LandscapeDrawDistance"))) * BlocksAChoice;
+    const bool isFiner = std::exchange(fineRadius, wanted) != wanted;
+    if (DrawRadius() != Farthest) {
+        SetDrawRadius(Farthest);
+    } else if (isFiner && isReady) {
+        Restart();
+    }
     const bool wantsShadows = IsChosen(OptionNamed("LandscapeStaticObjectShadows"));
     const bool wantsClouds = IsChosen(OptionNamed("LandscapeCloudShadows"));
     if (wantsShadows == hasShadows && wantsClouds == hasCloudShadows) return;

@@ -25,6 +25,9 @@ public:
     bool UpdateLighting();
     // What is drawn of the land lasts: with the next update it is lit anew.
     void Invalidate() { isDirty = true; }
+    // How many blocks beyond the near ones the player wants to see in detail, and with what stands on them. The land itself
+    // is always drawn to where it fades: one finds one's way by its mountains.
+    int32_t FineRadius() const { return fineRadius; }
     // Once a frame, before anything is drawn: the player may want another land than before.
     void FollowOptions();
     // Goes on with the shadows of what stands here (LandShadows). True when they lie otherwise from now on.
@@ -75,6 +78,7 @@ private:
 
     LandBlockRenderer renderer;
     LandShadows shadows;
+    int32_t fineRadius = 0;
     bool hasShadows = false, hasCloudShadows = false;  // which the player wants
     size_t thingCount = 0;                             // whose shadows are known
     bool isReady = false;                              // the renderer, for the region's land

@@ -42,12 +42,13 @@ RefHandle<MaterialInstance> MakeFarMaterial(DataID texture, const LandShade& sha
 
 // --- how much of it is drawn ----------------------------------------------------------------------------------------
 
-// Every second block outwards may have half of the vertices.
+// Every second block outwards may have half of the vertices, and each beyond those that are fine.
 int32_t LandBlockRenderer::LongestStep(int32_t x, int32_t y) const {
     const int32_t beyond = std::max(std::abs(x), std::abs(y)) - nearRadius;
     const int32_t intervals = LandDefs::BlockVertexIntervals();
     const int32_t mostHalvings = intervals & -intervals;  // without a rest
-    return beyond < 2 ? 1 : std::min(2 << std::min((beyond - 2) / 2, 16), mostHalvings);
+    const int32_t coarser = beyond + std::max(beyond - fineWidth, 0);
+    return coarser < 2 ? 1 : std::min(2 << std::min((coarser - 2) / 2, 16), mostHalvings);
 }
 
 namespace {

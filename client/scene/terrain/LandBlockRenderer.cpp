@@ -14,12 +14,14 @@ constexpr uint32_t AllBright = 0xFFFFFFFF;
 
 }  // namespace
 
-bool LandBlockRenderer::Init(int32_t newNearRadius, int32_t newFarWidth, const LandShade& newShade) {
+bool LandBlockRenderer::Init(int32_t newNearRadius, int32_t newFarWidth, const LandShade& newShade,
+                             int32_t newFineWidth) {
     Release();
     shade = newShade;
     MakeWaterLayers();
     nearRadius = newNearRadius;
     farWidth = newFarWidth;
+    fineWidth = newFineWidth;
     const PreferencesFile* const file = PreferencesFile::GetInstance();
     isBlending = !file || file->ReadBool(OptionNamed("LandscapeBlending"));
     return LandDefs::VerticesPerBlockSide() > 0 && LayoutPatches();

@@ -47,8 +47,10 @@ struct WaterLook {
 
 class LandBlockRenderer {
 public:
-    // Blocks to each side of the middle one, and beyond these. False without a region whose land can be drawn.
-    [[nodiscard]] bool Init(int32_t newNearRadius, int32_t newFarWidth, const LandShade& newShade = {});
+    // Blocks to each side of the middle one, and beyond these; of the latter so many are drawn finely. False without a region
+    // whose land can be drawn.
+    [[nodiscard]] bool Init(int32_t newNearRadius, int32_t newFarWidth, const LandShade& newShade = {},
+                            int32_t newFineWidth = INT32_MAX);
     void Release();
     // Whenever the viewer comes into another block, and when the land has changed.
     void Rebuild(uint32_t centreCell);
@@ -208,7 +210,7 @@ private:
     static constexpr uint32_t NoVertex = UINT32_MAX;
     uint32_t FindQuad(uint32_t cellId, int32_t x, int32_t y) const;
 
-    int32_t nearRadius = 0, farWidth = 0;
+    int32_t nearRadius = 0, farWidth = 0, fineWidth = 0;
     uint32_t centre = 0;
     SunShare sunPlace;
     LandShade shade;
