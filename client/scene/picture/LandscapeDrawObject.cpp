@@ -6,6 +6,7 @@
 
 #include "client/data/FetchData.h"
 #include "client/scene/land/RgnData.h"
+#include "core/GameClock.h"
 #include "core/config/Chosen.h"
 
 // --- its life -------------------------------------------------------------------------------------------------------
@@ -103,6 +104,8 @@ void LandscapeDrawObject::SetViewer(const Position& eye) {
 }
 
 bool LandscapeDrawObject::UpdateLighting() {
+    constexpr double Unnoticed = 0.0005;  // seconds of a frame
+    renderer.PrepareAhead(GameClock::Now() + Unnoticed);
     (void)environment.Update(viewer);
     if (!isDirty) return false;
     isDirty = false;

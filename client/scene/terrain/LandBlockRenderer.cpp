@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "client/scene/terrain/LandVertices.h"
+#include "core/GameClock.h"
 #include "core/config/OptionTable.h"
 #include "core/config/PreferencesFile.h"
 
@@ -30,6 +31,7 @@ bool LandBlockRenderer::Init(int32_t newNearRadius, int32_t newFarWidth, const L
 void LandBlockRenderer::Release() {
     centre = 0;
     grounds.clear();
+    spareGrounds.clear();
     waters.clear();
     quads.clear();
     shoreline.Clear();
@@ -115,7 +117,7 @@ void LandBlockRenderer::WeighShadows(const Vector& sun, const RGBAColor& sunColo
 // --- the near land --------------------------------------------------------------------------------------------------
 
 void LandBlockRenderer::FillNear() {
-    grounds.clear();
+    std::ranges::move(std::exchange(grounds, {}), std::back_inserter(spareGrounds));
     waters.clear();
     std::vector<RefHandle<LandBlock>> blocks;
     std::vector<WaterVertex> water;
@@ -132,6 +134,8 @@ void LandBlockRenderer::FillNear() {
         }
     }
 
+    spareGrounds.clear();
+    squaresAhead = 0;
     FillGround();
     if (water.empty() || !waterVertices.Init(static_cast<uint32_t>(water.size()), WaterVertex::Format)) {
         waters.clear();
@@ -189,23 +193,64 @@ void LandBlockRenderer::CollectSquares(const LandBlock& block) {
         for (int32_t y = 0; y < squares; y++) {
             if (block.IsHole(x, y)) continue;
             const Square square{&block, x, y};
-            FindGround(square).squares.push_back(square);
+            TakeGround(square).squares.push_back(square);
         }
     }
 }
 
-LandBlockRenderer::Ground& LandBlockRenderer::FindGround(const Square& square) {
-    TerrainBlend::Corners terrain, roads;
+// Those that the land had before are spare now. What is new has mostly been made ahead.
+LandBlockRenderer::Ground& LandBlockRenderer::TakeGround(const Square& square) {
+    if (Ground* const known = FindGround(grounds, square)) return *known;
+    Ground* const spare = FindGround(spareGrounds, square);
+    if (!spare) return MakeGround(grounds, square);
+    const auto place = std::ranges::find(spareGrounds, spare, &std::unique_ptr<Ground>::get);
+    grounds.push_back(std::move(*place));
+    spareGrounds.erase(place);
+    spare->bounds.Reset();
+    return *spare;
+}
+
+// Goes around the near land, along the blocks that would be near next.
+void LandBlockRenderer::PrepareAhead(double until) {
+    const int32_t squares = LandDefs::BlockVertexIntervals(), ring = nearRadius + 1, side = 2 * ring;
+    while (centre && squaresAhead < 4 * side * squares * squares && GameClock::Now() < until) {
+        const int32_t square = squaresAhead++ % (squares * squares), place = (squaresAhead - 1) / (squares * squares);
+        const int32_t along = place % side - ring;
+        const int32_t x = place / side == 0 ? along : place / side == 1 ? ring : place / side == 2 ? -along : -ring;
+        const int32_t y = place / side == 0 ? -ring : place / side == 1 ? along : place / side == 2 ? ring : -along;
+        const DataID id = LandDefs::LandBlockIdAtOffset(centre, x, y);
+        const auto block = id ? FetchData<LandBlock>(id) : RefHandle<LandBlock>();
+        if (block) block->PrepareScenes();
+        if (!block || !block->SurfacesPrepared()) continue;
+        const Square next{block.Get(), square / squares, square % squares};
+        if (!FindGround(grounds, next) && !FindGround(spareGrounds, next)) (void)MakeGround(spareGrounds, next);
+    }
+}
+
+void LandBlockRenderer::FindCorners(const Square& square, TerrainBlend::Corners& terrain,
+                                    TerrainBlend::Corners& roads) {
     for (int32_t i = 0; i < 4; i++) {
         const uint32_t vertex = square.block->VertexIndex(square.x + (i & 1), square.y + (i >> 1));
         terrain[static_cast<size_t>(i)] = &square.block->terrainSurfaces[vertex];
         roads[static_cast<size_t>(i)] = &square.block->roadSurfaces[vertex];
     }
+}
+
+// Null when none of these is painted so.
+LandBlockRenderer::Ground* LandBlockRenderer::FindGround(const Grounds& among, const Square& square) {
+    TerrainBlend::Corners terrain, roads;
+    FindCorners(square, terrain, roads);
     // Neighbours are mostly alike, and came last.
-    for (auto each = grounds.rbegin(); each != grounds.rend(); ++each) {
-        if ((*each)->blend.Matches(terrain, roads)) return **each;
+    for (auto each = among.rbegin(); each != among.rend(); ++each) {
+        if ((*each)->blend.Matches(terrain, roads)) return each->get();
     }
-    Ground& made = *grounds.emplace_back(std::make_unique<Ground>());
+    return nullptr;
+}
+
+LandBlockRenderer::Ground& LandBlockRenderer::MakeGround(Grounds& among, const Square& square) {
+    TerrainBlend::Corners terrain, roads;
+    FindCorners(square, terrain, roads);
+    Ground& made = *among.emplace_back(std::make_unique<Ground>());
     (void)made.blend.Build(terrain, roads, isBlending, shade);
     return made;
 }

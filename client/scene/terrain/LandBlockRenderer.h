@@ -54,6 +54,8 @@ public:
     void Release();
     // Whenever the viewer comes into another block, and when the land has changed.
     void Rebuild(uint32_t centreCell);
+    // Meanwhile: gets ready for the next time, up to that moment of the game's clock.
+    void PrepareAhead(double until);
 
     // Which hills' shadows are there.
     void SetSunPlace(const SunShare& newPlace);
@@ -164,7 +166,11 @@ private:
     void FillNear();
     void FillGround();
     void CollectSquares(const LandBlock& block);
-    Ground& FindGround(const Square& square);
+    using Grounds = std::vector<std::unique_ptr<Ground>>;
+    static void FindCorners(const Square& square, TerrainBlend::Corners& terrain, TerrainBlend::Corners& roads);
+    static Ground* FindGround(const Grounds& among, const Square& square);
+    Ground& MakeGround(Grounds& among, const Square& square);
+    Ground& TakeGround(const Square& square);
     void WriteSquare(const Square& square, const TerrainBlend& blend, std::span<GroundVertex, 4> corners);
     size_t PlaceOfQuad(const LandBlock& block, int32_t x, int32_t y) const;
     void FillBlockWater(const LandBlock& block, std::vector<struct WaterVertex>& vertices);
@@ -218,7 +224,9 @@ private:
     BBox shadowBounds;
     bool isBlending = true;
 
-    std::vector<std::unique_ptr<Ground>> grounds;
+    Grounds grounds;
+    Grounds spareGrounds;      // ways of painting that are made, but not seen now
+    int32_t squaresAhead = 0;  // of the blocks around the near land, those that are looked at
     VertexBuffer groundVertices;
     std::vector<uint8_t> groundSunlight, farSunlight;
     std::vector<uint32_t> quads;  // first vertices, block by block
