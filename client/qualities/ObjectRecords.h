@@ -64,4 +64,19 @@ struct UIShopSale {
     uint32_t value4 = 0;
     uint32_t value5 = 0;
     uint32_t value6 = 0;
+
+    template <class Each>
+    static void Members(Each each) {
+        each("key", Always, &UIShopSale::key);
+        each("object", Always, &UIShopSale::object);
+        each("value_1", Always, &UIShopSale::value1);
+        each("value_2", Always, &UIShopSale::value2);
+        each("icon", Always, &UIShopSale::icon);
+        each("name", Always, &UIShopSale::name);
+        each("description", Always, &UIShopSale::description);
+        each("value_3", Always, &UIShopSale::value3);
+        each("value_4", Always, &UIShopSale::value4);
+        each("value_5", Always, &UIShopSale::value5);
+        each("value_6", Always, &UIShopSale::value6);
+    }
 };

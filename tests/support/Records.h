@@ -86,6 +86,10 @@ public:
             value = {static_cast<float>(++number), 2, 3};
         } else if constexpr (std::same_as<T, PString>) {
             value = "text";
+        } else if constexpr (std::same_as<T, wpstring>) {
+            value = u"wide";
+        } else if constexpr (requires { value.SetLiteral(u"literal"); }) {
+            value.SetLiteral(u"literal");
         } else if constexpr (requires { value.Add({}); }) {
             value.Add({++number});
         }

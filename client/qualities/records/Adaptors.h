@@ -1,0 +1,186 @@
+#pragma once
+
+// What scripts tell the interface of fellowships, crafts, allegiances and shops. These records are never packed: scripts
+// fill them, and panels read them.
+
+#include <array>
+#include <vector>
+
+#include "client/qualities/ObjectRecords.h"
+#include "client/qualities/records/RecordMembers.h"
+#include "core/HashTable.h"
+#include "core/List.h"
+
+class FellowAdaptor {
+public:
+    StringInfo name;
+    std::array<uint32_t, 8> words{};
+
+    template <class Each>
+    static void Members(Each each) {
+        each("name", Never, &FellowAdaptor::name);
+        each("words", Never, &FellowAdaptor::words);
+    }
+};
+
+class FellowshipAdaptor {
+public:
+    HashTable<InstanceID, FellowAdaptor> fellows{32};
+    wpstring name;
+    InstanceID object = InstanceID::Null;
+    std::array<uint32_t, 2> words{};
+
+    // False, and nothing changes, when he is there already.
+    bool AddFellow(InstanceID id, const FellowAdaptor& fellow) { return fellows.Insert(id, fellow); }
+
+    template <class Each>
+    static void Members(Each each) {
+        each("fellows", Never, &FellowshipAdaptor::fellows);
+        each("name", Never, &FellowshipAdaptor::name);
+        each("object", Never, &FellowshipAdaptor::object);
+        each("words", Never, &FellowshipAdaptor::words);
+    }
+};
+
+class CraftSkillAdaptor {
+public:
+    uint32_t word1 = 0;
+    StringInfo firstText;
+    StringInfo secondText;
+    uint32_t word2 = 0;
+    uint32_t word3 = 0;
+    uint64_t value = 0;
+    uint32_t word4 = 0;
+    float factor = 1;
+
+    template <class Each>
+    static void Members(Each each) {
+        each("word_1", Never, &CraftSkillAdaptor::word1);
+        each("first_text", Never, &CraftSkillAdaptor::firstText);
+        each("second_text", Never, &CraftSkillAdaptor::secondText);
+        each("word_2", Never, &CraftSkillAdaptor::word2);
+        each("word_3", Never, &CraftSkillAdaptor::word3);
+        each("value", Never, &CraftSkillAdaptor::value);
+        each("word_4", Never, &CraftSkillAdaptor::word4);
+        each("factor", Never, &CraftSkillAdaptor::factor);
+    }
+};
+
+class RecipeAdaptor {
+public:
+    uint32_t word1 = 0;
+    StringInfo firstText;
+    StringInfo secondText;
+    uint32_t word2 = 0xFFFFFFFF;
+    std::array<uint32_t, 11> firstWords{};  // the last two: the source, and whether there is one
+    std::array<uint32_t, 9> secondWords{};
+
+    void SetSource(uint32_t source) {
+        firstWords[9] = source;
+        firstWords[10] = 1;
+    }
+
+    template <class Each>
+    static void Members(Each each) {
+        each("word_1", Never, &RecipeAdaptor::word1);
+        each("first_text", Never, &RecipeAdaptor::firstText);
+        each("second_text", Never, &RecipeAdaptor::secondText);
+        each("word_2", Never, &RecipeAdaptor::word2);
+        each("first_words", Never, &RecipeAdaptor::firstWords);
+        each("second_words", Never, &RecipeAdaptor::secondWords);
+    }
+};
+
+class IngredientAdaptor {
+public:
+    uint32_t word1 = 0;
+    uint32_t word2 = 0;
+    StringInfo text;
+    uint32_t word3 = 0;
+
+    template <class Each>
+    static void Members(Each each) {
+        each("word_1", Never, &IngredientAdaptor::word1);
+        each("word_2", Never, &IngredientAdaptor::word2);
+        each("text", Never, &IngredientAdaptor::text);
+        each("word_3", Never, &IngredientAdaptor::word3);
+    }
+};
+
+// An entry of the lists in the panels of crafts. Two with one id are the same.
+struct IdAndText {
+    uint32_t id = 0;
+    StringInfo text;
+
+    friend bool operator==(const IdAndText& a, const IdAndText& b) { return a.id == b.id; }
+};
+
+class AllegianceDataAdaptor {
+public:
+    InstanceID object = InstanceID::Null;
+    StringInfo firstText;
+    StringInfo secondText;
+    std::array<uint32_t, 7> words{};
+    Uncopied<uint32_t> word8;
+
+    template <class Each>
+    static void Members(Each each) {
+        each("object", Never, &AllegianceDataAdaptor::object);
+        each("first_text", Never, &AllegianceDataAdaptor::firstText);
+        each("second_text", Never, &AllegianceDataAdaptor::secondText);
+        each("words", Never, &AllegianceDataAdaptor::words);
+        each("word_8", Never, &AllegianceDataAdaptor::word8);
+    }
+};
+
+class AllegianceProfileAdaptor {
+public:
+    std::array<AllegianceDataAdaptor, 3> entries;
+    Uncopied<std::array<uint32_t, 3>> entryFlags;
+    std::vector<AllegianceDataAdaptor> list;
+    Uncopied<std::array<uint32_t, 3>> words;
+    uint32_t word4 = 0;
+    StringInfo firstText;
+    StringInfo secondText;
+    uint32_t word5 = 0;
+    std::vector<uint32_t> values;
+
+    // The first entry that has an object; false, and nothing changes, when none has.
+    bool GetFirstSetEntry(AllegianceDataAdaptor& out) const;
+
+    template <class Each>
+    static void Members(Each each) {
+        each("entries", Never, &AllegianceProfileAdaptor::entries);
+        each("entry_flags", Never, &AllegianceProfileAdaptor::entryFlags);
+        each("list", Never, &AllegianceProfileAdaptor::list);
+        each("words", Never, &AllegianceProfileAdaptor::words);
+        each("word_4", Never, &AllegianceProfileAdaptor::word4);
+        each("first_text", Never, &AllegianceProfileAdaptor::firstText);
+        each("second_text", Never, &AllegianceProfileAdaptor::secondText);
+        each("word_5", Never, &AllegianceProfileAdaptor::word5);
+        each("values", Never, &AllegianceProfileAdaptor::values);
+    }
+};
+
+class UIShop {
+public:
+    uint32_t word1 = 0;
+    std::array<StringInfo, 3> texts;
+    uint32_t word2 = 0;
+    List<UIShopSale> sales;
+    uint32_t word3 = 0;
+    uint32_t word4 = 0;
+
+    // The first with this id; false, and nothing changes, when there is none.
+    bool FindSale(uint32_t saleId, UIShopSale& out) const;
+
+    template <class Each>
+    static void Members(Each each) {
+        each("word_1", Never, &UIShop::word1);
+        each("texts", Never, &UIShop::texts);
+        each("word_2", Never, &UIShop::word2);
+        each("sales", Never, &UIShop::sales);
+        each("word_3", Never, &UIShop::word3);
+        each("word_4", Never, &UIShop::word4);
+    }
+};

@@ -1,0 +1,177 @@
+#pragma once
+
+// Small records that scripts hand to the interface, and the presence service to its listeners.
+
+#include <array>
+#include <vector>
+
+#include "client/qualities/appearance/IconDesc.h"
+#include "client/qualities/records/RecordMembers.h"
+#include "core/InstanceID.h"
+
+// A player, as the presence service knows him.
+class BraskenUserStatus : public PackObj {
+public:
+    enum Presence : uint32_t {
+        LoggedIn = 0x1,
+        AwayFromKeyboard = 0x2,
+        DoNotDisturb = 0x4,
+        InGame = 0x8,
+        InChat = 0x10
+    };
+
+    wpstring name;
+    wpstring secondText;
+    uint32_t presence = 0;
+
+    // False, and nothing changes, when there is none.
+    bool GetName(wpstring& out) const { return Get(name, out); }
+    bool GetSecondText(wpstring& out) const { return Get(secondText, out); }
+
+    template <class Each>
+    static void Members(Each each) {
+        each("name", Always, &BraskenUserStatus::name);
+        each("second_text", Always, &BraskenUserStatus::secondText);
+        each("presence", Always, &BraskenUserStatus::presence);
+    }
+    bool Serialize(PackCursor& cursor) override { return PackRecord(cursor, *this); }
+
+private:
+    static bool Get(const wpstring& text, wpstring& out) {
+        if (text.IsEmpty()) return false;
+        out = text;
+        return true;
+    }
+};
+
+// A node of the tree of skills.
+class SkillUINode : public PackObj {
+public:
+    using IdList = std::vector<uint32_t>;
+    static constexpr uint32_t None = 0xFFFFFFFF;
+
+    uint32_t word1 = 0;
+    uint32_t word2 = 0;
+    StringInfo firstText;
+    StringInfo secondText;
+    uint32_t word3 = 0;
+    uint32_t word4 = None;
+    uint32_t word5 = None;
+    IdList firstIds;
+    IdList secondIds;
+    uint32_t word6 = 0;
+    uint32_t word7 = 0;
+    uint32_t word8 = 0;
+
+    // Each id once; the second answers whether it was new.
+    void AddFirstId(uint32_t id) { AddOnce(firstIds, id); }
+    bool AddSecondId(uint32_t id) { return AddOnce(secondIds, id); }
+    void Reset() { *this = SkillUINode(); }
+
+    template <class Each>
+    static void Members(Each each) {
+        each("word_1", Always, &SkillUINode::word1);
+        each("word_2", Always, &SkillUINode::word2);
+        each("first_text", Always, &SkillUINode::firstText);
+        each("second_text", Always, &SkillUINode::secondText);
+        each("word_3", Always, &SkillUINode::word3);
+        each("word_4", Always, &SkillUINode::word4);
+        each("word_5", Always, &SkillUINode::word5);
+        each("first_ids", Always, &SkillUINode::firstIds);
+        each("second_ids", Always, &SkillUINode::secondIds);
+        each("word_6", Always, &SkillUINode::word6);
+        each("word_7", Always, &SkillUINode::word7);
+        each("word_8", Always, &SkillUINode::word8);
+    }
+    bool Serialize(PackCursor& cursor) override { return PackRecord(cursor, *this); }
+
+private:
+    static bool AddOnce(IdList& ids, uint32_t id);
+};
+
+// An effect that lies on the player, in the list of effects.
+class EffectUINode : public PackObj {
+public:
+    static constexpr double NoTime = -1;
+
+    uint32_t word1 = 0;
+    uint32_t flags = 0;
+    wpstring firstText;
+    wpstring secondText;
+    uint32_t word2 = 0;
+    double startTime = NoTime;
+    double duration = NoTime;
+
+    void SetFlag1() { flags |= 0x1; }
+    void ClearFlag1() { flags &= ~0x1u; }
+    void SetFlag2() { flags |= 0x2; }
+    void SetFlag4() { flags |= 0x4; }
+    uint32_t HasFlag4() const { return flags & 0x4; }
+    void Reset() { *this = EffectUINode(); }
+
+    template <class Each>
+    static void Members(Each each) {
+        each("word_1", Always, &EffectUINode::word1);
+        each("flags", Always, &EffectUINode::flags);
+        each("first_text", Always, &EffectUINode::firstText);
+        each("second_text", Always, &EffectUINode::secondText);
+        each("word_2", Always, &EffectUINode::word2);
+        each("start_time", Always, &EffectUINode::startTime);
+        each("duration", Always, &EffectUINode::duration);
+    }
+    bool Serialize(PackCursor& cursor) override { return PackRecord(cursor, *this); }
+};
+
+// What lies in a field of the shortcut bar.
+class ShortcutInfo : public PackObj {
+public:
+    uint32_t kind = 0;
+    wpstring text;
+    InstanceID object = InstanceID::Null;
+    uint32_t id = 0;
+    uint32_t secondId = 0;
+
+    template <class Each>
+    static void Members(Each each) {
+        each("kind", Always, &ShortcutInfo::kind);
+        each("id", ForKinds(1, 4), &ShortcutInfo::id);
+        each("object", ForKinds(2), &ShortcutInfo::object);
+        each("text", ForKinds(3), &ShortcutInfo::text);
+        each("second_id", ForKinds(6), &ShortcutInfo::secondId);
+    }
+    bool Serialize(PackCursor& cursor) override { return PackRecord(cursor, *this); }
+};
+
+// The meters of what the player has selected.
+class SelectionInfo : public PackObj {
+public:
+    uint32_t kind = 0;
+    std::array<uint32_t, 6> words{};
+
+    bool Equals(const SelectionInfo& other) const { return kind == other.kind && words == other.words; }
+
+    template <class Each>
+    static void Members(Each each) {
+        each("kind", Always, &SelectionInfo::kind);
+        each("words", ForKinds(1), &SelectionInfo::words);
+    }
+    bool Serialize(PackCursor& cursor) override { return PackRecord(cursor, *this); }
+};
+
+// A text that floats up from an object that was hit.
+class DamageTextBlob : public PackObj {
+public:
+    wpstring text;
+    ColorWord color = TintedKey::NoColor;
+    float value = -1;
+    uint32_t word = 0;
+
+    template <class Each>
+    static void Members(Each each) {
+        each("text", Always, &DamageTextBlob::text);
+        each("color", Always, &DamageTextBlob::color);
+        each("value", Always, &DamageTextBlob::value);
+        each("word", Always, &DamageTextBlob::word);
+    }
+    bool Serialize(PackCursor& cursor) override { return PackRecord(cursor, *this); }
+};
