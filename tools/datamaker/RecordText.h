@@ -5,12 +5,13 @@
 //     scale [ 1 1 1.1 ]                 # a vector, and any array
 //     parent [ villager.vd ]            # a number, or a source that stands for its id
 //     name [ village.stt:Guard ]        # a text of the language, or else a literal one
-//     values [ 7 [ 2 ] 9 [ 1 ] ]        # a table: what stands below a key is its value
+//     values [ 7 [ 2 ] 9 [ 1 ] ]        # a table: what stands below a key is its value, also in place of an older one
 //     motions [ walk [ motion [ 2 ] ] ] # a list of records, whose own names mean nothing
 //
 // A word in place of a number is an appearance key. What makes no sense is told at its node.
 
 #include <functional>
+#include <set>
 
 #include "client/data/EnumNames.h"
 #include "client/data/text/StringInfo.h"
@@ -46,7 +47,7 @@ public:
     void ReadBelow(const PFileNode& node, T& out) const {
         if constexpr (HasMembers<T>) {
             Read(node, out);
-        } else if constexpr (requires(uint32_t key) { out.Find(key); } || pack_fields::Map<T>) {
+        } else if constexpr (IsTable<T>) {
             ReadTable(node, out);
         } else if constexpr (pack_fields::Vector<T> || pack_fields::DynArray<T> || pack_fields::LinkedList<T> ||
                              std::same_as<T, IconDesc>) {
@@ -104,10 +105,25 @@ public:
         return table != 0;
     }
 
+    // Of the language that is spoken now.
+    bool ReadValue(PFileNode& node, wpstring& out) const {
+        StringInfo text;
+        return ReadValue(node, text) && text.Render(out);
+    }
+
 private:
     template <class T>
     static constexpr bool HasMembers = requires {
         T::Members([](const char*, uint64_t, auto...) {});
+    };
+    template <class T>
+    static constexpr bool HasKeys = requires(const T& table) {
+        table.BucketCount();
+        table.begin()->key;
+    };
+    template <class T>
+    static constexpr bool IsTable = HasKeys<T> || pack_fields::Map<T> || requires(T& table, uint32_t key) {
+        table.Find(key);
     };
 
     // An item of a list stands there itself, or below a name.
@@ -147,8 +163,9 @@ private:
 
     template <class Table>
     void ReadTable(const PFileNode& block, Table& table) const {
+        auto known = KeysOf(table);  // those of this text
         for (const RefHandle<PFileNode>& node : block.Children()) {
-            uint32_t key = 0;
+            typename decltype(known)::key_type key{};
             if (!ReadValue(*node, key)) {
                 node->ReportError("\"%s\" is no key", node->GetString());
                 continue;
@@ -157,7 +174,16 @@ private:
             Value value{};
             ReadBelow(*node, value);
             if constexpr (std::same_as<Value, AppearanceSet>) value.id = key;
-            if (!Insert(table, key, std::move(value))) node->ReportError("this key is there already");
+            if (!known.insert(key).second || !Put(table, key, std::move(value)))
+                node->ReportError("this key is there already");
+        }
+    }
+    template <class Table>
+    static auto KeysOf(const Table& table) {
+        if constexpr (HasKeys<Table>) {
+            return std::set<std::remove_cvref_t<decltype(table.begin()->key)>>();
+        } else {
+            return std::set<uint32_t>();
         }
     }
     template <class Node>
@@ -168,10 +194,13 @@ private:
             return node.value;
         }
     }
-    template <class Table, class Value>
-    static bool Insert(Table& table, uint32_t key, Value&& value) {
+    template <class Table, class Key, class Value>
+    static bool Put(Table& table, const Key& key, Value&& value) {
         if constexpr (pack_fields::Map<Table>) {
             return table.emplace(typename Table::key_type{key}, std::move(value)).second;
+        } else if constexpr (requires { table.Set(key, std::move(value)); }) {
+            table.Set(key, std::move(value));
+            return true;
         } else {
             return table.Insert(key, std::move(value));
         }

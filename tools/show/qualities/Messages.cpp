@@ -5,20 +5,11 @@
 #include "client/qualities/QualitiesDump.h"
 #include "tools/datamaker/kinds/qualities/QualitiesText.h"
 #include "tools/show/Verb.h"
+#include "tools/show/qualities/Delivery.h"
 #include "tools/show/qualities/RecordPrinter.h"
 #include "tools/show/qualities/Stage.h"
 
 namespace {
-
-// False when the body cannot be read again.
-template <class Record>
-bool Send(const char* name, const Record& record, Record& arrived) {
-    std::vector<uint8_t> body(record.GetPackSize());
-    record.Pack(body);
-    const bool isRead = arrived.PackObj::UnPack(body);
-    std::printf("# %s: %zu bytes%s\n\n", name, body.size(), isRead ? "" : ", and nobody can read them");
-    return isRead;
-}
 
 void PrintAll(const Qualities& qualities) {
     ForEachPropertyKind([&]<PropertyKind kind>() {
@@ -57,21 +48,16 @@ int ShowMessages(Verb::Arguments arguments) {
             node->ReportError("\"%s\" has no meaning here", node->GetString());
         }
     }
-    const PFileDiagnostics* const diagnostics = document.Diagnostics();
-    if (diagnostics && diagnostics->errors) {
-        for (const PString& message : diagnostics->messages)
-            std::fprintf(stderr, "%s\n", message.Text());
-        return 1;
-    }
+    if (!IsSound(document)) return 1;
 
-    if (!Send("an object appears", object, objectArrived)) return 1;
+    if (!Deliver("an object appears", object, objectArrived)) return 1;
     RecordPrinter::Print(objectArrived.visual);
     RecordPrinter::Print(objectArrived.physics);
     PString description;
     objectArrived.weenie.Dump(description);
     std::printf("%s\n", description.Text());
 
-    if (!Send("the player's qualities", player, playerArrived)) return 1;
+    if (!Deliver("the player's qualities", player, playerArrived)) return 1;
     playerArrived.LoadBase();
     PrintAll(playerArrived);
     return 0;

@@ -5,6 +5,7 @@
 #include <cstdio>
 
 #include "core/document/PFileParser.h"
+#include "platform/CodePage.h"
 #include "tools/datamaker/RecordText.h"
 
 class RecordPrinter {
@@ -15,7 +16,7 @@ public:
         Write(document, record);
         PString text;
         PFileParser().WriteToString(document, text);
-        std::printf("%s\n", text.Text());
+        std::printf("%s\n", platform::ToUtf8(text.ToWide().AsView()).c_str());
     }
 
 private:
@@ -55,17 +56,25 @@ private:
         }
         if (node->ChildCount()) block.AddChild(node);
     }
-    template <class T>
-    static void WriteEntry(PFileNode& block, uint32_t key, const T& value) {
+    template <class Key, class T>
+    static void WriteEntry(PFileNode& block, const Key& key, const T& value) {
+        const auto node = MakeRef<PFileNode>();
+        node->SetString(NameOf(key));
+        if (WriteValue(*node, value)) {
+            block.AddChild(node);
+            return;
+        }
+        const uint32_t before = block.ChildCount();
+        WriteBelow(block, NameOf(key), value);
+        if (block.ChildCount() == before) block.AddStringChild(NameOf(key));
+    }
+    static PString NameOf(const wpstring& key) { return key.ToNarrow(); }
+    static PString NameOf(InstanceID key) { return ToString(key); }
+    static PString NameOf(const std::vector<uint32_t>& keys) { return NameOf(keys.empty() ? 0 : keys[0]); }
+    static PString NameOf(uint32_t key) {
         PString name;
         name.Format(key < 0x10000 ? "%u" : "0x%08X", key);
-        const uint32_t before = block.ChildCount();
-        WriteBelow(block, name, value);
-        if (block.ChildCount() == before) block.AddStringChild(name);
-    }
-    template <class T>
-    static void WriteEntry(PFileNode& block, const std::vector<uint32_t>& keys, const T& value) {
-        WriteEntry(block, keys.empty() ? 0 : keys[0], value);
+        return name;
     }
 
     // False for what is no single value.
@@ -77,6 +86,12 @@ private:
             node.NewChild()->SetInt64(static_cast<int64_t>(value));
         } else if constexpr (std::same_as<T, float>) {
             node.NewChild()->SetFloat(value);
+        } else if constexpr (std::same_as<T, double>) {
+            node.NewChild()->SetDouble(value);
+        } else if constexpr (std::same_as<T, wpstring>) {
+            node.NewChild()->SetWideString(value);
+        } else if constexpr (std::same_as<T, StringInfo>) {
+            node.NewChild()->SetWideString(value.ToString());  // as a player reads it
         } else if constexpr (std::same_as<T, InstanceID>) {
             node.NewChild()->SetHex64(static_cast<uint64_t>(value));
         } else if constexpr (std::same_as<T, ColorWord>) {

@@ -4,14 +4,15 @@
 
 #include "client/data/text/StringTableInfo.h"
 #include "core/GameClock.h"
-#include "core/ids/Languages.h"
+#include "platform/CodePage.h"
 #include "platform/File.h"
 
-Stage::Stage(const char* dataFolder, const char* sourceFolder) {
+Stage::Stage(const char* dataFolder, const char* sourceFolder, uint32_t textLanguage) {
     GameClock::Init();
+    constexpr unsigned Utf8 = 65001;  // as the texts of the sample are
+    platform::SetDefaultCodePage(Utf8);
     platform::WriteEnvironment("PROJECT_DAT", dataFolder);
-    isReady =
-        database.OpenDatFiles("vantor.dat", true) && database.OpenLocalDat(language::English) && LoadStringTableInfo();
+    isReady = database.OpenDatFiles("vantor.dat", true) && database.OpenLocalDat(textLanguage) && LoadStringTableInfo();
     if (!isReady) std::fprintf(stderr, "%s: there are no data files\n", dataFolder);
     ReadNames(std::string(sourceFolder) + "/names.txt");
 }

@@ -7,10 +7,11 @@
 #include <string>
 
 #include "client/data/ClientDatabase.h"
+#include "core/ids/Languages.h"
 
 class Stage {
 public:
-    Stage(const char* dataFolder, const char* sourceFolder);
+    Stage(const char* dataFolder, const char* sourceFolder, uint32_t textLanguage = language::English);
     ~Stage();
 
     bool IsReady() const { return isReady; }
