@@ -4,8 +4,6 @@
 #include "core/ids/Layouts.h"
 #include "core/ids/Maps.h"
 
-namespace {}  // namespace
-
 GameScreenManager::GameScreenManager(WorldView& worldView, const UIStage& stage) : UIScreenManager(worldView, stage) {
     UIManager::Get()->SetCursor({MapDataID(layout::Cursor, id_map::Layouts), 0, 0}, true);
 }

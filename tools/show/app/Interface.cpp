@@ -7,6 +7,7 @@
 #include "client/app/MainWindow.h"
 #include "client/app/start/StandInModels.h"
 #include "client/data/ClientDatabase.h"
+#include "client/data/FetchData.h"
 #include "client/data/names/DIDNameService.h"
 #include "client/data/text/StringTableInfo.h"
 #include "client/input/InputActionDispatcher.h"
@@ -20,6 +21,8 @@
 #include "core/config/Preferences.h"
 #include "core/config/PreferencesFile.h"
 #include "core/ids/Languages.h"
+#include "core/ids/Layouts.h"
+#include "core/ids/Maps.h"
 #include "platform/CodePage.h"
 #include "platform/File.h"
 #include "platform/graphics/GraphicsAdapter.h"
@@ -119,7 +122,7 @@ public:
         frame->SetClearColor({0.33f, 0.42f, 0.40f, 0});
         interface = std::make_unique<UIManager>(UIStage{frame->overlay, frame->cursor, models});
         InputActionDispatcher::Get()->SetInterface(interface.get());
-        interface->SetCursor({FindDataIDByName("interface-pointer.dds"), 0, 0}, true);
+        interface->SetCursor({MapDataID(layout::Cursor, id_map::Layouts), 0, 0}, true);
         return true;
     }
     ~Stage() {
