@@ -35,7 +35,7 @@ protected:
     void SetUp() override {
         Sandbox::SetUp();
         SetVariable("PROJECT_DAT", SAMPLE_DATA);
-        GameClock::Init();
+        GameClock::Restart();
         Preferences::Create();
         graphics_options::Register();
         graphics_options::ApplyPreset(5);
@@ -243,6 +243,22 @@ TEST_F(WorldSceneTest, TheWaterIsNeverCutOpen) {
     }
 }
 
+// Between two questions for the time 3 ms go by, so that little is done in a frame.
+class SlowClock final : public platform::TimeSource {
+public:
+    SlowClock() { platform::SetTimeSource(this); }
+    ~SlowClock() { platform::SetTimeSource(nullptr); }
+
+    uint32_t Ticks() override { return static_cast<uint32_t>(Counter() / 1000); }
+    uint64_t Counter() override { return time += 3000; }
+    uint64_t CounterFrequency() override { return 1'000'000; }
+    void Sleep(uint32_t) override {}
+    int64_t CalendarSeconds() override { return 0; }
+
+private:
+    uint64_t time = 0;
+};
+
 // In the evening, on both sides of the village's hall.
 TEST_F(WorldSceneTest, ThingsAreDarkBehindAHouse) {
     LookFrom(PlaceNamed("hall") + Vector{-6, -17, 5}, {0, 1, -0.2f}, 0.75f);
@@ -258,19 +274,26 @@ TEST_F(WorldSceneTest, ThingsAreDarkBehindAHouse) {
     EXPECT_LT(lightAt(12), 0.3f);
     EXPECT_GT(lightAt(-16), 0.8f);
 
-    // Into the next block, whose neighbours come while the shadows are drawn anew.
-    const uint32_t before = scene->Landscape().Center();
-    for (int frames = 0; frames < 60; frames++) {
-        if (frames == 1)
-            (void)camera.current.SetFromGlobalXY(camera.current.GetGlobalCellX() + 8, camera.current.GetGlobalCellY());
-        GameClock::Update();
-        database.Service(true);
-        scene->UpdateViewer(camera.current, false);
-        scene->Update();
-        (void)Draw(0, 1);
-        ASSERT_LT(lightAt(12), 0.3f) << "in picture " << frames;
+    // As at the border of a block, others come and go while the shadows are drawn anew.
+    std::vector<SetupObject*> others;
+    for (const LandscapeBlock* const block : scene->Landscape().Window()) {
+        for (const RefHandle<LandCell>& cell : block->Cells()) {
+            for (IWorldObject* const object : cell->Objects()) {
+                auto* const thing = dynamic_cast<SetupObject*>(object);
+                if (thing && !thing->IsDynamic() && thing->GetPosition().Distance(camera.current) > 100)
+                    others.push_back(thing);
+            }
+        }
     }
-    EXPECT_NE(scene->Landscape().Center(), before);
+    const SlowClock clock;
+    GameClock::Restart();
+    scene->InvalidateLandscape();
+    for (size_t i = 0; i < 10; i++) {
+        ASSERT_LT(i, others.size());
+        others[i]->SetHidden(true);
+        (void)Draw(0, 1);
+        ASSERT_LT(lightAt(12), 0.3f) << "in picture " << i;
+    }
 }
 
 TEST_F(WorldSceneTest, TheLandIsTheSameAfterAllThatMayHappenToIt) {
