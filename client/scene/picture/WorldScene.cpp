@@ -152,8 +152,20 @@ void WorldScene::Gather(CellBase& cell, const ViewedFrom& view) {
 void WorldScene::Draw(const CameraView& camera) {
     if (!RenderDevice::Get() || !land) return;
     CellBase* const cell = tunnel.HidesWorld() ? nullptr : FindCellOf(camera.current);
+    if (cell && std::exchange(hasArrived, false)) LookAround(*cell, camera);
     if (cell) DrawWorld(*cell, BesideWater(camera));
     tunnel.Draw(picture);
+}
+
+// Drivers take up to a sixth of a second for each kind of surface that they have not drawn yet. So all sides are drawn once
+// while the end of the tunnel still hides them, and nobody waits who turns round later.
+void WorldScene::LookAround(CellBase& cell, const CameraView& camera) {
+    constexpr float Step = 60;
+    CameraView turned = BesideWater(camera);
+    for (float heading = 0; heading < 360; heading += Step) {
+        turned.current.SetHeading(Heading(heading));
+        DrawWorld(cell, turned);
+    }
 }
 
 void WorldScene::DrawWorld(CellBase& cell, const CameraView& camera) {

@@ -55,7 +55,10 @@ public:
 
     // --- a journey ---
     void StartEffect() override { tunnel.Enter(); }
-    void StopEffect() override { tunnel.Leave(); }
+    void StopEffect() override {
+        hasArrived |= tunnel.HidesWorld();
+        tunnel.Leave();
+    }
     bool IsEffectActive() const override { return tunnel.IsUnderWay(); }
 
     // --- what is seen where ---
@@ -91,6 +94,7 @@ private:
     void DrawWater();
     void AddOutdoorLights();
     void DrawEffects();
+    void LookAround(CellBase& cell, const CameraView& camera);
     void DrawWorld(CellBase& cell, const CameraView& camera);
     void FinishPick();
     void TakeReflections(const CameraView& camera);
@@ -117,6 +121,7 @@ private:
     WeatherSound weatherSound;
     WorldSound heard{*this};
     TravelTunnel tunnel;
+    bool hasArrived = false;  // at its end, which hides the world still
     struct PickRequest {
         platform::PixelRect rect;
         uint32_t value;
