@@ -41,21 +41,23 @@ public:
 class MeasuredApplication : public GameClientApplication {
 public:
     using GameClientApplication::Frame;
-    void DrawFrame() override {
-        if (draws) GameClientApplication::DrawFrame();
-    }
-    bool draws = true;
+    void DrawFrame() override { draw ? draw() : GameClientApplication::DrawFrame(); }
+    void (*draw)() = nullptr;  // in place of its own picture
 };
 
-void PumpClearPresent() {
-    platform::Message message;
-    while (platform::PeekMessage(message))
-        platform::DispatchMessage(message);
+void ClearPresent() {
     RenderDevice& device = *RenderDevice::Get();
     device.Clear(RenderDevice::ClearTarget | RenderDevice::ClearDepth | RenderDevice::ClearStencil, {0, 0, 0, 0}, 1);
     device.BeginScene();
     device.EndScene();
     device.Present();
+}
+
+void PumpClearPresent() {
+    platform::Message message;
+    while (platform::PeekMessage(message))
+        platform::DispatchMessage(message);
+    ClearPresent();
 }
 
 // --- an interface of pictures ---
@@ -240,10 +242,11 @@ int main() {
             for (int i = 0; i < Frames; i++)
                 frame();
         };
+        client.draw = ClearPresent;  // the land that it shows would hide all else, and has a bench of its own
         bench::Compare(
             "2,000 frames of the idle client", [&] { run([&] { client.Frame(); }); }, [&] { run(PumpClearPresent); },
             5);
-        client.draws = false;
+        client.draw = [] {};
         const double rest = bench::Seconds([&] { run([&] { client.Frame(); }); });
         std::printf("    beside drawing a frame costs %.1f us\n", rest / Frames * 1e6);
     }
