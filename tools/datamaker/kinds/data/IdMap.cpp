@@ -12,9 +12,9 @@
 namespace {
 
 // The enumeration is asked for only where a name stands.
-class Keys {
+class MapKeys {
 public:
-    explicit Keys(std::string_view map) : enumeration(std::string(map.substr(0, map.rfind('.'))) + ".emp") {}
+    explicit MapKeys(std::string_view map) : enumeration(std::string(map.substr(0, map.rfind('.'))) + ".emp") {}
 
     bool Find(DataMaker& maker, PFileNode& node, uint32_t& key) {
         if (node.GetUInt(key)) return true;
@@ -31,7 +31,7 @@ const SourceKind idMap({".imp"}, [](DataMaker& maker, const Source& source) {
     PFileNode* const document = maker.Document();
     if (!document) return false;
     DIDMapper map;
-    Keys keys(source.name);
+    MapKeys keys(source.name);
     for (const RefHandle<PFileNode>& node : document->Children()) {
         const bool isIds = node->ValueIs("ids");
         if (!isIds && !node->ValueIs("names")) node->ReportError("\"%s\" has no meaning here", node->GetString());
