@@ -367,13 +367,14 @@ TEST_F(WorldSceneTest, PeopleStandWhereTheyLiveAndGoWithTheirLand) {
 }
 
 TEST_F(WorldSceneTest, NobodyIsPickedThroughAHouse) {
-    LookFrom({1655, 1195, 49.5f}, {0, 1, 0}, 0.54f);
-    const auto pickAt = [this](float north) {
+    const Vector green = PlaceNamed("green");
+    LookFrom({green.x - 2, green.y - 85, 49.5f}, {0, 1, 0}, 0.54f);
+    const auto pickAt = [&](float north) {
         const auto villager = SetupObject::Create(MapDataID(single::Traveller, id_map::Singles), {1, 1, 1});
         villager->SetID(MakeInstanceId(InstanceKind::Local, 7));
         villager->SetDynamic(true);
-        Vector place{1655, north, 47};
-        uint32_t cell = LandCorner;
+        Vector place = green + Vector{-2, north, 0};
+        uint32_t cell = land_places::Corner;
         EXPECT_TRUE(Position::AdjustToOutside(cell, place));
         const Plane& ground = GetOutdoorCell(cell)->FindTriangleAt(place)->plane;
         place.z -= ground.Distance(place) / ground.normal.z;
@@ -383,8 +384,8 @@ TEST_F(WorldSceneTest, NobodyIsPickedThroughAHouse) {
         (void)Draw(0, 1);
         return !scene->PickResults().empty();
     };
-    EXPECT_TRUE(pickAt(1205));
-    EXPECT_FALSE(pickAt(1240)) << "behind the hall";
+    EXPECT_TRUE(pickAt(-75));
+    EXPECT_FALSE(pickAt(-40)) << "behind the hall";
 }
 
 TEST_F(WorldSceneTest, ALampIsSeenAcrossTheLakeAtNight) {
