@@ -1,6 +1,9 @@
 #include "client/qualities/records/GameplayOptionsProfile.h"
 
+#include <cmath>
+
 #include "core/document/PFileParser.h"
+#include "platform/CodePage.h"
 
 namespace {
 
@@ -12,22 +15,36 @@ constexpr struct {
 } LaterMembers[] = {{1, 0x300}, {2, 0xC00}, {6, 0x2000}};
 
 // Some chat channels.
-constexpr uint32_t Channel9 = 0x100;
-constexpr uint32_t Channel13 = 0x10000;
-constexpr uint32_t Channel14 = 0x20000;
-constexpr uint32_t Channel16 = 0x80000;
+constexpr uint32_t Broadcasts = 0x100;
+constexpr uint32_t Fellowship = 0x10000;
+constexpr uint32_t Allegiance = 0x20000;
+constexpr uint32_t General = 0x80000;
 
 struct ChannelColor {
     uint32_t channel;
     uint32_t color;
 };
 constexpr ChannelColor UsualColors[] = {
-    {0x1, 0},      {0x2, 1},     {0x4, 2},     {0x8, 3},      {0x10, 4},     {0x20, 5},
-    {0x40, 6},     {0x80, 4},    {0x10000, 7}, {0x20000, 8},  {0x400000, 4}, {0x1000000, 4},
-    {0x800000, 4}, {0x40000, 4}, {0x80000, 4}, {0x100000, 4}, {0x200000, 4}, {Channel9, 9},
+    {0x1, 0},      {0x2, 1},     {0x4, 2},        {0x8, 3},        {0x10, 4},     {0x20, 5},
+    {0x40, 6},     {0x80, 4},    {Fellowship, 7}, {Allegiance, 8}, {0x400000, 4}, {0x1000000, 4},
+    {0x800000, 4}, {0x40000, 4}, {General, 4},    {0x100000, 4},   {0x200000, 4}, {Broadcasts, 9},
 };
 
 constexpr const char* Title = "GAMEPLAY OPTIONS";
+
+// Aliases stand in a document in the process's code page, and where that has not all their letters, in UTF-8 behind its
+// mark.
+constexpr std::string_view Utf8Mark = "\xEF\xBB\xBF";
+
+wpstring FromDocument(const PString& text) {
+    const std::string_view view = text.AsView();
+    return view.starts_with(Utf8Mark) ? wpstring(platform::FromUtf8(view.substr(Utf8Mark.size()))) : text.ToWide();
+}
+
+PString ToDocument(const wpstring& text) {
+    const PString narrow = text.ToNarrow();
+    return FromDocument(narrow) == text ? narrow : PString(std::string(Utf8Mark) + platform::ToUtf8(text.AsView()));
+}
 
 void AddFlag(PFileNode& section, const char* name, bool flag) {
     section.AddStringChild(name)->NewChild()->SetBool(flag);
@@ -48,8 +65,8 @@ void GameplayOptionsProfile::Reset() {
         table->Clear();
     windowOpacity.Clear();
 
-    constexpr uint32_t filters[] = {0x0060017F, Channel16, Channel13, Channel14};
-    constexpr uint32_t devotions[] = {UsualChannel, Channel16, Channel13, Channel14};
+    constexpr uint32_t filters[] = {0x0060017F, General, Fellowship, Allegiance};
+    constexpr uint32_t devotions[] = {UsualChannel, General, Fellowship, Allegiance};
     for (uint32_t window = 1; window <= std::size(filters); window++) {
         SetFilterMask(window, filters[window - 1]);
         SetWindowChannel(window, devotions[window - 1]);
@@ -58,7 +75,7 @@ void GameplayOptionsProfile::Reset() {
         SetChannelColor(each.channel, each.color);
         SetChannelFontSize(each.channel, 0);
     }
-    for (const uint32_t channel : {Channel9, Channel14, Channel13})
+    for (const uint32_t channel : {Broadcasts, Allegiance, Fellowship})
         SetChannelPopup(channel, true);
 }
 
@@ -109,7 +126,7 @@ bool GameplayOptionsProfile::Serialize(PackCursor& cursor) {
     if (!PackUInt64(cursor, present) || !PackMembers(cursor, *this, present & OldestMembers)) return false;
 
     if (!(optionFlags & VersionMarker)) {
-        SetFilterBits(2, Channel16);  // which later versions had in another window
+        SetFilterBits(2, General);  // profiles of version 1 get it in window 1
         Upgrade(2);
         return true;
     }
@@ -123,11 +140,11 @@ bool GameplayOptionsProfile::Serialize(PackCursor& cursor) {
 }
 
 void GameplayOptionsProfile::Upgrade(uint32_t fromVersion) {
-    if (fromVersion < 2) SetFilterBits(1, Channel16);
-    if (fromVersion < 3) SetChannelColor(Channel9, 9);
+    if (fromVersion < 2) SetFilterBits(1, General);
+    if (fromVersion < 3) SetChannelColor(Broadcasts, 9);
     if (fromVersion < 4) {
-        SetFilterBits(1, Channel9);
-        SetChannelPopup(Channel9, true);
+        SetFilterBits(1, Broadcasts);
+        SetChannelPopup(Broadcasts, true);
     }
     optionFlags |= VersionMarker;
     formatVersion = NewestVersion;
@@ -140,12 +157,12 @@ ProfileResult GameplayOptionsProfile::Save(const wpstring& path) const {
 
     PFileNode* const aliasSection = top->AddStringChild("Aliases");
     for (const auto& alias : aliases)
-        aliasSection->AddStringChild(alias.key.ToNarrow())->AddStringChild(alias.value.ToNarrow());
+        aliasSection->AddStringChild(ToDocument(alias.key))->AddStringChild(ToDocument(alias.value));
     top->AddStringChild("Shortcuts");
     PFileNode* const damageText = top->AddStringChild("DamageText");
     AddFlag(*damageText, "All", HasFlag(AllDamageTexts));
     AddFlag(*damageText, "Other", HasFlag(OtherDamageTexts));
-    damageText->AddStringChild("Range")->NewChild()->SetFloat(damageTextRange);
+    damageText->AddStringChild("Range")->NewChild()->SetFloat(std::isfinite(damageTextRange) ? damageTextRange : -1);
     for (const char* const empty : {"UISaveLocations", "FilterSettings", "AutoTarget"})
         top->AddStringChild(empty);
     return PFileParser().WriteFile(document, path.ToNarrow()) ? ProfileResult::Success : ProfileResult::NotWritten;
@@ -179,7 +196,7 @@ bool GameplayOptionsProfile::LoadAliases(const PFileNode& section) {
     for (const RefHandle<PFileNode>& alias : section.Children()) {
         PFileNode* const text = alias->GetChild(0);
         if (!text || !text->HasValue() || !alias->HasValue()) return false;
-        SetAlias(alias->GetWideString(), text->GetWideString());
+        SetAlias(FromDocument(alias->GetString()), FromDocument(text->GetString()));
     }
     return true;
 }

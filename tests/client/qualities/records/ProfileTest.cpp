@@ -124,6 +124,7 @@ TEST_F(ProfileTest, CanBeEdited) {
     const wpstring path = PString(In("options.txt")).ToWide();
     profile.SetAlias(u"/l", u"say \"dark\" [again]");
     profile.SetAlias(u"/\u00FC", u"");
+    profile.SetAlias(u"/\u0142", u"/say <0142> \uCE74");  // letters that the code page lacks
     profile.SetFlag(true, GameplayOptionsProfile::OtherDamageTexts);
     profile.damageTextRange = 12.5f;
     EXPECT_EQ(profile.Save(path), ProfileResult::Success);
@@ -133,6 +134,10 @@ TEST_F(ProfileTest, CanBeEdited) {
     read.SetFlag(true, GameplayOptionsProfile::AllDamageTexts);
     EXPECT_EQ(read.Load(path), ProfileResult::Success);
     EXPECT_EQ(Packed(read), Packed(profile));
+    profile.damageTextRange = std::numeric_limits<float>::infinity();  // which documents cannot tell
+    EXPECT_EQ(profile.Save(path), ProfileResult::Success);
+    EXPECT_EQ(read.Load(path), ProfileResult::Success);
+    EXPECT_EQ(read.damageTextRange, -1);
 
     const struct {
         const char* text;
