@@ -137,7 +137,7 @@ class AllegianceProfileAdaptor {
 public:
     std::array<AllegianceDataAdaptor, 3> entries;
     Uncopied<std::array<uint32_t, 3>> entryFlags;
-    std::vector<AllegianceDataAdaptor> list;
+    List<AllegianceDataAdaptor> list;
     Uncopied<std::array<uint32_t, 3>> words;
     uint32_t word4 = 0;
     StringInfo firstText;

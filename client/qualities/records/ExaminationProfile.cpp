@@ -73,9 +73,10 @@ void ExaminationProfile::AddText(const StringInfo& text, uint32_t elementId, uin
     Add(std::move(entry));
 }
 
-void ExaminationProfile::AddTextFromTable(uint32_t token, DataID table, uint32_t elementId, uint32_t section) {
+void ExaminationProfile::AddTextFromTable(uint32_t token, uint32_t table, uint32_t elementId, uint32_t section) {
     StringInfo text;
-    text.SetRaw(token, table);
+    text.Set(token, table);
+    if (text.GetTable() == 0) text.SetRaw(token, table);
     AddText(text, elementId, section);
 }
 

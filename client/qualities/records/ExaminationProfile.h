@@ -112,7 +112,8 @@ public:
     void AddBool(uint32_t value, uint32_t elementId, uint32_t section);
     void AddTimer(double seconds, uint32_t elementId, uint32_t section);
     void AddText(const StringInfo& text, uint32_t elementId, uint32_t section);
-    void AddTextFromTable(uint32_t token, DataID table, uint32_t elementId, uint32_t section);
+    // The table is given by its key in the map of string tables, or by its id.
+    void AddTextFromTable(uint32_t token, uint32_t table, uint32_t elementId, uint32_t section);
     void AddNested(uint32_t value, uint32_t elementId, uint32_t section);
     void AddImage(DataID image, uint32_t section);
     void AddIcon(const IconDesc& icon, uint32_t section);

@@ -42,6 +42,8 @@ bool PackRecord(PackCursor& cursor, Record& record) {
 
 // A member that never leaves its record: it does not travel, a copy begins with a fresh one, and who is assigned another's
 // values keeps his own.
+//
+// Lists of such records are of the type List: a vector moves its elements, and copies others over them.
 template <class T>
 struct Uncopied {
     T value{};

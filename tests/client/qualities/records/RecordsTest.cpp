@@ -262,6 +262,15 @@ TEST_F(ToldRecords, QuestsTellTheirStatus) {
 )");
 }
 
+TEST_F(ToldRecords, ExaminationsFindTheirTexts) {
+    ExaminationProfile profile;
+    for (const uint32_t table : {string_table::Interface, Texts})
+        profile.AddTextFromTable(StringHash("ID_Quest_Failed"), table, 1, 0x1);
+    EXPECT_EQ(profile.properties.Count(), 2u);
+    for (const ExaminationProperty& each : profile.properties)
+        EXPECT_EQ(each.text.ToString(), u"failed");
+}
+
 TEST_F(ToldRecords, StoriesTellWhatTheyLack) {
     wpstring report;
     EXPECT_FALSE(gmKeyframe().Verify(report));
@@ -458,9 +467,18 @@ TEST(Records, AdaptorsCopyTheirOwnWay) {
     EXPECT_TRUE(allegiance.GetFirstSetEntry(found));
     EXPECT_EQ(found.object, InstanceID{5});
     EXPECT_EQ(found.word8.value, 0u);
-    const AllegianceProfileAdaptor copy(allegiance);
+    allegiance.list.Append({});
+    AllegianceProfileAdaptor copy(allegiance);
     EXPECT_EQ(copy.entryFlags.value[2], 0u);
     EXPECT_EQ(copy.word4, 4u);
+    // Its entries are kept and take new values; those of its list are others each time.
+    copy.entries[2].word8.value = copy.list.First()->value.word8.value = 9;
+    copy.list.Append({});
+    EXPECT_EQ(copy.list.First()->value.word8.value, 9u);
+    copy = allegiance;
+    EXPECT_EQ(copy.entries[2].word8.value, 9u);
+    EXPECT_EQ(copy.list.Count(), 1u);
+    EXPECT_EQ(copy.list.First()->value.word8.value, 0u);
 
     FellowshipAdaptor fellowship;
     EXPECT_TRUE(fellowship.AddFellow(InstanceID{1}, {}));
