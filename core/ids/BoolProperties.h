@@ -22,7 +22,8 @@ namespace bool_property
   const uint32_t CanTalk = 0x00000014; // 20
   const uint32_t CanBeCarried = 0x00000015; // 21
   const uint32_t FearsPeople = 0x00000016; // 22
-  const uint32_t Trades = 0x00000270; // 624
+  const uint32_t Trades = 0x00000017; // 23
+  const uint32_t CanBePicked = 0x00000270; // 624
 };
 
 #endif // __BoolProperties_h__

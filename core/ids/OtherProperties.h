@@ -20,13 +20,13 @@
 
 namespace other_property
 {
+  const uint32_t Looks = 0x00000001; // 1
   const uint32_t Author = 0x00000028; // 40
   const uint32_t HiddenIn = 0x00000029; // 41
   const uint32_t Wakes = 0x0000002A; // 42
   const uint32_t Home = 0x0000002B; // 43
   const uint32_t Experience = 0x0000002C; // 44
   const uint32_t Name = 0x00000100; // 256
-  const uint32_t Looks = 0x00000101; // 257
   const uint32_t Container = 0x00000102; // 258
 };
 

@@ -158,6 +158,7 @@ TEST_F(UISceneTest, TheFlareFadesWhenSomethingHidesTheSun) {
     ASSERT_TRUE(flare.AddElement(0.5f, 0x40000001, 0.2f));
     const auto shine = [&](bool isHidden) {
         for (int i = 0; i < 3; i++) {
+            GameClock::Update();  // however long the last picture took
             GameClock::AdvanceTo(GameClock::GameTime() + 1);
             frame.BeginFrame(RenderFrame::ClearAll);
             frame.SetCameraPosition({});
