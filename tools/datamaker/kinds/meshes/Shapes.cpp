@@ -171,7 +171,7 @@ std::vector<float> WaysOverCloth(const ShapeText& text) {
         if (i > 0) ways.push_back(std::hypot(radius - radii.back(), text.Number(i + 1, 0) - text.Number(i - 1, 0)));
         radii.push_back(radius);
     }
-    if (radii.size() < 2) return std::vector<float>(radii.size());
+    if (radii.size() < 2) return {};
     std::vector<float> out(radii.size());
     out.back() = radii.back();
     // It grows as the circles around the top do.
