@@ -1,6 +1,7 @@
 #include "client/objects/PlayerBody.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "client/scene/world/CellBase.h"
@@ -92,16 +93,38 @@ void PlayerBody::Step() {
         now.lag -= way.z;
     now.lag *= std::exp(-StepTime / EvenTime);
     ReturnFromFall();
+    ReturnFromTrap();
 }
 
 // Who falls and falls has found a gap in the land, out of which nobody gets by himself.
 void PlayerBody::ReturnFromFall() {
     constexpr float Endless = 40;  // metres a second: after 80 metres
     if (footing.IsOnWalkable(*this)) stood = now.place;
-    if (footing.velocity.z > -Endless) return;
-    CellBase* const cell = GetCell(stood.cellId);
+    if (footing.velocity.z <= -Endless) PutBack(stood);
+}
+
+// Who has tried all four sides in vain is caught between things, and stands again where he came from.
+void PlayerBody::ReturnFromTrap() {
+    constexpr float Apart = 0.5f, Room = 0.1f;
+    constexpr int32_t Enough = 20;  // steps, in which he would be a metre away
+    if (footing.IsOnWalkable(*this) && trail[0].GetOffset(now.place).Length() > Apart) {
+        std::copy_backward(trail, trail + 2, trail + 3);
+        trail[0] = now.place;
+    }
+    if (triedFrom.GetOffset(now.place).Length() > Room) {
+        triedFrom = now.place;
+        std::ranges::fill(tries, 0);
+    }
+    if (motion.ahead == 0 && motion.right == 0) return;
+    const float side = now.heading.GetDegrees() + std::atan2(motion.right, motion.ahead) * 57.29578f;
+    tries[static_cast<int32_t>(std::floor(side / 90)) & 3]++;
+    if (std::ranges::all_of(tries, [](int32_t steps) { return steps >= Enough; })) PutBack(trail[2]);
+}
+
+void PlayerBody::PutBack(const Position& place) {
+    CellBase* const cell = GetCell(place.cellId);
     if (!cell) return;
-    now.place = stood;
+    now.place = place;
     before = now;
     footing.Begin(cell);
     (void)footing.Move(LoadedWorld::Get()->moves, *this, nullptr, Position(now.place), now.place);
@@ -114,6 +137,8 @@ void PlayerBody::EnterWorld(CellBase& cell, const Frame& frame) {
     now = {Position(cell.GetCellId(), frame), frame.GetHeading()};
     footing.Begin(&cell);
     pace = {};
+    std::ranges::fill(trail, now.place);
+    triedFrom = now.place;
     // Where there is no room, it gets out by itself.
     (void)footing.Move(LoadedWorld::Get()->moves, *this, nullptr, Position(now.place), now.place);
     before = now;

@@ -63,13 +63,19 @@ private:
     void Step();
     void Accelerate();
     void ReturnFromFall();
+    void ReturnFromTrap();
+    void PutBack(const Position& place);
     void Show(float fraction);
     void MoveLimbs(double time);
 
     Motion motion;
     bool wantsJump = false;
     State now, before;
-    Position stood;  // safely, last
+    Position stood;     // safely, last
+    Position trail[3];  // where he has walked, half a metre apart; the last first
+    // Since he came here: for how many steps he has tried to leave to each side.
+    Position triedFrom;
+    int32_t tries[4] = {};
     double stepTime = 0;
 
     Footing footing;

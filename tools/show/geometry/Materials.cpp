@@ -17,7 +17,7 @@ constexpr uint32_t TileSide = 120;  // the largest; many are smaller, so that th
 // The balls in rows, as wide as they are high.
 struct Grid {
     explicit Grid(size_t balls) {
-        constexpr uint32_t Screen = 1080;
+        constexpr uint32_t Screen = 960;
         while (columns * columns < balls)
             columns++;
         side = std::min(TileSide, Screen / columns);
