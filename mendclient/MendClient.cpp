@@ -4,7 +4,7 @@
 #include "mendclient/DownloadSession.h"
 #include "mendclient/FileCheck.h"
 #include "online/SelfPatch.h"
-#include "online/crypto/Constants.h"
+#include "online/component/ServiceSettings.h"
 #include "online/crypto/Uuid.h"
 #include "platform/Clock.h"
 #include "platform/CodePage.h"
@@ -35,10 +35,8 @@ MendClient::MendClient(Protocol protocol) : OEComponent(protocol, MakeSetup()) {
 }
 
 ComponentSetup MendClient::MakeSetup() {
-    ComponentSetup setup{TargetId::Endpoint(402), TargetId::Endpoint(401), 0x2F100000, "patch", u"mendclient", {}};
-    if (setup.serverKey.Resize(sizeof(OnlineServerKey)))
-        std::memcpy(setup.serverKey.Data(), OnlineServerKey, sizeof(OnlineServerKey));
-    return setup;
+    constexpr const char16_t* Section = u"mendclient";
+    return {TargetId::Endpoint(402), TargetId::Endpoint(401), 0x2F100000, "patch", Section, ReadServerKey(Section)};
 }
 
 void MendClient::SetFolder(FilePath& folder, const char16_t* path) {
