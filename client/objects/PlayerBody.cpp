@@ -118,7 +118,9 @@ void PlayerBody::ReturnFromTrap() {
     if (motion.ahead == 0 && motion.right == 0) return;
     const float side = now.heading.GetDegrees() + std::atan2(motion.right, motion.ahead) * 57.29578f;
     tries[static_cast<int32_t>(std::floor(side / 90)) & 3]++;
-    if (std::ranges::all_of(tries, [](int32_t steps) { return steps >= Enough; })) PutBack(trail[2]);
+    if (!std::ranges::all_of(tries, [](int32_t steps) { return steps >= Enough; })) return;
+    std::ranges::fill(tries, 0);  // he tries anew, also where he has only just arrived and has no way behind him
+    PutBack(trail[2]);
 }
 
 void PlayerBody::PutBack(const Position& place) {
