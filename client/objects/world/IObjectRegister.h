@@ -1,0 +1,38 @@
+#pragma once
+
+// What objects in the world ask of the register that knows them all, and tell it. Ids that it does not know are fine: it does
+// nothing then, or answers that there is nothing.
+
+#include "client/data/DataID.h"
+#include "core/InstanceID.h"
+
+class WorldObject;
+
+class IObjectRegister {
+public:
+    virtual WorldObject* FindWorldObject(InstanceID id) = 0;
+    virtual InstanceID PlayerID() const = 0;
+
+    // --- where it is ---
+    // It came into this cell; 0 for none.
+    virtual void OnCellChange(InstanceID id, uint32_t cellId) = 0;
+    // It tries to enter again as soon as the cell is loaded. False for who does not wait: the player, and what is carried.
+    virtual bool WaitForCell(InstanceID id, uint32_t cellId) = 0;
+    // It is in the world again: it waits for no cell, and does not expire.
+    virtual void ReturnToWorld(InstanceID id) = 0;
+
+    // --- when it goes ---
+    // With all that it carries, unless it comes back in time.
+    virtual void ScheduleExpiry(InstanceID id) = 0;
+    virtual void CancelExpiry(InstanceID id) = 0;
+    virtual void RemoveSoon(InstanceID id) = 0;
+    // After `delay` seconds; 0: when it has faded.
+    virtual void FadeAndRemove(InstanceID id, double fade, double delay) = 0;
+
+    // --- objects that the server does not know ---
+    // Null when there is no such thing. It goes by itself after `lifetime` seconds, if that is not 0.
+    virtual WorldObject* CreateLocalObject(DataID source, double lifetime) = 0;
+
+protected:
+    ~IObjectRegister() = default;
+};
