@@ -4,6 +4,7 @@
 #include "client/data/text/CommandLine.h"
 #include "client/glue/EngineGlue.h"
 #include "client/glue/library/ScriptLibraryData.h"
+#include "client/objects/WeenieObject.h"
 #include "client/script/ScriptCall.h"
 #include "client/services/CrashReporter.h"
 #include "client/services/LaunchSettings.h"
@@ -45,6 +46,11 @@ private:
 GameScriptHost::GameScriptHost() : ScriptHost(true, clientServices, std::make_unique<Commands>()) {
     if (launchSettings.diskLibraryPath) SetDiskLibraryPath(*launchSettings.diskLibraryPath);
     if (launchSettings.libraryName) SetLibraryName(*launchSettings.libraryName);
+}
+
+std::unique_ptr<ScriptedGameObject> GameScriptHost::CreateScriptObject(const GameObjectDescription& description) {
+    if (description.weenieClass == -1 && !description.entityDataId) return nullptr;
+    return std::make_unique<WeenieObject>(description, Interpreter());
 }
 
 std::unique_ptr<NativeResolver> GameScriptHost::CreateNativeResolver() {

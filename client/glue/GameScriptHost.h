@@ -15,8 +15,9 @@ public:
     // Empty when it has nothing to say.
     static wpstring AskForText(const PString& className, uint16_t function);
 
-    // Game objects and their records have no scripts yet.
-    std::unique_ptr<ScriptedGameObject> CreateScriptObject(const GameObjectDescription&) override { return nullptr; }
+    // A WeenieObject. Null for what is described by neither a class nor an entity.
+    std::unique_ptr<ScriptedGameObject> CreateScriptObject(const GameObjectDescription& description) override;
+    // Records have no scripts yet.
     std::unique_ptr<PackObj> CreateRecordFrom(const PackObj&) override { return nullptr; }
     std::unique_ptr<PackObj> CreateRecord() override { return nullptr; }
 

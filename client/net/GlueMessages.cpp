@@ -13,6 +13,13 @@ enum class MessageId : uint32_t {
     CreateCharacter = 0x1002A,
     EnterWorld = 0x1002B,
     RestoreCharacter = 0x10051,
+    ScriptCall = 0x10053,
+    Movement = 0x1008E,
+    ObjectRequest = 0x1008F,
+    Target = 0x100C7,
+    Look = 0x100C8,
+    SecretScriptCall = 0x100D0,
+    SceneDrawn = 0x100D1,
 };
 
 template <class... Fields>
@@ -62,4 +69,31 @@ bool SendRestoreCharacter(const InstanceID& character, PackObj& name, const PStr
     InstanceID packedCharacter = character;
     PString packedAccount = account;
     return GlueMessageSender(PackAll(id, packedCharacter, name, packedAccount), queue_id::SecretGlue);
+}
+
+bool SendObjectRequest(InstanceID object) {
+    return SendMessage(queue_id::ObjectGlue, MessageId::ObjectRequest, object);
+}
+
+bool SendTarget(InstanceID target) {
+    return SendMessage(queue_id::ObjectGlue, MessageId::Target, target);
+}
+
+bool SendLook(float aside, float up) {
+    return SendMessage(queue_id::ObjectGlue, MessageId::Look, aside, up);
+}
+
+bool SendMovement(PackObj& movement) {
+    MessageId id = MessageId::Movement;
+    return GlueMessageSender(PackAll(id, movement), queue_id::ObjectGlue);
+}
+
+bool SendSceneDrawn() {
+    return SendMessage(queue_id::ObjectGlue, MessageId::SceneDrawn);
+}
+
+bool SendToScript(uint32_t functionId, PackObj& bytes, bool secretly) {
+    MessageId id = secretly ? MessageId::SecretScriptCall : MessageId::ScriptCall;
+    return GlueMessageSender(PackAll(id, functionId, bytes),
+                             secretly ? queue_id::SecretObjectGlue : queue_id::ObjectGlue);
 }

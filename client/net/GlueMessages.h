@@ -1,7 +1,6 @@
 #pragma once
 
-// Messages of the game that the client itself sends: what the player does before and after he is in the world. All
-// answer false, with nothing sent, when no server is connected.
+// Messages of the game that the client itself sends. All answer false, with nothing sent, when no server is connected.
 
 #include <vector>
 
@@ -10,6 +9,7 @@
 
 [[nodiscard]] bool GlueMessageSender(std::vector<uint8_t> data, uint16_t queueId);
 
+// --- what the player does before and after he is in the world ---
 [[nodiscard]] bool SendLeaveWorld(const InstanceID& player);
 // With `secretly` it travels enciphered. The message can be kept in a file, see MessageDump.h.
 [[nodiscard]] bool SendCreateCharacter(const PString& name, PackObj& character, bool secretly);
@@ -17,3 +17,16 @@
 // From now on the game's messages begin anew.
 [[nodiscard]] bool SendEnterWorld(const InstanceID& character, const PString& account);
 [[nodiscard]] bool SendRestoreCharacter(const InstanceID& character, PackObj& name, const PString& account);
+
+// --- what becomes of objects ---
+// The object has to be told anew.
+[[nodiscard]] bool SendObjectRequest(InstanceID object);
+// Whom the player looks at; null for nobody.
+[[nodiscard]] bool SendTarget(InstanceID target);
+// How far he looks to the side, and up.
+[[nodiscard]] bool SendLook(float aside, float up);
+[[nodiscard]] bool SendMovement(PackObj& movement);
+// The world is seen where the server has put him.
+[[nodiscard]] bool SendSceneDrawn();
+// To a function of the server's scripts: a block of bytes behind its length. With `secretly` it travels enciphered.
+[[nodiscard]] bool SendToScript(uint32_t functionId, PackObj& bytes, bool secretly);

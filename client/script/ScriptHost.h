@@ -11,6 +11,7 @@
 #include <optional>
 
 #include "client/script/OrnInterpreter.h"
+#include "core/InstanceID.h"
 #include "core/PackObj.h"
 
 // A game object with a script behind it, as the game makes it.
@@ -19,11 +20,11 @@ public:
     virtual ~ScriptedGameObject() = default;
 };
 
+// By which it is known which script and which properties are a new object's.
 struct GameObjectDescription {
-    uint64_t instanceId = 0;
+    InstanceID id = InstanceID::Null;
     int32_t weenieClass = -1;
-    uint32_t entityDataId = 0;
-    uint32_t flags = 0;
+    uint32_t entityDataId = 0;  // 0: it is like all of its class
 };
 
 // The commands that scripts register and players type.

@@ -51,6 +51,46 @@ TEST_F(MessagesTest, SayWhatThePlayerDoesBeforeHeIsInTheWorld) {
     EXPECT_EQ(std::memcmp(words.data(), expected.data(), words.size()), 0);
 }
 
+TEST_F(MessagesTest, SayWhatBecomesOfObjects) {
+    ASSERT_TRUE(Connect().IsSuccess());
+    EXPECT_FALSE(SendSceneDrawn()) << "nobody is connected yet";
+    ASSERT_TRUE(Until([&] { return isConnected; }));
+    std::vector<Message> heard;
+    characters->hear = [&](Session&, Message& message) { heard.push_back(message); };
+
+    struct : PackObj {
+        std::vector<uint8_t> bytes;
+        bool Serialize(PackCursor& cursor) override { return PackField(cursor, bytes); }
+    } blob;
+    Character movement;
+    EXPECT_TRUE(SendToScript(5, blob, false));
+    blob.bytes = {1, 2, 3};
+    EXPECT_TRUE(SendToScript(5, blob, true));
+    EXPECT_TRUE(SendSceneDrawn());
+    EXPECT_TRUE(SendObjectRequest(static_cast<InstanceID>(0x0102030405060708)));
+    EXPECT_TRUE(SendTarget(InstanceID::Null));
+    EXPECT_TRUE(SendLook(1, -2));
+    EXPECT_TRUE(SendMovement(movement));
+
+    const struct {
+        uint16_t queue;
+        standin::Bytes data;
+    } Wanted[] = {
+        {3, {0x53, 0, 1, 0, 5, 0, 0, 0, 0, 0, 0, 0}},
+        {7, {0xD0, 0, 1, 0, 5, 0, 0, 0, 3, 0, 0, 0, 1, 2, 3}},
+        {3, {0xD1, 0, 1, 0}},
+        {3, {0x8F, 0, 1, 0, 8, 7, 6, 5, 4, 3, 2, 1}},
+        {3, {0xC7, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0}},
+        {3, {0xC8, 0, 1, 0, 0, 0, 0x80, 0x3F, 0, 0, 0, 0xC0}},
+        {3, {0x8E, 0, 1, 0, 0x44, 0x33, 0x22, 0x11}},
+    };
+    ASSERT_TRUE(Until([&] { return heard.size() == std::size(Wanted); }, 5));
+    for (size_t i = 0; i < heard.size(); i++) {
+        EXPECT_EQ(heard[i].queue, Wanted[i].queue);
+        EXPECT_EQ(heard[i].data, Wanted[i].data) << i;
+    }
+}
+
 TEST_F(MessagesTest, ABrokenKeyContainerIsMadeAnew) {
     ASSERT_TRUE(Connect().IsSuccess());
     const std::string name = "Brasken_Entertainment", file = platform::ConfigFolder() + "/" + name + ".keys";
