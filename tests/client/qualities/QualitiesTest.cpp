@@ -219,21 +219,6 @@ TEST_F(QualitiesTest, ObjectsArriveWhole) {
     object.visual.parent = 0x1F000001;
     object.weenie.Set<PropertyKind::Int>(262, 3);
     ExpectSound(object, "CreateObjectBody");
-
-    PairListRecord list;
-    ObjectVisualEntry entry;
-    for (const uint64_t id : {1, 2, 3}) {
-        entry.id = InstanceID{id};
-        entry.word = static_cast<uint32_t>(id);
-        EXPECT_TRUE(list.InsertEntry(entry, 0));
-    }
-    EXPECT_FALSE(list.InsertEntry(entry));
-    EXPECT_EQ(list.FindEntry(InstanceID{1}), 2);
-    EXPECT_EQ(list.FindEntry(InstanceID{9}), -1);
-    list.limit = 2;
-    EXPECT_EQ(list.GetWord(1), 2u);
-    EXPECT_EQ(list.GetWord(2), 0u);
-    ExpectSound(list, "PairListRecord");
 }
 
 }  // namespace

@@ -23,11 +23,13 @@ struct Heard {
 Heard heard;
 
 constexpr GlueMessage Messages[] = {
-    {7, GlueHandler<[](GlueMessageRouter&, NetBlob& blob, InstanceID object, uint16_t stamp, bool isOn,
-                       const wpstring& text, const std::vector<uint32_t>& numbers) {
+    {7,
+     GlueHandler<[](GlueMessageRouter&, NetBlob& blob, InstanceID object, uint16_t stamp, bool isOn,
+                    const wpstring& text, const std::vector<uint32_t>& numbers) {
          heard = {object, stamp, isOn, text, numbers, &blob, heard.count + 1};
-     }>},
-    {8, GlueHandler<[](uint32_t code) { return code == 5; }>},
+     }>,
+     "object stamp is_on text numbers"},
+    {8, GlueHandler<[](uint32_t code) { return code == 5; }>, "code"},
 };
 const GlueMessageRows testMessages(Messages);
 

@@ -1,6 +1,7 @@
 // Records of looks and effects as bytes.
 
 #include "client/qualities/appearance/AppearanceTable.h"
+#include "client/qualities/appearance/CharacterSet.h"
 #include "client/qualities/appearance/VisualDesc.h"
 #include "tests/support/Records.h"
 
@@ -73,6 +74,23 @@ TEST(AppearanceRecords, SurviveDamage) {
     level.tintedKeys.Append({});
     level.descriptions[{1, 2}].Add({});
     ExpectSound(level, "AppliedAppearanceList");
+}
+
+TEST(AppearanceRecords, HoldEachCharacterOnce) {
+    CharacterSet set;
+    CharacterEntry entry;
+    for (const uint64_t id : {1, 2, 3}) {
+        entry.id = InstanceID{id};
+        entry.waitsForDeletion = static_cast<uint32_t>(id);
+        EXPECT_TRUE(set.InsertEntry(entry, 0));
+    }
+    EXPECT_FALSE(set.InsertEntry(entry));
+    EXPECT_EQ(set.FindEntry(InstanceID{1}), 2);
+    EXPECT_EQ(set.FindEntry(InstanceID{9}), -1);
+    set.slotLimit = 2;
+    EXPECT_EQ(set.WaitsForDeletion(1), 2u);
+    EXPECT_EQ(set.WaitsForDeletion(2), 0u);
+    ExpectSound(set, "CharacterSet");
 }
 
 }  // namespace

@@ -1,0 +1,38 @@
+// What the server says of the account's characters, and to the player. Most of it is told as a game event.
+
+#include "client/events/GameEventRegistry.h"
+#include "client/glue/messages/GlueMessageTable.h"
+#include "client/glue/messages/NameIdListRecord.h"
+#include "client/qualities/appearance/CharacterSet.h"
+
+namespace {
+
+constexpr uint32_t ErrorInWords = 20;  // a code that only says that a text comes with it
+
+template <class... Arguments>
+void Fire(const GameEvent<Arguments...>& event, std::type_identity_t<Arguments>... arguments) {
+    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Fire(event, arguments...);
+}
+
+// The message has the fields that its event tells.
+template <const auto& event, class... Arguments>
+constexpr GlueCall Telling(const GameEvent<Arguments...>&) {
+    return GlueHandler<[](Arguments... arguments) { Fire(event, arguments...); }>;
+}
+template <const auto& event>
+constexpr GlueCall Tells = Telling<event>(event);
+
+constexpr GlueMessage Messages[] = {
+    {0x10055, Tells<game_event::CharacterSet>, "characters"},
+    {0x10057, Tells<game_event::CharacterAdded>, "result character detail"},
+    {0x10029, Tells<game_event::CharacterDeleted>, "result detail"},
+    {0x10056, GlueHandler<[](uint32_t code) { Fire(game_event::CharacterError, code, {}); }>, "code"},
+    {0x100B4, GlueHandler<[](const StringInfo& text) { Fire(game_event::CharacterError, ErrorInWords, text); }>,
+     "text"},
+    {0x10027, Tells<game_event::WorldLeft>},
+    {0x100CE, Tells<game_event::PlayerNamed>, "name"},
+    {0x100B8, GlueHandler<[](const NameIdListRecord&) {}>, "list"},
+};
+const GlueMessageRows characterMessages(Messages);
+
+}  // namespace
