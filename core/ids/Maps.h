@@ -26,6 +26,7 @@ namespace id_map
   const uint32_t StringTables = 0x40000004; // 1073741828
   const uint32_t AudioPaths = 0x40000006; // 1073741830
   const uint32_t Regions = 0x40000007; // 1073741831
+  const uint32_t Motions = 0x40000008; // 1073741832
   const uint32_t Fonts = 0x4000000B; // 1073741835
   const uint32_t ActionMaps = 0x4000000D; // 1073741837
   const uint32_t KeyMaps = 0x4000000F; // 1073741839

@@ -14,11 +14,11 @@ DataID FxDesc::PickFrom(const IdList& list) {
 }
 
 void FxDesc::CollectDataIds(QualifiedDataIDSet& out) const {
-    for (const IdList* list : {&listA, &listB, &listC}) {
+    for (const IdList* list : {&particles, &listB, &sounds}) {
         for (const DataID id : *list)
             out.Add(id);
     }
-    for (const DataID id : {idK, idL, idM, idZ, wordG ? colors.id : 0, wordH ? waves.id : 0})
+    for (const DataID id : {idK, materialModifier, material, idZ, hasMark ? mark.material : 0, wordH ? waves.id : 0})
         out.Add(id);
 }
 

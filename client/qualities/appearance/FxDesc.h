@@ -1,8 +1,7 @@
 #pragma once
 
-// What is played when an effect fires on an object: ids to choose from, colours, waveforms, something that appears, and
-// many numbers, whose meaning lies with the code that plays them. Nearly all of them are usually at their defaults, so
-// only the others are packed (core/PresentMembers.h).
+// What is played when an effect fires on an object. It has many members, and nearly all of them are usually at their
+// defaults, so only the others are packed (core/PresentMembers.h).
 
 #include <array>
 #include <vector>
@@ -13,16 +12,17 @@
 #include "core/math/Vector.h"
 #include "core/math/Waveform.h"
 
-struct FxColorBlock {
+// What it leaves on the ground.
+struct FxMark {
     ColorWord color;
-    Vector vectorA;
-    Vector vectorB{0, 1, 0};
-    DataID id = 0;
+    Vector offset;  // in the axes of its place
+    Vector direction{0, 1, 0};
+    DataID material = 0;  // of an instance
     uint32_t wordA = 0;
-    float floatA = 1;
+    float lifetime = 1;  // seconds
     uint32_t wordB = 0;
-    float floatB = 0.1f;
-    float floatC = 1;
+    float width = 0.1f;  // metres
+    float length = 1;
 
     bool Serialize(PackCursor& cursor) { return PackMembers(cursor, *this); }
     template <class Each>
@@ -77,43 +77,48 @@ class FxDesc : public PackObj {
 public:
     using IdList = std::vector<DataID>;
 
+    // --- what is seen and heard (client/scene/body/ObjectEffects.h) ---
+    uint32_t place = 0;      // where: a named place or a bone; 0 is the thing itself
+    Vector offset;           // from there, in its axes
+    uint32_t isUpright = 0;  // whatever way the place is turned
+    IdList particles;        // one of them, by chance
+    IdList sounds;           // the same
+    float volume = 1;
+    float pitchVariation = 0;  // 0.05 is a twentieth lower or higher
+    uint32_t hasMark = 0;
+    FxMark mark;
+    // Laid over materials of that kind (PartArray).
+    uint32_t materialKind = 0;
+    DataID materialModifier = 0;
+    DataID material = 0;
+    // Only for who wants to see it: particles of steps, and blood of at least that amount and of that hue.
+    uint32_t isFootstep = 0;
+    uint32_t leastGore = 0;
+    uint32_t goreHue = 0;
+
+    // --- what nothing heeds yet ---
     uint32_t switchA = 1;
     uint32_t switchB = 1;
-    uint32_t wordC = 0;
     FlatTable<uint32_t, uint32_t> keys{32};
-    float floatD = 0;
-    IdList listA;
     IdList listB;
-    uint32_t wordE = 0;
-    uint32_t wordF = 0;
-    // Each block means something when the word behind it is not 0.
-    FxColorBlock colors;
-    uint32_t wordG = 0;
+    DataID idK = 0;
+    DataID idZ = 0;
+    float floatD = 0;
+    std::array<uint32_t, 2> pairN{};
+    // These blocks mean something when the word behind them is not 0.
     FxWaveBlock waves;
     uint32_t wordH = 0;
     FxEntityBlock entity;
     uint32_t wordI = 0;
     FxWordBlock words;
     uint32_t wordJ = 0;
-    DataID idK = 0;
-    DataID idL = 0;
-    DataID idM = 0;
-    std::array<uint32_t, 2> pairN{};
-    uint32_t wordO = 0;
-    float floatP = 1;
-    uint32_t wordQ = 0;
+    std::array<float, 4> floatsS{1, 1, 1, 1};
     uint32_t wordR = 0;
-    std::array<float, 4> floatsS{1, 1, 1, 1};  // of word R
-    float floatT = 0;
+    uint32_t wordC = 0;
     uint32_t wordU = 0;
-    IdList listC;
-    uint32_t wordV = 0;
-    uint32_t wordW = 0;
-    Vector vectorX;
     uint32_t wordY1 = 0;
     uint32_t wordY2 = 0;
     uint32_t wordY3 = 0;
-    DataID idZ = 0;
     float extra1 = 15;
     uint32_t extra2 = 0;
     uint32_t extra3 = 0;
@@ -130,8 +135,8 @@ public:
     void Reset() { *this = FxDesc(); }
     uint64_t PresenceMask() const;
     // One of the ids by chance; 0 when there is none.
-    DataID PickFromListA() const { return PickFrom(listA); }
-    DataID PickFromListC() const { return PickFrom(listC); }
+    DataID PickParticles() const { return PickFrom(particles); }
+    DataID PickSound() const { return PickFrom(sounds); }
     void CollectDataIds(QualifiedDataIDSet& out) const;
     // Reading begins with a reset.
     bool Serialize(PackCursor& cursor) override;
@@ -141,16 +146,16 @@ private:
 };
 
 template <class Each>
-void FxColorBlock::Members(Each each) {
-    each("color", Always, &FxColorBlock::color);
-    each("vector_a", Always, &FxColorBlock::vectorA);
-    each("vector_b", Always, &FxColorBlock::vectorB);
-    each("id", Always, &FxColorBlock::id);
-    each("word_a", Always, &FxColorBlock::wordA);
-    each("float_a", Always, &FxColorBlock::floatA);
-    each("word_b", Always, &FxColorBlock::wordB);
-    each("float_b", Always, &FxColorBlock::floatB);
-    each("float_c", Always, &FxColorBlock::floatC);
+void FxMark::Members(Each each) {
+    each("color", Always, &FxMark::color);
+    each("offset", Always, &FxMark::offset);
+    each("direction", Always, &FxMark::direction);
+    each("material", Always, &FxMark::material);
+    each("word_a", Always, &FxMark::wordA);
+    each("lifetime", Always, &FxMark::lifetime);
+    each("word_b", Always, &FxMark::wordB);
+    each("width", Always, &FxMark::width);
+    each("length", Always, &FxMark::length);
 }
 
 template <class Each>
@@ -165,29 +170,29 @@ void FxWaveBlock::Members(Each each) {
 template <class Each>
 void FxDesc::Members(Each each) {
     constexpr uint64_t High = uint64_t{1} << 32;
-    each("list_a", 0x1, &FxDesc::listA);
+    each("particles", 0x1, &FxDesc::particles);
     each("list_b", High * 0x80, &FxDesc::listB);
-    each("list_c", 0x2, &FxDesc::listC);
-    each("id_l", 0x4, &FxDesc::idL);
-    each("id_m", 0x8, &FxDesc::idM);
+    each("sounds", 0x2, &FxDesc::sounds);
+    each("material_modifier", 0x4, &FxDesc::materialModifier);
+    each("material", 0x8, &FxDesc::material);
     each("pair_n", 0x10, &FxDesc::pairN);
     each("float_d", 0x20, &FxDesc::floatD);
-    each("float_p", 0x40, &FxDesc::floatP);
-    each("word_v", 0x80, &FxDesc::wordV);
-    each("word_w", 0x100, &FxDesc::wordW);
-    each("vector_x", 0x200, &FxDesc::vectorX);
-    each("word_g", 0x400, &FxDesc::wordG);
-    each("colors", 0x400, &FxDesc::colors, Accompanies());
-    each("word_e", 0x800, &FxDesc::wordE);
-    each("word_f", 0x1000, &FxDesc::wordF);
-    each("word_o", 0x2000, &FxDesc::wordO);
-    each("word_q", 0x4000, &FxDesc::wordQ);
+    each("volume", 0x40, &FxDesc::volume);
+    each("place", 0x80, &FxDesc::place);
+    each("is_upright", 0x100, &FxDesc::isUpright);
+    each("offset", 0x200, &FxDesc::offset);
+    each("has_mark", 0x400, &FxDesc::hasMark);
+    each("mark", 0x400, &FxDesc::mark, Accompanies());
+    each("least_gore", 0x800, &FxDesc::leastGore);
+    each("gore_hue", 0x1000, &FxDesc::goreHue);
+    each("material_kind", 0x2000, &FxDesc::materialKind);
+    each("is_footstep", 0x4000, &FxDesc::isFootstep);
     each("word_r", 0x8000, &FxDesc::wordR);
     each("floats_s", 0x8000, &FxDesc::floatsS, Accompanies());
     each("word_u", 0x10000, &FxDesc::wordU);
     each("id_z", 0x20000, &FxDesc::idZ);
     each("extra_1", 0x40000, &FxDesc::extra1);
-    each("float_t", High * 0x20, &FxDesc::floatT);
+    each("pitch_variation", High * 0x20, &FxDesc::pitchVariation);
     each("extra_2", 0x80000, &FxDesc::extra2);
     each("extra_3", 0x100000, &FxDesc::extra3);
     each("extra_4", 0x200000, &FxDesc::extra4);

@@ -5,19 +5,9 @@
 #include <vector>
 
 #include "client/data/DataObject.h"
+#include "client/qualities/motion/MotionStateKey.h"
 #include "client/qualities/motion/MotionValues.h"
 #include "core/FlatTable.h"
-
-struct MotionStateKey {
-    uint32_t element = 0;
-    uint32_t mode = 0;
-
-    bool operator==(const MotionStateKey&) const = default;
-    bool Serialize(PackCursor& cursor) { return PackUInt64(cursor, *this); }
-};
-inline uint32_t HashOf(const MotionStateKey& key) {
-    return key.element * key.mode;
-}
 
 using MotionValuesTable = FlatTable<uint32_t, MotionValues>;
 

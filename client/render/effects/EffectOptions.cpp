@@ -43,8 +43,24 @@ bool effect_options::Declare() {
     return true;
 }
 
-bool IsEffectWanted(const OptionRow& row) {
+static const Option* FindOption(const OptionRow& row) {
     const Preferences* const preferences = Preferences::GetInstance();
-    const Option* const option = preferences ? preferences->FindOption(row.key) : nullptr;
+    return preferences ? preferences->FindOption(row.key) : nullptr;
+}
+
+bool IsEffectWanted(const OptionRow& row) {
+    const Option* const option = FindOption(row);
     return option ? option->GetBoolValue() : std::get<bool>(row.start);
+}
+
+bool IsGoreWanted(uint32_t leastAmount, uint32_t hue) {
+    enum Amount : uint32_t { Fun = 1, None = 2 };
+    const auto chosen = [](const OptionRow& row, uint32_t otherwise) {
+        const Option* const option = FindOption(row);
+        return option ? option->GetChoiceValue() : otherwise;
+    };
+    if (leastAmount == 0) return true;
+    const uint32_t amount = chosen(OptionNamed("GoreAmount"), None);
+    const bool isEnough = amount == Fun ? leastAmount == Fun : amount > None && leastAmount <= amount;
+    return isEnough && (hue == 0 || hue == chosen(OptionNamed("GoreHue"), hue));
 }

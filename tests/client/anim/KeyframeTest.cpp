@@ -1,7 +1,6 @@
 // Animations with keys: finding them, what stands between them, their texts and records, and their hooks.
 
 #include "client/anim/EffectTrack.h"
-#include "client/anim/WordsKey.h"
 #include "client/data/EnumMapper.h"
 #include "core/document/PFileParser.h"
 #include "core/ids/Maps.h"
@@ -51,18 +50,6 @@ TEST(KeyTracksTest, KeysWithoutOrderAreTold) {
         EXPECT_FALSE(AddTrack(tracks, times, track)) << times.size();
         EXPECT_EQ(tracks.KeysOf(track).size(), times.size()) << "they are kept";
     }
-}
-
-TEST(WordsKeyTest, TablesKeepTheOrderOfTheirBuckets) {
-    PackableHashTable<WordsKey<3>, ChannelKey> table(32);
-    table.Insert({{1, 0x40000001, 2}}, {7, 0});
-    table.Insert({{2, 0x40000001, 1}}, {8, 1});  // in the same bucket, in front
-    PackableHashTable<WordsKey<3>, ChannelKey> read;
-    ASSERT_TRUE(Read(read, Packed(table)));
-    EXPECT_EQ(Packed(read), Packed(table));
-    ASSERT_TRUE(read.Find({{1, 0x40000001, 2}}));
-    EXPECT_EQ(read.Find({{1, 0x40000001, 2}})->key, 7u);
-    EXPECT_FALSE(ChannelKey().IsSet());
 }
 
 class KeyframeTest : public AnimationStage {};

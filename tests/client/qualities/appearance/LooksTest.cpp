@@ -303,7 +303,7 @@ TEST_F(LooksTest, EffectsComeFromAllAncestors) {
     own.parents = {Missing, Parent};
     parent.entries.Insert(1, entries(2));
     parent.entries.Insert(2, entries(3));
-    parent.entries.Find(1)->Last().description.listA = {People};
+    parent.entries.Find(1)->Last().description.particles = {People};
     database.Put(Own, own);
     database.Put(Parent, parent);
     const auto table = FetchData<FxTable>(Own);

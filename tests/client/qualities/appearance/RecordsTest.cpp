@@ -19,7 +19,7 @@ uint32_t Bits(float value) {
 
 TEST(AppearanceRecords, PackWhatDiffers) {
     FxDesc effect;
-    effect.vectorX = {0.0001f, 0, 0};
+    effect.offset = {0.0001f, 0, 0};
     effect.floatsS[1] = 7;
     EXPECT_EQ(Packed(effect), Bytes(8));
     effect.wordR = 2;
@@ -28,7 +28,7 @@ TEST(AppearanceRecords, PackWhatDiffers) {
     effect = {};
     effect.extra8 = 8;  // bits and places do not go together
     effect.extra7 = 7;
-    effect.wordV = 5;
+    effect.place = 5;
     EXPECT_EQ(Packed(effect), Words<uint32_t>({0x800080, 8, 5, 8, 7}));
 
     VisualDesc visual;

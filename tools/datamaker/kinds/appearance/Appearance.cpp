@@ -13,7 +13,7 @@
 //
 // A table of effects:
 //
-//     effects [ 1 [ sparks [ plays [ list_a [ 0x39000001 ] float_p [ 0.5 ] ] ] ] ]
+//     effects [ 1 [ sparks [ plays [ particles [ sparks.psdesc ] volume [ 0.5 ] ] ] ] ]
 
 #include "client/qualities/appearance/AppearanceTable.h"
 #include "client/qualities/appearance/VisualDesc.h"

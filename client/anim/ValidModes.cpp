@@ -1,0 +1,3 @@
+#include "client/anim/ValidModes.h"
+
+static const DataClass validModes(ValidModes::Type, NewDataObject<ValidModes>);

@@ -1,0 +1,158 @@
+#include "client/scene/body/ObjectEffects.h"
+
+#include "client/data/FetchData.h"
+#include "client/qualities/appearance/AppliedAppearanceKey.h"
+#include "client/render/effects/DecalRequest.h"
+#include "client/render/effects/EffectOptions.h"
+#include "client/render/effects/ParticleSystem.h"
+#include "client/scene/land/LandBlockInfo.h"
+#include "client/scene/world/LandCell.h"
+#include "client/scene/world/LandscapeBlock.h"
+#include "client/scene/world/LoadedWorld.h"
+#include "client/sound/SoundSystem.h"
+#include "core/Random.h"
+
+uint32_t GroundUnder(const Position& there) {
+    enum Row : uint32_t { InWater = 0x101, OnLand = 0x200, OnFloor = 0x500 };
+    constexpr uint32_t KindMask = 0xFF;
+    CellBase* const cell = GetCell(there.cellId);
+    LandCell* const square = cell ? cell->AsOutdoorCell() : nullptr;
+    if (!square) {
+        const auto rooms = FetchData<LandBlockInfo>((there.cellId & LandDefs::BlockMask) | LandDefs::BlockInfoIndex);
+        return rooms ? OnFloor + (static_cast<uint32_t>(rooms->environmentKind) & KindMask) : 0;
+    }
+    Plane water;
+    if (square->GetWaterPlane(water) && water.Distance(there.frame.origin) < 0) return InWater;
+    int32_t x, y;
+    if (!square->owner || !square->owner->Land() || !square->owner->NearestVertex(there.frame.origin, x, y)) return 0;
+    return OnLand + square->owner->Land()->GetTerrainType(x, y);
+}
+
+ObjectEffects::~ObjectEffects() {
+    Clear();
+    if (SoundSystem* const sounds = SoundSystem::Get()) sounds->StopSoundsOfSource(this);
+}
+
+bool ObjectEffects::Apply(uint32_t effect, float intensity, InstanceID source) {
+    FxEntryPointers entries;
+    table.CollectEntries(entries, effect);
+    if (entries.IsEmpty()) return false;
+    Remove(effect);
+    Playing& begun = playing.emplace_back(Playing{{effect, intensity, source}, {}, {}, {}});
+    const uint32_t ground = GroundUnder(host.GetPosition());
+    for (const FxEntry* const entry : entries)
+        Begin(entry->VariantFor(ground), begun);
+    return true;
+}
+
+void ObjectEffects::ApplyAppearance(const AppliedAppearanceKey& setting, InstanceID source) {
+    if (setting.value == AppliedAppearanceKey::Removed) {
+        Remove(setting.key);
+    } else {
+        Apply(setting.key, setting.value, source);
+    }
+}
+
+void ObjectEffects::Begin(const FxDesc& effect, Playing& begun) {
+    if (!IsGoreWanted(effect.leastGore, effect.goreHue)) return;
+    Position there = host.GetPosition();
+    if (effect.place) (void)host.FindPlace(effect.place, there);
+    if (!effect.isFootstep || IsEffectWanted(OptionNamed("FootStepParticles"))) Emit(effect, there, begun);
+    Sound(effect, begun);
+    if (effect.hasMark) {
+        Position marked = there;
+        marked.frame.origin += there.frame.LocalToGlobalVec(effect.mark.offset);
+        const Vector size{effect.mark.length, effect.mark.width, 1};
+        (void)host.LeaveMark(marked, {.materialId = effect.mark.material,
+                                      .lifetime = effect.mark.lifetime,
+                                      .size = size,
+                                      .direction = there.frame.LocalToGlobalVec(effect.mark.direction),
+                                      .color = effect.mark.color});
+    }
+    if (effect.materialModifier || effect.material) {
+        begun.changes.push_back({effect.materialKind, effect.materialModifier, effect.material});
+        host.ChangeMaterials(effect.materialKind, effect.materialModifier, effect.material);
+    }
+}
+
+// What ends by itself stays where it began; the rest goes with the body.
+void ObjectEffects::Emit(const FxDesc& effect, const Position& there, Playing& begun) {
+    const DataID particles = effect.PickParticles();
+    if (!particles) return;
+    Position from = there;
+    from.frame.origin += there.frame.LocalToGlobalVec(effect.offset);
+    if (ParticleSystem::PlayAt(particles, from)) return;
+    uint32_t system = 0;
+    if (effect.place) {
+        system = host.AttachParticlesAtLocation(particles, effect.place, effect.isUpright);
+        if (!system) system = host.AttachParticlesAtKey(particles, effect.place, effect.offset, effect.isUpright);
+    } else {
+        system = host.AttachParticlesAtOffset(particles, effect.offset, effect.isUpright);
+    }
+    if (system) begun.particles.push_back(system);
+}
+
+void ObjectEffects::Sound(const FxDesc& effect, Playing& begun) {
+    SoundSystem* const sounds = SoundSystem::Get();
+    const DataID sound = effect.PickSound();
+    if (!sounds || !sound) return;
+    uint32_t handle = 0;
+    const float pitch = 1 + RandomFloat(-effect.pitchVariation, effect.pitchVariation);
+    const SoundDescriptor what{
+        .id = sound, .source = this, .volume = effect.volume * begun.applied.intensity, .pitch = pitch};
+    if (sounds->PlaySound(what, &handle) && handle) begun.sounds.push_back(handle);
+}
+
+void ObjectEffects::End(const Playing& ended) {
+    for (const uint32_t system : ended.particles)
+        host.RemoveParticles(system);
+    SoundSystem* const sounds = SoundSystem::Get();
+    for (const uint32_t handle : ended.sounds) {
+        constexpr float FadeTime = 0.3f;
+        const SoundVoice* const voice = sounds ? sounds->FindVoice(handle) : nullptr;
+        if (voice && voice->IsLooping()) sounds->StopSound(handle, FadeTime);
+    }
+    if (ended.changes.empty()) return;
+    host.RestoreMaterials();
+    for (const Playing& each : playing) {
+        for (const MaterialChange& change : each.changes)
+            host.ChangeMaterials(change.kind, change.modifier, change.material);
+    }
+}
+
+template <class Wanted>
+bool ObjectEffects::RemoveIf(const Wanted& isWanted) {
+    bool isAny = false;
+    for (size_t i = 0; i < playing.size();) {
+        if (!isWanted(playing[i].applied)) {
+            i++;
+            continue;
+        }
+        const Playing ended = std::move(playing[i]);
+        playing.erase(playing.begin() + static_cast<ptrdiff_t>(i));
+        End(ended);
+        isAny = true;
+    }
+    return isAny;
+}
+
+bool ObjectEffects::Remove(uint32_t effect) {
+    return RemoveIf([effect](const Applied& each) { return each.effect == effect; });
+}
+
+void ObjectEffects::RemoveFrom(InstanceID source) {
+    RemoveIf([source](const Applied& each) { return each.source == source; });
+}
+
+void ObjectEffects::Clear() {
+    RemoveIf([](const Applied&) { return true; });
+}
+
+void ObjectEffects::CopyAppearance(std::vector<Applied>& out) const {
+    for (const Playing& each : playing)
+        out.push_back(each.applied);
+}
+
+bool ObjectEffects::IsPlaying(uint32_t effect) const {
+    return std::ranges::any_of(playing, [effect](const Playing& each) { return each.applied.effect == effect; });
+}
