@@ -6,12 +6,15 @@
 #include "client/data/DataID.h"
 #include "core/InstanceID.h"
 
+class VisualObjectCache;
 class WorldObject;
 
 class IObjectRegister {
 public:
     virtual WorldObject* FindWorldObject(InstanceID id) = 0;
     virtual InstanceID PlayerID() const = 0;
+    // Who makes their bodies; without him they have none.
+    virtual VisualObjectCache* Bodies() { return nullptr; }
 
     // --- where it is ---
     // It came into this cell; 0 for none.

@@ -164,10 +164,10 @@ Position CameraRig::PoseOf(const CameraAim& aim, const Position& view) const {
     if (seen) {
         way = pose.GetOffset(PlaceOf(*seen, at.hook));
         // Past him, over his shoulder.
-        if (!at.hook) pose.frame.origin -= way.Normalized() * (eye->GetScale() * aim.distance * Closer);
+        if (!at.hook) pose.frame.origin -= way.Normalized() * (eye->GetSizeFactor() * aim.distance * Closer);
     } else {
         pose.frame.origin +=
-            aim.WayFrom((target ? target : eye)->GetPosition().frame) * (eye->GetScale() * aim.distance * Closer);
+            aim.WayFrom((target ? target : eye)->GetPosition().frame) * (eye->GetSizeFactor() * aim.distance * Closer);
     }
     pose.frame.origin += eye->GetPosition().frame.GetRight() * aim.side + Vector{0, 0, height};
     pose.frame.SetFacing(way);
@@ -182,7 +182,7 @@ Position CameraRig::ChasePose(const CameraAim& aim, const ICameraSubject& target
     if (aim.isFirstPerson) return OwnEyePose(pose, -way, target);
     if (!at.hook) {
         Vector& place = pose.frame.origin;
-        place += way * (target.GetScale() * aim.distance) + Vector{0, 0, height + target.GetHeight()} +
+        place += way * (target.GetSizeFactor() * aim.distance) + Vector{0, 0, height + target.GetHeight()} +
                  target.GetPosition().frame.GetRight() * aim.side;
         const Vector away = (place - foot).Horizontal();
         const float length = away.Length();

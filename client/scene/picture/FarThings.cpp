@@ -273,7 +273,7 @@ bool FarThings::TakeOver(RenderFrame& frame, const LandscapeDrawObject& land, co
     const auto known = kinds.find(thing->Setup().GetID());
     if (known == kinds.end() || !known->second.isGrown) return false;
     const Kind& kind = known->second;
-    const float size = thing->GetScale();
+    const float size = thing->GetSizeFactor();
     if (distance * Sharp < frame.Magnification() * size * std::max(kind.wide, kind.high)) return false;
     const Position& position = thing->GetPosition();
     const auto& [x, y, z] = position.frame.origin;

@@ -17,7 +17,7 @@ public:
     virtual Vector GetVelocity() const = 0;
     virtual float GetHeight() const = 0;
     virtual float GetRadius() const = 0;
-    virtual float GetScale() const { return 1; }
+    virtual float GetSizeFactor() const { return 1; }
     // Where a certain part of it is now, like its head; `beside` is in that part's axes. False when it has none.
     virtual bool FindHook(uint32_t /*kind*/, const Vector& /*beside*/, Position& /*out*/) const { return false; }
 

@@ -69,7 +69,7 @@ public:
     bool CountsFruitlessSteps() const override { return false; }
     void SetVelocity(const Vector&) override {}
 
-    float GetScale() const override { return scale.z; }
+    float GetSizeFactor() const override { return scale.z; }
 
 protected:
     SetupObject() = default;
