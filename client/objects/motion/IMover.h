@@ -63,10 +63,10 @@ public:
     // --- how that looks ---
     virtual bool IsPlaying(uint32_t motion) const = 0;
     virtual bool ApplyAnimationRecord(uint32_t motion) = 0;  // plays it
-    virtual bool VisualCommand(uint32_t motion) = 0;         // stops it
+    virtual uint32_t VisualCommand(uint32_t motion) = 0;     // stops it
     virtual bool PlayEffect(uint32_t effect, float intensity) = 0;
     // What it was playing ends as its player moves it.
-    virtual void ResetSequencer() = 0;
+    virtual bool ResetSequencer() = 0;
 
     // --- whom it follows, and who follows it (ApproachTracker) ---
     virtual void Watch(InstanceID target, float threshold, double lookAhead) = 0;

@@ -1,10 +1,7 @@
 #pragma once
 
 // What moves a figure by itself, as its body, its object and its player see it. It stands above this folder: whoever has
-// bodies made gives them the factory.
-
-#include <functional>
-#include <memory>
+// bodies made gives them the maker.
 
 #include "client/data/DataID.h"
 #include "client/qualities/motion/MotionValues.h"
@@ -12,7 +9,8 @@
 #include "core/math/Heading.h"
 #include "core/math/Position.h"
 
-class VisualObject;
+// What is known of a target that cannot be seen: nothing yet, where it was last, or that it is gone.
+enum class TargetStatus : uint32_t { Unknown = 0, Reported = 1, Gone = 2 };
 
 class IMotionController {
 public:
@@ -44,6 +42,8 @@ public:
     [[nodiscard]] virtual bool MoveTo(const MovementParameters& request, bool needsObject = false) = 0;
     virtual void CancelMoveTo() = 0;
     virtual bool IsMovingTo() const = 0;
+    // Of the target, by who watches it (ApproachTracker).
+    virtual void ApplyMoveToResult(const Position& place, float radius, float height, TargetStatus status) = 0;
 
     // --- after what the server tells of it ---
     struct Report {
@@ -96,11 +96,7 @@ public:
     virtual void ClearControllerEntries() = 0;
 
     // --- what happens to it ---
-    // It came down on the ground, or into water.
-    virtual void OnLanding() = 0;
-    virtual void OnSplash() = 0;
+    // It came into water, or down on the ground, as fast as it moves now.
+    virtual void ReportVerticalRate() = 0;
+    virtual void ReportVerticalRateClamped() = 0;
 };
-
-// Null when the description cannot be had.
-using MotionControllerFactory =
-    std::function<std::unique_ptr<IMotionController>(DataID description, VisualObject& body)>;

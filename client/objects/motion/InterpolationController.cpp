@@ -1,0 +1,141 @@
+#include "client/objects/motion/InterpolationController.h"
+
+#include "client/objects/motion/MotionController.h"
+#include "core/PackFields.h"
+#include "core/ids/MotionStates.h"
+
+void InterpolationController::Add(const IMotionController::Report& report, bool isMarker, const Vector& velocity,
+                                  IMotionController::Event event) {
+    if (!isActive) {
+        path.Clear();
+        stallTime = markerTime = 0;
+        isThere = false;
+        isActive = true;
+    }
+    const auto part = [](float value) { return std::clamp(value, -1.0f, 1.0f); };
+    InterpolationNode node;
+    node.place = report.place;
+    node.time = report.time;
+    node.input = {part(report.input.x), part(report.input.y), part(report.input.z)};
+    node.isOwnMove = report.isOwnMove;
+    node.velocity = velocity;
+    node.event = event;
+    path.Append(node, isMarker);
+}
+
+void InterpolationController::Reset() {
+    if (!isActive) return;
+    isActive = false;
+    mover.SetMoveBudget(-1);
+    mover.ClearMoveDirection();
+    controller.EnableLeash(true);
+}
+
+Vector InterpolationController::Update(float seconds, Heading& heading) {
+    if (mover.IsRemotelyDriven()) Reset();
+    if (!isActive) return {};
+    const Position here = mover.GetPosition();
+    const InterpolationManager::Closest closest = path.ClosestPoint(here);
+    const float step = controller.ScaleInput({0, 1, 0}, false).Length() * seconds;
+    const Position goal = path.PointAt(closest.distance + step);
+    const bool isOwnMove = path.IsOwnMoveAt(closest.distance);
+
+    Vector input = Steer(seconds, goal, here.Distance(closest.place), heading);
+    constexpr float AtMarker = 0.1f;
+    if (here.Distance(goal) < AtMarker && PassMarker(seconds, closest.distance, heading)) return {};
+    if (mover.GetCurrentMode() == motion_state::Air) {
+        input = {};
+    } else if (!isThere && !GetsOn(seconds, closest.distance)) {
+        return JumpToEnd(heading);
+    }
+
+    const Vector way = here.GetOffset(goal).Horizontal();
+    const float length = way.Length();
+    controller.EnableLeash(path.LastNode().distance <= Tolerance);
+    mover.SetMoveBudget(length);
+    mover.SetMoveDirection(length < Tolerance ? Vector() : way / length);
+    if (isOwnMove) mover.ResetSequencer();
+    if (isThere && mover.GetVelocity().LengthSquared() < Tolerance) Reset();
+    return input;
+}
+
+// `aside` is how far he is from the way.
+Vector InterpolationController::Steer(float seconds, const Position& goal, float aside, Heading& heading) {
+    const Position& here = mover.GetPosition();
+    const Vector offset = here.GetOffset(goal);
+    heading = Heading::FromOffset(offset);
+    isThere = HasArrived(here, heading);
+    if (isThere || offset.Length() < Tolerance) return {};
+
+    constexpr float Short = 3, OnTheWay = 1, Beside = 0.1f, Slowest = 0.5f, Hurry = 1.2f;
+    Vector input = here.GlobalToLocalVec(offset.Normalized());
+    const bool keepsPace = path.TotalLength() < Short && aside < OnTheWay;
+    input = input * (keepsPace ? std::clamp(path.InputAt(seconds).Length(), Slowest, 1.0f) : Hurry);
+    // Who cannot rise walks on, and comes up with the ground.
+    if (std::fabs(offset.x) < Beside && std::fabs(offset.y) < Beside && !IsNearZero(offset.z) &&
+        controller.GetMotionValues().GetValue(MotionValues::SpeedUp) == 0) {
+        return {0, 1, 0};
+    }
+    return input;
+}
+
+bool InterpolationController::HasArrived(const Position& here, Heading& heading) {
+    constexpr float End = 4, StandsStill = 0.01f, Near = 0.5f, There = 0.0025f;  // the three last are squares
+    const InterpolationNode last = path.LastNode();
+    if (last.distance >= End || last.input.LengthSquared() >= StandsStill) return false;
+    const float distance = here.DistanceSquared(last.place);
+    if (distance < Near) heading = last.place.frame.GetHeading();
+    if (distance < There) path.Prune(last.distance);
+    return distance < There;
+}
+
+// False after two seconds at the same part of the way, or far from its end.
+bool InterpolationController::GetsOn(float seconds, float distance) {
+    constexpr float Patience = 2, Far = 15;
+    stallTime = path.Prune(distance) > 0 ? 0 : stallTime + seconds;
+    return stallTime < Patience && mover.GetPosition().Distance(path.LastNode().place) <= Far;
+}
+
+// True when there is a marker, whether or not it could be passed: he does nothing else meanwhile.
+bool InterpolationController::PassMarker(float seconds, float distance, Heading& heading) {
+    constexpr float Patience = 3;
+    const InterpolationNode* const found = path.MarkerAt(distance);
+    if (!found) return false;
+    const InterpolationNode marker = *found;
+    heading = marker.place.frame.GetHeading();
+    const bool isDone = Apply(marker);
+    isActive = true;  // putting him there ended all his moves
+    markerTime = isDone ? 0 : markerTime + seconds;
+    if (markerTime > Patience) {
+        JumpToEnd(heading);
+    } else if (!isDone) {
+        return true;
+    }
+    path.PassMarker();
+    return true;
+}
+
+bool InterpolationController::Apply(const InterpolationNode& marker) {
+    mover.PlaceAt(marker.place, true);
+    if (marker.event == IMotionController::Event::Launch) {
+        mover.LaunchWithVelocity(marker.velocity);
+        return true;
+    }
+    const Vector own = controller.LimitVelocity(marker.place.GlobalToLocalVec(marker.velocity));
+    mover.SetVelocity(marker.place.LocalToGlobalVec(own));
+    return mover.Jump();
+}
+
+// He goes on there as he was told to.
+Vector InterpolationController::JumpToEnd(Heading& heading) {
+    const InterpolationNode last = path.LastNode();
+    Reset();
+    mover.PlaceAt(last.place, true);
+    heading = last.place.frame.GetHeading();
+    mover.SetVelocity(last.place.LocalToGlobalVec(controller.ScaleInput(last.input, false)));
+    return last.input;
+}
+
+bool InterpolationController::Serialize(PackCursor& cursor) {
+    return PackBool32(cursor, isActive) && path.Serialize(cursor);
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+// Leads an object along the way that the server tells of it: not from place to place at once, but by what it would do itself.
+// It begins with the first report, and rests when the object has arrived and stands. Who has fallen far behind, or gets no
+// further, is put down where he was last seen.
+
+#include "client/objects/motion/IMover.h"
+#include "client/objects/motion/InterpolationManager.h"
+
+class InterpolationController : public PackObj {
+public:
+    InterpolationController(MotionController& speeds, IMover& moved) : controller(speeds), mover(moved), path(speeds) {}
+
+    bool IsActive() const { return isActive; }
+    const InterpolationManager& Path() const { return path; }
+
+    void AddNode(const IMotionController::Report& report) { Add(report, false, {}, {}); }
+    void AddMarkerNode(const IMotionController::Report& report, const Vector& velocity,
+                       IMotionController::Event event) {
+        Add(report, true, velocity, event);
+    }
+    // Answers what the object wants to do now: parts of its speeds. It turns to `heading`.
+    Vector Update(float seconds, Heading& heading);
+    void Reset();
+
+    bool Serialize(PackCursor& cursor) override;
+
+private:
+    void Add(const IMotionController::Report& report, bool isMarker, const Vector& velocity,
+             IMotionController::Event event);
+    Vector Steer(float seconds, const Position& goal, float aside, Heading& heading);
+    bool HasArrived(const Position& here, Heading& heading);
+    bool GetsOn(float seconds, float distance);
+    bool PassMarker(float seconds, float distance, Heading& heading);
+    bool Apply(const InterpolationNode& marker);
+    Vector JumpToEnd(Heading& heading);
+
+    MotionController& controller;
+    IMover& mover;
+    InterpolationManager path;
+    bool isActive = false;
+    bool isThere = false;
+    float stallTime = 0;
+    float markerTime = 0;  // for which one could not be passed
+};

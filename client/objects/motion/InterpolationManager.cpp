@@ -1,0 +1,144 @@
+#include "client/objects/motion/InterpolationManager.h"
+
+#include "client/objects/motion/MotionController.h"
+#include "core/GameClock.h"
+#include "core/PackFields.h"
+
+bool InterpolationNode::Serialize(PackCursor& cursor) {
+    uint32_t isMarker = marker != 0;
+    return PackFields(cursor, distance, place, time, isOwnMove, input, isMarker) &&
+           (!isMarker || PackFields(cursor, marker, velocity));
+}
+
+void InterpolationManager::Clear() {
+    nodes.clear();
+    passed = markers = 0;
+}
+
+void InterpolationManager::Append(InterpolationNode node, bool isMarker) {
+    constexpr size_t Most = 256;  // of whom nobody moves meanwhile, only the last ones count
+    if (!nodes.empty() && node.time < nodes.back().time) return;
+    // Of one moment there is one report, so this one came twice.
+    if (isMarker && !nodes.empty() && nodes.back().marker && node.time == nodes.back().time) return;
+    if (isMarker) node.marker = ++markers;
+    if (!nodes.empty()) {
+        InterpolationNode& last = nodes.back();
+        const float way = last.place.Distance(node.place);
+        node.distance = last.distance + way;
+        if (way < Tolerance && !(last.marker && isMarker)) {
+            node.distance = last.distance;
+            if (last.marker) {
+                node.marker = last.marker;
+                node.event = last.event;
+                node.velocity = last.velocity;
+            }
+            last = node;
+            return;
+        }
+    }
+    if (nodes.size() == Most) {
+        passed = std::max(passed, nodes.front().marker);
+        nodes.pop_front();
+        MeasureAgain();
+        node.distance = nodes.back().distance + nodes.back().place.Distance(node.place);
+    }
+    nodes.push_back(node);
+}
+
+void InterpolationManager::MeasureAgain() {
+    float distance = 0;
+    for (size_t i = 0; i < nodes.size(); i++) {
+        if (i > 0) distance += nodes[i - 1].place.Distance(nodes[i].place);
+        nodes[i].distance = distance;
+    }
+}
+
+uint32_t InterpolationManager::Prune(float distance) {
+    uint32_t removed = 0;
+    while (nodes.size() > 1 && nodes[1].distance <= distance && !IsAhead(nodes.front())) {
+        nodes.pop_front();
+        removed++;
+    }
+    if (removed > 0) MeasureAgain();
+    return removed;
+}
+
+size_t InterpolationManager::FindSegment(float distance) const {
+    size_t segment = 0;
+    while (segment + 1 < nodes.size() && nodes[segment + 1].distance <= distance && !IsAhead(nodes[segment]))
+        segment++;
+    return segment;
+}
+
+float InterpolationManager::FractionAt(size_t segment, float distance) const {
+    if (segment + 1 >= nodes.size() || IsAhead(nodes[segment])) return 0;
+    const float length = nodes[segment + 1].distance - nodes[segment].distance;
+    return length > 0 ? std::clamp((distance - nodes[segment].distance) / length, 0.0f, 1.0f) : 0;
+}
+
+Position InterpolationManager::PointAt(float distance) const {
+    const size_t segment = FindSegment(distance);
+    const InterpolationNode& node = nodes[segment];
+    Position point = node.place;
+    if (IsAhead(node)) return point;
+    if (segment + 1 < nodes.size()) {
+        point.Interpolate(node.place, nodes[segment + 1].place, FractionAt(segment, distance));
+    } else {
+        point.TranslateLocal(node.input * (distance - node.distance));
+    }
+    return point;
+}
+
+Vector InterpolationManager::InputAt(float distance) const {
+    const size_t segment = FindSegment(distance);
+    const Vector& input = nodes[segment].input;
+    const float fraction = FractionAt(segment, distance);
+    return fraction > 0 ? input + (nodes[segment + 1].input - input) * fraction : input;
+}
+
+bool InterpolationManager::IsOwnMoveAt(float distance) const {
+    return nodes[FindSegment(distance)].isOwnMove != 0;
+}
+
+const InterpolationNode* InterpolationManager::MarkerAt(float distance) const {
+    constexpr float Near = 0.1f;
+    const size_t segment = FindSegment(distance);
+    for (size_t i = segment; i < std::min(segment + 2, nodes.size()); i++) {
+        if (nodes[i].marker == passed + 1 && std::fabs(distance - nodes[i].distance) < Near) return &nodes[i];
+    }
+    return nullptr;
+}
+
+Vector InterpolationManager::WaySinceLast() const {
+    const InterpolationNode& last = nodes.back();
+    const auto seconds = static_cast<float>(std::max(GameClock::GameTime() - last.time, 0.0));
+    return last.place.LocalToGlobalVec(controller.ScaleInput(last.input, false) * seconds);
+}
+
+InterpolationManager::Closest InterpolationManager::ClosestPoint(const Position& from) const {
+    Closest closest{nodes.front().place, nodes.front().distance};
+    float nearest = FLT_MAX;
+    for (size_t i = 0; i < nodes.size() && !IsAhead(nodes[i]); i++) {
+        const InterpolationNode& node = nodes[i];
+        const bool isLast = i + 1 == nodes.size();
+        const Vector begin = from.GetOffset(node.place);
+        const Vector way = isLast ? WaySinceLast() : node.place.GetOffset(nodes[i + 1].place);
+        const float length = way.Length();
+        const float fraction = length < Tolerance ? 0 : std::clamp(-begin.Dot(way) / (length * length), 0.0f, 1.0f);
+        const float distance = (begin + way * fraction).LengthSquared();
+        if (distance > nearest) continue;
+        nearest = distance;
+        closest = {node.place, node.distance + length * fraction};
+        if (!isLast) closest.place.frame.InterpolateRotation(node.place.frame, nodes[i + 1].place.frame, fraction);
+        closest.place.frame.origin = node.place.frame.origin + way * fraction;
+    }
+    return closest;
+}
+
+float InterpolationManager::TotalLength() const {
+    return nodes.empty() ? 0 : nodes.back().distance + WaySinceLast().Length();
+}
+
+bool InterpolationManager::Serialize(PackCursor& cursor) {
+    return PackFields(cursor, passed, markers, nodes);
+}
