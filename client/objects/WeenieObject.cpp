@@ -1,23 +1,40 @@
 #include "client/objects/WeenieObject.h"
 
+#include <algorithm>
+
+#include "client/data/DataNames.h"
+#include "client/data/text/CommandLine.h"
+#include "client/objects/ObjectMaintainer.h"
+#include "client/objects/WeenieCalls.h"
+#include "client/objects/world/WorldObject.h"
+#include "core/ids/BoolProperties.h"
+#include "core/ids/FloatProperties.h"
+#include "core/ids/IntProperties.h"
 #include "core/ids/OtherProperties.h"
+#include "core/ids/StringTables.h"
 #include "core/ids/TextProperties.h"
 
 namespace {
 
-constexpr uint32_t FirstEntityScript = 0x71000000;
-constexpr DataID FirstClassQualities = 0x80000000;
-constexpr DataID FirstEntityQualities = 0x81000000;
+constexpr int32_t NoClass = -1;
+constexpr DataID FirstClassScript = 0x70000000, FirstEntityScript = 0x71000000;
+constexpr DataID FirstClassQualities = 0x80000000, FirstEntityQualities = 0x81000000;
 
-// What is described belongs to a class of things, unless it has an entity of its own: that number among those of the
-// entities, or 0 when it is none.
-uint32_t EntityNumber(uint32_t first, DataID entity) {
-    return TypeOfDataID(entity) == data_type::EntityDesc ? first | (entity & 0xFFFFFF) : 0;
+GameObjectDescription Describe(InstanceID id, const gmWeenieDesc& given) {
+    return {id, static_cast<int32_t>(given.GetHeaderWord1()), given.GetHeaderWord2()};
 }
 
+// What is described is like all things of its class, unless it has an entity of its own. 0 when it is neither.
+DataID DataOf(const GameObjectDescription& description, DataID firstClass, DataID firstEntity) {
+    if (!description.entityDataId) {
+        const bool hasClass = description.weenieClass != NoClass;
+        return hasClass ? firstClass | (static_cast<uint32_t>(description.weenieClass) & 0xFFFF) : 0;
+    }
+    const bool isEntity = TypeOfDataID(description.entityDataId) == data_type::EntityDesc;
+    return isEntity ? firstEntity | (description.entityDataId & 0xFFFFFF) : 0;
+}
 DataID BaseOf(const GameObjectDescription& description) {
-    return description.entityDataId ? EntityNumber(FirstEntityQualities, description.entityDataId)
-                                    : FirstClassQualities | (static_cast<uint32_t>(description.weenieClass) & 0xFFFF);
+    return DataOf(description, FirstClassQualities, FirstEntityQualities);
 }
 
 StringInfo Literal(const char16_t* text) {
@@ -29,25 +46,48 @@ StringInfo Literal(const char16_t* text) {
 }  // namespace
 
 std::unique_ptr<WeenieObject> WeenieObject::Create(InstanceID id, const gmWeenieDesc& given) {
-    const GameObjectDescription description{id, static_cast<int32_t>(given.GetHeaderWord1()), given.GetHeaderWord2()};
+    const GameObjectDescription description = Describe(id, given);
     if (!ScriptHost::Global()) return std::make_unique<WeenieObject>(description);
     // The game's host makes no others.
     return std::unique_ptr<WeenieObject>(static_cast<WeenieObject*>(ScriptHost::CreateObject(description).release()));
+}
+
+void WeenieObject::CollectDependencies(const gmWeenieDesc& given, QualifiedDataIDSet& out) {
+    const GameObjectDescription description = Describe(InstanceID::Null, given);
+    out.Add(BaseOf(description), data_type::Qualities);
+    out.Add(DataOf(description, FirstClassScript, FirstEntityScript), data_type::ScriptClassData);
+    out.Add(description.entityDataId, data_type::EntityDesc);
 }
 
 WeenieObject::WeenieObject(const GameObjectDescription& description, OrnInterpreter* machine)
     : id(description.id), qualities(BaseOf(description)) {
     (void)qualities.LoadBase();  // not every sort of things has one
     if (!machine) return;
-    const uint32_t stored = EntityNumber(FirstEntityScript, description.entityDataId);
+    const DataID stored = description.entityDataId ? DataOf(description, 0, FirstEntityScript) : 0;
     if (stored) process = OrnProcess::CreateFromStored(*machine, stored, this);
     if (!process) process = OrnProcess::Create(*machine, description.weenieClass, this, true);
 }
 
-WeenieObject::~WeenieObject() = default;
+// Scripts may hold its script object for longer.
+WeenieObject::~WeenieObject() {
+    for (const auto& [request, wait] : waits)
+        wait.script.End();
+    OrnObjectRecord* const record = process ? process->Machine().Objects().ResidentObject(process->Object()) : nullptr;
+    if (record) record->native = nullptr;
+}
+
+bool WeenieObject::IsPlayer() const {
+    const ObjectMaintainer* const objects = ObjectMaintainer::Get();
+    return objects && id != InstanceID::Null && objects->PlayerID() == id;
+}
+
+// --- its properties -------------------------------------------------------------------------------------------------
 
 void WeenieObject::ApplyWeenieDesc(const gmWeenieDesc& description) {
     qualities.SetWeenieDesc(&description);
+    if (!worldObject) return;
+    const bool isHidden = GetBool(bool_property::IsHidden);
+    if (isHidden || !GetBool(bool_property::HidesByScript)) worldObject->SetHidden(isHidden);
 }
 
 void WeenieObject::ApplyQualities(const Qualities& received) {
@@ -55,29 +95,195 @@ void WeenieObject::ApplyQualities(const Qualities& received) {
     if (GameEventRegistry* const game = GameEventRegistry::Get()) game->Fire(game_event::WorldEntered);
 }
 
-void WeenieObject::OnPropertyChanged(PropertyKind, uint32_t) {}
+void WeenieObject::OnPropertyChanged(PropertyKind kind, uint32_t property) {
+    weenie_call::PropertyChanged(process.get(), kind, property);
+}
+
+bool WeenieObject::GetIIDFromInts(InstanceID& out, uint32_t lowProperty, uint32_t highProperty) const {
+    int32_t low, high;
+    if (!InqInt(lowProperty, low) || !InqInt(highProperty, high)) return false;
+    out = static_cast<InstanceID>(static_cast<uint32_t>(low) | uint64_t{static_cast<uint32_t>(high)} << 32);
+    return true;
+}
+
+void WeenieObject::SetIIDAsInts(InstanceID value, uint32_t lowProperty, uint32_t highProperty) {
+    SetInt(lowProperty, static_cast<int32_t>(static_cast<uint64_t>(value)));
+    SetInt(highProperty, static_cast<int32_t>(static_cast<uint64_t>(value) >> 32));
+}
+
+bool WeenieObject::SetDIDByName(uint32_t property, const PString& name) {
+    const DataID data = FindDataIDByName(name);
+    if (data) SetDID(property, data);
+    return data != 0;
+}
 
 StringInfo WeenieObject::GetDisplayName() const {
     return GetStringInfo(text_property::Name, Literal(u"I have no name!"));
 }
 
 StringInfo WeenieObject::GetPluralName() const {
-    return GetStringInfo(text_property::Description, Literal(u"I have no plural name!"));
+    return GetStringInfo(text_property::PluralName, Literal(u"I have no plural name!"));
 }
 
 PString WeenieObject::GetDescription() const {
-    const gmWeenieDesc* const description = qualities.WeenieDesc();
-    PString text = "No Weenie Desc.";
-    if (description) text.Clear(), description->Dump(text);
+    PString text;
+    if (!qualities.WeenieDesc()) return "No Weenie Desc.";
+    qualities.WeenieDesc()->Dump(text);
     return text;
 }
+
+bool WeenieObject::MatchesFilter(const EtherealWeenieType& filter) const {
+    const auto low = static_cast<uint32_t>(GetInt(int_property::FilterLow));
+    const auto high = static_cast<uint32_t>(GetInt(int_property::FilterHigh));
+    return filter.mask & (low | uint64_t{high} << 32);
+}
+
+// --- what its properties say of its world object ----------------------------------------------------------------------
 
 DataID WeenieObject::GetWorldDataID() const {
     return GetDID(other_property::Looks);
 }
 
-void WeenieObject::OnDeletedByServer() {}
+void WeenieObject::FillWorldCreation(WorldCreation& out) const {
+    constexpr struct {
+        uint32_t property;
+        uint32_t flag;
+        bool ifAbsent;
+    } Flags[] = {
+        {bool_property::ReportsContacts, object_flag::ReportsContacts, true},
+        {bool_property::Flag08, object_flag::Flag08, true},
+        {bool_property::Flag400, object_flag::Flag400, false},
+        {bool_property::HasGravity, object_flag::Gravity, true},
+        {bool_property::StopsOnContact, object_flag::StopOnContact, false},
+        {bool_property::StaysOnGround, object_flag::StaysOnGround, false},
+    };
+    out.source = GetWorldDataID();
+    out.flags = 0;
+    for (const auto& [property, flag, ifAbsent] : Flags)
+        out.flags |= GetBool(property, ifAbsent) ? flag : 0;
+    out.value = static_cast<uint32_t>(GetInt(int_property::WorldValue));
+    out.scale = GetScale();
+    out.factors[0] = GetFloat(float_property::Factor1, 0.95f);
+    out.factors[1] = GetFloat(float_property::Factor2, 0.005f);
+    out.factors[2] = GetFloat(float_property::Factor3, 1);
+}
+
+float WeenieObject::GetScale() const {
+    return GetFloat(float_property::Scale, 1);
+}
+
+bool WeenieObject::SetScale(float scale) {
+    SetFloat(float_property::Scale, scale);
+    if (worldObject) worldObject->SetUniformScale(std::clamp(scale, 0.1f, 10.0f));
+    return worldObject != nullptr;
+}
+
+bool WeenieObject::StaysOnGround() const {
+    return GetBool(bool_property::StaysOnGround);
+}
+
+bool WeenieObject::SetStaysOnGround(bool on) {
+    SetBool(bool_property::StaysOnGround, on);
+    if (worldObject) worldObject->SetFlag8000(on);
+    return worldObject != nullptr;
+}
+
+// --- its script -------------------------------------------------------------------------------------------------------
+
+void WeenieObject::PostFunctionCall(uint32_t functionId) {
+    if (process) ::PostFunctionCall(*process, functionId);
+}
+
+void WeenieObject::CallScriptFunction(uint32_t functionId, const PackBuffer& arguments) {
+    if (process) CallScript(*process, functionId, arguments);
+}
+
+uint32_t WeenieObject::RememberWait(const ScriptWait& wait, OrnLater<int32_t> result) {
+    constexpr uint32_t First = 2;  // 1 is what the server asks for
+    const uint32_t request = waits.empty() ? First : waits.rbegin()->first + 1;
+    waits.emplace(request, MotionWait{wait, result});
+    return request;
+}
+
+// --- commands ---------------------------------------------------------------------------------------------------------
+
+CommandResult WeenieObject::SubmitCommandLine(const wpstring& line) {
+    CommandLine* const commandLine = CommandLine::Get();
+    if (!commandLine || line.IsEmpty()) return CommandResult::Nothing;
+    commandLine->Add(line);
+    return commandLine->Submit(this, line);
+}
+
+void WeenieObject::ShowCommandHelp(const wpstring& name) {
+    constexpr uint32_t Failure = 1, Answer = 8;  // kinds of messages
+    const CommandLine* const commandLine = CommandLine::Get();
+    wpstring text;
+    const CommandResult result = commandLine ? commandLine->HelpCommand(this, name, text) : CommandResult::Nothing;
+    if (result == CommandResult::Unknown) {
+        StringInfo unknown(TextReference{string_table::Console, StringHash("ID_UnrecognizedCommand"), {}});
+        unknown.SetVariableLiteral(StringHash("CMD"), name);
+        ShowMessage(Failure, unknown.ToString());
+    } else if (result == CommandResult::Done && !text.IsEmpty()) {
+        ShowMessage(Answer, text);
+    }
+}
+
+void WeenieObject::ShowMessage(uint32_t kind, const wpstring& text) {
+    weenie_call::ShowMessage(process.get(), kind, text);
+}
+
+void WeenieObject::ShowText(uint32_t kind, const StringInfo& text) {
+    weenie_call::ShowText(process.get(), kind, text);
+}
+
+// --- what it is told --------------------------------------------------------------------------------------------------
+
+void WeenieObject::OnCreated() {
+    if (worldObject) {
+        WorldCreation nature;
+        FillWorldCreation(nature);
+        worldObject->ApplyPhysicsDescFlags(nature);
+        worldObject->SetSimulated(true);
+    }
+    weenie_call::Created(process.get());
+}
+
+void WeenieObject::OnDeletedByServer() {
+    weenie_call::Deleted(process.get());
+}
 
 void WeenieObject::OnLeaving(bool isKept) {
+    if (process) process->BeForgotten();
     events.Fire(game_event::ObjectLeft, *this, isKept);
+}
+
+void WeenieObject::OnEnterWorld() {
+    weenie_call::EnteredWorld(process.get());
+}
+
+void WeenieObject::OnLeaveWorld() {
+    weenie_call::LeftWorld(process.get());
+}
+
+void WeenieObject::OnStyleChange(uint32_t style) {
+    events.Fire(game_event::WeenieChanged, *this, style);
+}
+
+void WeenieObject::OnVisualDescChange() {
+    if (worldObject) events.Fire(game_event::LookChanged, *this, worldObject->GetDesc());
+}
+
+void WeenieObject::OnContacts(const CollisionProfile& contacts) {
+    weenie_call::Touched.Begin(process.get(), contacts);
+}
+
+void WeenieObject::OnRemoteResult(uint32_t code) {
+    weenie_call::Arrived(process.get(), code);
+}
+
+void WeenieObject::OnMotionResult(uint32_t request, uint32_t status) {
+    const auto found = waits.find(request);
+    if (found == waits.end()) return;
+    found->second.script.Answer(found->second.result, static_cast<int32_t>(status));
+    waits.erase(found);
 }

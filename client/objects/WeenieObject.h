@@ -6,27 +6,37 @@
 // Its properties are a set of its own over the one that the data have for all things of its sort; see Qualities.h. A
 // change that its script has to hear of is made by an operation whose name ends in Notify.
 //
-// Decisions that its script has to make are answered here when it has none.
+// Decisions that its script has to make are answered here when it has none. Whatever tells the script something can do away
+// with the object itself.
 
+#include <map>
 #include <memory>
 
+#include "client/data/text/CommandRegistry.h"
 #include "client/events/GameEventRegistry.h"
+#include "client/objects/world/IObjectOwner.h"
 #include "client/qualities/Qualities.h"
-#include "client/script/OrnProcess.h"
 #include "client/script/ScriptHost.h"
+#include "client/script/ScriptWait.h"
 
+class EtherealWeenieType;
 class ObjectEntry;
 class WorldObject;
+struct WorldCreation;
 
-class WeenieObject final : public ScriptedGameObject {
+class WeenieObject final : public ScriptedGameObject, public CommandContext, public IObjectOwner {
 public:
-    // As the script host makes it, so that it has a script; a plain one where there is no host.
+    // As the script host makes it, so that it has a script; a plain one where there is no host. Null for what the host does
+    // not know.
     static std::unique_ptr<WeenieObject> Create(InstanceID id, const gmWeenieDesc& description);
+    // The data by which it is made.
+    static void CollectDependencies(const gmWeenieDesc& description, QualifiedDataIDSet& out);
 
     explicit WeenieObject(const GameObjectDescription& description, OrnInterpreter* machine = nullptr);
     ~WeenieObject() override;
 
     InstanceID GetID() const { return id; }
+    bool IsPlayer() const;
     // The register's record of it, and its place in the world. Both are set by the register, and outlive it or are taken
     // away before.
     ObjectEntry* GetEntry() const { return entry; }
@@ -36,12 +46,6 @@ public:
 
     // What concerns this object alone is told here.
     EventRegistry& Events() { return events; }
-
-    // --- its script ---
-    // Null without one.
-    OrnProcess* GetScriptProcess() const { return process.get(); }
-    OrnHandle GetScriptHandle() const { return process ? process->Object() : NullHandle; }
-    int32_t GetScriptClass() const { return process ? process->ObjectClass() : OrnObjectRecord::NoClass; }
 
     // --- its properties ---
     Qualities& GetQualities() { return qualities; }
@@ -80,24 +84,97 @@ public:
     // The script is told.
     void OnPropertyChanged(PropertyKind kind, uint32_t property);
 
+    // Two numbers that are halves of an id.
+    bool GetIIDFromInts(InstanceID& out, uint32_t lowProperty, uint32_t highProperty) const;
+    void SetIIDAsInts(InstanceID value, uint32_t lowProperty, uint32_t highProperty);
+    // By the name of the data's source. False when nothing is called so.
+    bool SetDIDByName(uint32_t property, const PString& name);
+
     StringInfo GetDisplayName() const;
     StringInfo GetPluralName() const;
     // For developers.
     PString GetDescription() const;
-    // The data that its world object is made from; 0 when it has no place in the world.
+    // Whether it is one of those that may be noticed.
+    bool MatchesFilter(const EtherealWeenieType& filter) const;
+
+    // --- what its properties say of its world object ---
+    // The data that it is made from; 0 when it has no place in the world.
     DataID GetWorldDataID() const;
+    void FillWorldCreation(WorldCreation& out) const;
+    float GetScale() const;
+    // What is too small or too large for the eye is seen as large as may be. False without a place in the world.
+    bool SetScale(float scale);
+    bool StaysOnGround() const;
+    bool SetStaysOnGround(bool on);
+
+    // --- its script ---
+    // Null without one.
+    OrnProcess* GetScriptProcess() const {
+        return process.get();
+    }
+    OrnHandle GetScriptHandle() const {
+        return process ? process->Object() : NullHandle;
+    }
+    int32_t GetScriptClass() const {
+        return process ? process->ObjectClass() : OrnObjectRecord::NoClass;
+    }
+    // A function of its script runs in a later pass of the frame.
+    void PostFunctionCall(uint32_t functionId);
+    // As the server wants it. The function may wait.
+    void CallScriptFunction(uint32_t functionId, const PackBuffer& arguments);
+    // The number for a movement of this object whose result the waiting script gets.
+    uint32_t RememberWait(const ScriptWait& wait, OrnLater<int32_t> result);
+    void ForgetWait(uint32_t request) {
+        waits.erase(request);
+    }
+
+    // --- commands: lines that are typed, and run on behalf of this object ---
+    // The functions of its script that run a command and tell of it; 0 for none.
+    struct CommandFunctions {
+        uint32_t run = 0;
+        uint32_t describe = 0;
+    };
+    // By names in small letters.
+    std::map<wpstring, CommandFunctions>& Commands() {
+        return commands;
+    }
+    CommandResult SubmitCommandLine(const wpstring& line);
+    // Shows what a command is for, or what there are.
+    void ShowCommandHelp(const wpstring& name);
+    // Texts for who plays it.
+    void ShowMessage(uint32_t kind, const wpstring& text);
+    void ShowText(uint32_t kind, const StringInfo& text);
 
     // --- what the register tells it ---
+    // It has all its properties and both its halves.
+    void OnCreated();
     void OnDeletedByServer();
     // It goes. Unless it is kept, the server deleted it.
     void OnLeaving(bool isKept);
 
+    // --- what its world object tells it ---
+    void OnEnterWorld() override;
+    void OnLeaveWorld() override;
+    void OnStyleChange(uint32_t style) override;
+    void OnVisualDescChange() override;
+    void OnContacts(const CollisionProfile& contacts) override;
+    void OnRemoteResult(uint32_t code) override;
+    void OnMotionResult(uint32_t request, uint32_t status) override;
+
 private:
+    struct MotionWait {
+        ScriptWait script;
+        OrnLater<int32_t> result;
+    };
+
     const InstanceID id;
     Qualities qualities;
     EventRegistry events;
-    std::unique_ptr<OrnProcess> process;
 
     ObjectEntry* entry = nullptr;
     WorldObject* worldObject = nullptr;
+
+    std::map<wpstring, CommandFunctions> commands;
+    std::map<uint32_t, MotionWait> waits;  // for movements, by their numbers
+    std::unique_ptr<OrnProcess> process;   // runs scripts that know the rest, also while it is made
 };

@@ -12,6 +12,7 @@
 //   OrnObject                any handle, also the null one
 //   OrnVariable<T>           a variable of the caller that the function may change; T is a number or OrnObject
 //   OrnReferred<T>           the native object in a variable of the caller
+//   OrnLater<T>              a variable of the caller for an answer that comes later; see ScriptWait.h
 //   StaticReceiver           the receiver's slot, unread
 //   OrnContext&              the running context; takes no slot
 //
@@ -97,6 +98,13 @@ struct OrnReferred {
     T* object;
     T* operator->() const { return object; }
     T& operator*() const { return *object; }
+};
+
+// Known by its reference, since objects may move while a script waits.
+template <class T>
+struct OrnLater {
+    OrnHandle reference;
+    void Set(OrnContext& context, const T& value) const;
 };
 
 template <class T>
@@ -260,6 +268,17 @@ struct Argument<OrnReferred<T>> {
     T* object = nullptr;
 };
 
+// What is no number comes as a new object.
+template <class T>
+struct Argument<OrnLater<T>> : Argument<OrnVariable<std::conditional_t<IsNumber<T>, T, OrnObject>>> {
+    using Variable = Argument<OrnVariable<std::conditional_t<IsNumber<T>, T, OrnObject>>>;
+    static constexpr NativeValue Value = {NativeValue::Reference, ValueOf<T>().kind, false, ValueOf<T>().glueType};
+    Argument(OrnContext& context, OrnSlot*& next, Search search)
+        : Variable(context, next, search), reference(next->Handle()) {}
+    OrnLater<T> Get() const { return {reference}; }
+    OrnHandle reference;
+};
+
 template <>
 struct Argument<StaticReceiver> {
     static constexpr NativeValue Value = {NativeValue::Unread};
@@ -276,6 +295,14 @@ struct Argument<OrnContext&> {
     OrnContext& Get() const { return context; }
     OrnContext& context;
 };
+
+// Null when it cannot be copied.
+template <class T>
+OrnObject NewObject(OrnInterpreter& machine, const T& value) {
+    const uint32_t type = *NativeClass<T>::Id;
+    void* const copy = machine.Glue().CopyConstruct(type, &value);
+    return {copy ? machine.Objects().AddObject(type, copy) : NullHandle};
+}
 
 // `below` is the lowest argument; the result's slot lies under it.
 template <class T>
@@ -294,10 +321,7 @@ OrnResult Answer(OrnContext& context, OrnSlot* below, T result) {
     } else if constexpr (IsNumber<T>) {
         WriteSlots(below - 1, result, OrnTag::Scalar);
     } else {
-        OrnInterpreter& machine = context.Machine();
-        const uint32_t type = *NativeClass<T>::Id;
-        void* const object = machine.Glue().CopyConstruct(type, &result);
-        below[-1] = OrnSlot::OfHandle(object ? machine.Objects().AddObject(type, object) : NullHandle);
+        below[-1] = OrnSlot::OfHandle(NewObject(context.Machine(), result).handle);
     }
     return OrnResult::Continue;
 }
@@ -390,6 +414,20 @@ private:
     OrnContext& context;
     OrnSlot* below;
 };
+
+template <class T>
+void OrnLater<T>::Set(OrnContext& context, const T& value) const {
+    OrnInterpreter& machine = context.Machine();
+    using Held = std::conditional_t<NativeCall::IsNumber<T>, T, OrnObject>;
+    Held held;
+    if constexpr (NativeCall::IsNumber<T>) {
+        held = value;
+    } else {
+        held = NativeCall::NewObject(machine, value);
+    }
+    OrnSlot* const slot = machine.Objects().ValueAddress(context, reference, 0, OrnVariable<Held>::Slots);
+    if (slot) OrnVariable<Held>(slot).Set(held);
+}
 
 template <auto function>
 inline constexpr NativeFunction Native = NativeCall::Describe<function>(+function);

@@ -11,6 +11,10 @@
 //
 //     const NativeType ScriptMath(68, "ScriptMath", MathMethods);
 //
+// Game objects are objects of scripts, so theirs belong to a class that scripts write, by its number and name:
+//
+//     const NativeType weenieScript(127, "WeenieScript", Methods, NativeType::OfScriptClass);
+//
 // Compiled libraries name a function by its type's id and its number; texts by its name, ScriptMath.Sin, and what they
 // give it is held against the C++ function's type.
 
@@ -66,8 +70,17 @@ struct NativeMethod {
 // Joins the list of all types, and stays in it as long as the program runs. A type may come in several pieces.
 class NativeType {
 public:
-    NativeType(uint16_t familyId, const char* familyName, std::span<const NativeMethod> typeMethods)
-        : id(ownId), name(ownName), methods(typeMethods), next(newest), ownId(familyId), ownName(familyName) {
+    enum Owner : uint8_t { Nobody, OfScriptClass };
+
+    NativeType(uint16_t familyId, const char* familyName, std::span<const NativeMethod> typeMethods,
+               Owner owner = Nobody)
+        : id(ownId),
+          name(ownName),
+          methods(typeMethods),
+          isOfScriptClass(owner == OfScriptClass),
+          next(newest),
+          ownId(familyId),
+          ownName(familyName) {
         newest = this;
     }
     NativeType(const NativeType&) = delete;
@@ -78,6 +91,7 @@ public:
     const uint32_t& id;
     const char* const& name;
     const std::span<const NativeMethod> methods;
+    const bool isOfScriptClass = false;
     const NativeType* const next;
 
     static const NativeType* Newest() { return newest; }

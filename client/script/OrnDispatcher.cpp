@@ -477,7 +477,10 @@ CallNative: {
         result = native.function(context);
         if (machine.MustStop(context)) goto interrupted;
         if (result == OrnResult::Continue) [[likely]] NEXT();
-        if (result == OrnResult::Suspend) return result;
+        if (result == OrnResult::Suspend) {
+            context.waitNative = native.id;
+            return result;
+        }
     }
     SAVE();
     if (result == OrnResult::Stop) machine.ReportStop(NativeFault(context, native));

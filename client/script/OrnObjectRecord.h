@@ -3,8 +3,8 @@
 // What a script's object consists of. The record and its value slots are one block of memory, taken from a pool that
 // keeps small blocks by the number of their slots.
 //
-// An object of a script class has its class index and slots. A native one has a glue type and the object that the glue
-// module made, and no slots.
+// An object of a script class has its class index and slots, and may belong to a game object. A native one has a glue type
+// and the object that the glue module made, and no slots.
 
 #include <array>
 #include <cstdint>
@@ -14,6 +14,12 @@
 #include "client/script/OrnValue.h"
 #include "core/FixedPool.h"
 
+// A game object that has a script; the game knows what it is.
+class ScriptedGameObject {
+public:
+    virtual ~ScriptedGameObject() = default;
+};
+
 struct OrnObjectRecord {
     static constexpr int32_t NoClass = -1;
 
@@ -21,7 +27,12 @@ struct OrnObjectRecord {
     uint32_t glueType = 0;
     uint32_t dataId = 0;  // the stored object that this is, or 0
     uint32_t slotCount = 0;
-    void* native = nullptr;  // of a script object: whatever its creator gave
+    void* native = nullptr;
+
+    // The game object whose script object this is; null for all others.
+    ScriptedGameObject* Owner() const {
+        return classIndex == NoClass ? nullptr : static_cast<ScriptedGameObject*>(native);
+    }
 
     OrnSlot* Slots() { return reinterpret_cast<OrnSlot*>(this + 1); }
     std::span<OrnSlot> Values() { return {Slots(), slotCount}; }

@@ -50,18 +50,19 @@ OrnHandle OrnObjectTable::AddReference(OrnHandle next, uint32_t offset) {
     return SetEntry(entry);
 }
 
-OrnHandle OrnObjectTable::CreateScriptObject(int32_t classIndex, void* extra, bool initialise, bool held) {
+OrnHandle OrnObjectTable::CreateScriptObject(int32_t classIndex, ScriptedGameObject* owner, bool initialise,
+                                             bool held) {
     uint32_t slotCount;
     if (!machine.Program().InstanceSlots(classIndex, slotCount)) return NullHandle;
     bool isStored = false;
     if (initialise) {
-        const OrnHandle handle = LoadInstance(OrnProgram::DataIdOfClass(classIndex), extra, isStored);
+        const OrnHandle handle = LoadInstance(OrnProgram::DataIdOfClass(classIndex), owner, isStored);
         if (handle != NullHandle) entries[handle].flags = (entries[handle].flags & ~Held) | (held ? Held : 0);
         if (isStored) return handle;
     }
     OrnObjectRecord* const record = records.Make(slotCount);
     record->classIndex = classIndex;
-    record->native = extra;
+    record->native = owner;
     const OrnSlot* const fresh = initialise ? machine.Program().Code().FindClass(classIndex)->fresh : nullptr;
     if (fresh) std::copy_n(fresh, slotCount, record->Slots());
     const OrnHandle handle = StoreRecord(record, ObjectKind | Resident | (held ? Held : 0));
@@ -69,11 +70,11 @@ OrnHandle OrnObjectTable::CreateScriptObject(int32_t classIndex, void* extra, bo
     return handle;
 }
 
-OrnHandle OrnObjectTable::LoadInstance(uint32_t dataId, void* extra, bool& isStored) {
+OrnHandle OrnObjectTable::LoadInstance(uint32_t dataId, ScriptedGameObject* owner, bool& isStored) {
     const OrnHandle handle = LoadStored(dataId, NullHandle, isStored);
     OrnObjectRecord* const record = ResidentObject(handle);
     if (!record || record->classIndex == OrnObjectRecord::NoClass) return NullHandle;
-    record->native = extra;
+    record->native = owner;
     record->dataId = 0;  // it is a second one
     return handle;
 }

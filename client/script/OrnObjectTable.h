@@ -57,9 +57,9 @@ public:
     OrnHandle AddReference(OrnHandle next, uint32_t offset);
     // A null handle too when the class is unknown or its stored instance is damaged. `initialise` takes the instance
     // that is stored for the class, and runs the initialiser of a fresh one.
-    OrnHandle CreateScriptObject(int32_t classIndex, void* extra, bool initialise, bool held);
+    OrnHandle CreateScriptObject(int32_t classIndex, ScriptedGameObject* owner, bool initialise, bool held);
     // A new object like the stored one. Null when that is damaged, or no object of a class.
-    OrnHandle LoadInstance(uint32_t dataId, void* extra, bool& isStored);
+    OrnHandle LoadInstance(uint32_t dataId, ScriptedGameObject* owner, bool& isStored);
     // The same for the same id. The object comes into memory when it is first used.
     OrnHandle HandleForDataId(uint32_t dataId);
     // A string that lives as long as the table.

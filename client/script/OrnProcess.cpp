@@ -21,15 +21,16 @@ OrnProcess::~OrnProcess() {
     machine.Processes().Unregister(*this);
 }
 
-std::unique_ptr<OrnProcess> OrnProcess::Create(OrnInterpreter& machine, int32_t classIndex, void* extra,
+std::unique_ptr<OrnProcess> OrnProcess::Create(OrnInterpreter& machine, int32_t classIndex, ScriptedGameObject* owner,
                                                bool initialise) {
-    const OrnHandle object = machine.Objects().CreateScriptObject(classIndex, extra, initialise, true);
+    const OrnHandle object = machine.Objects().CreateScriptObject(classIndex, owner, initialise, true);
     return object == NullHandle ? nullptr : std::make_unique<OrnProcess>(machine, object);
 }
 
-std::unique_ptr<OrnProcess> OrnProcess::CreateFromStored(OrnInterpreter& machine, uint32_t dataId, void* extra) {
+std::unique_ptr<OrnProcess> OrnProcess::CreateFromStored(OrnInterpreter& machine, uint32_t dataId,
+                                                         ScriptedGameObject* owner) {
     bool isStored = false;
-    const OrnHandle object = machine.Objects().LoadInstance(dataId, extra, isStored);
+    const OrnHandle object = machine.Objects().LoadInstance(dataId, owner, isStored);
     return object == NullHandle ? nullptr : std::make_unique<OrnProcess>(machine, object);
 }
 
@@ -44,12 +45,26 @@ OrnContext* OrnProcess::AcquireContext() {
     OrnContext* const context = machine.TakeContext();
     context->Init(lastId, this);
     contexts.Insert(lastId, context);
+    contexts.GrowIfCrowded();
     return context;
 }
 
 void OrnProcess::RemoveContext(OrnContext* context) {
     contexts.Erase(context->id);
     machine.GiveBack(context);
+}
+
+void OrnProcess::Renumber(OrnContext& context) {
+    contexts.Erase(context.id);
+    while (++lastId == 0 || contexts.Contains(lastId)) {
+    }
+    context.id = lastId;
+    contexts.Insert(lastId, &context);
+}
+
+std::weak_ptr<OrnProcess> OrnProcess::Remember() {
+    if (!self) self.reset(this, [](OrnProcess*) {});
+    return self;
 }
 
 OrnContext* OrnProcess::FindContext(uint32_t id) const {

@@ -10,6 +10,7 @@
 
 class OrnContext;
 class OrnInterpreter;
+class ScriptedGameObject;
 
 class OrnProcess {
 public:
@@ -21,18 +22,26 @@ public:
 
     // What makes a process answers null when its object cannot be made or found.
 
-    // For a new object of a class. `extra` is kept in the object's record.
-    static std::unique_ptr<OrnProcess> Create(OrnInterpreter& machine, int32_t classIndex, void* extra,
+    // For a new object of a class. It belongs to `owner`, who lets go of it in time.
+    static std::unique_ptr<OrnProcess> Create(OrnInterpreter& machine, int32_t classIndex, ScriptedGameObject* owner,
                                               bool initialise);
     // For the object that is stored under a data id; it gets an instance of its own.
-    static std::unique_ptr<OrnProcess> CreateFromStored(OrnInterpreter& machine, uint32_t dataId, void* extra);
+    static std::unique_ptr<OrnProcess> CreateFromStored(OrnInterpreter& machine, uint32_t dataId,
+                                                        ScriptedGameObject* owner);
     // For the one instance of the class with this name.
     static std::unique_ptr<OrnProcess> ForClassName(OrnInterpreter& machine, const PString& name);
 
     // Null when the next serial id is still in use.
     OrnContext* AcquireContext();
     void RemoveContext(OrnContext* context);
+    // The context goes on under the next serial id.
+    void Renumber(OrnContext& context);
     OrnContext* FindContext(uint32_t id) const;
+
+    // For whoever may outlive the process.
+    std::weak_ptr<OrnProcess> Remember();
+    // They all find it gone: scripts that wait go on no more.
+    void BeForgotten() { self.reset(); }
 
     OrnHandle Object() const { return object; }
     int32_t ObjectClass() const;
@@ -48,4 +57,5 @@ private:
     uint32_t lastId = 0;                            // from 1 on; 0 is never given out
     OrnHandle object;
     double createdAt;
+    std::shared_ptr<OrnProcess> self;  // owns nothing, and is made for the first who asks
 };

@@ -28,28 +28,29 @@ bool PushAll(OrnContext& context, OrnHandle receiver, std::span<const ScriptArgu
     return context.PushHandle(receiver) && isWhole;
 }
 
-}  // namespace
-
-OrnResult CallScript(OrnProcess& process, uint32_t functionId, std::span<const ScriptArgument> arguments,
-                     const ScriptArgument& result, ScriptWaiting waiting) {
+// Puts a function's arguments on the stack of a new context and runs it. The context lives on when the function waits, and is
+// null when nothing ran.
+struct StartedCall {
+    OrnResult ending;
+    OrnContext* context = nullptr;
+};
+template <class Push>
+StartedCall Start(OrnProcess& process, uint32_t functionId, uint32_t variables, Push&& push) {
     OrnInterpreter& machine = process.Machine();
     const OrnProgram& program = machine.Program();
     const int32_t classIndex = process.ObjectClass();
     if (!program.IsA(classIndex, static_cast<int32_t>(functionId >> 16 & 0x7FFF)) ||
         !program.Code().Declares(classIndex, functionId)) {
         machine.ReportCall(functionId, classIndex, "there is none");
-        return OrnResult::Finished;
+        return {OrnResult::Finished};
     }
     OrnContext* context = process.AcquireContext();
-    if (!context) return OrnResult::Stop;
+    if (!context) return {OrnResult::Stop};
 
-    uint32_t variables = 0;
-    for (const ScriptArgument& argument : arguments)
-        variables += argument.isVariable ? argument.Slots() : 0;
     const char* fault = nullptr;
     {
         const OrnObjectTable::Pass keepsWhatIsMade(machine.Objects());
-        if (!PushAll(*context, process.Object(), arguments, result)) fault = "an object given to it cannot be copied";
+        if (!push(*context)) fault = "an object given to it cannot be copied";
     }
     const int32_t function = program.Code().FindFunction(classIndex, functionId);
     if (function != OrnLinkedCode::NoFunction &&
@@ -59,11 +60,25 @@ OrnResult CallScript(OrnProcess& process, uint32_t functionId, std::span<const S
     if (fault) {
         machine.ReportCall(functionId, classIndex, fault);
         OrnContext::Release(context);
-        return OrnResult::Stop;
+        return {OrnResult::Stop};
     }
-
     // The process may be gone afterwards.
     const OrnResult ending = context->CallFunction(classIndex, functionId);
+    return {ending, context};
+}
+
+}  // namespace
+
+OrnResult CallScript(OrnProcess& process, uint32_t functionId, std::span<const ScriptArgument> arguments,
+                     const ScriptArgument& result, ScriptWaiting waiting) {
+    uint32_t variables = 0;
+    for (const ScriptArgument& argument : arguments)
+        variables += argument.isVariable ? argument.Slots() : 0;
+    OrnInterpreter& machine = process.Machine();
+    auto [ending, context] = Start(process, functionId, variables, [&](OrnContext& started) {
+        return PushAll(started, process.Object(), arguments, result);
+    });
+    if (!context) return ending;
     if (ending == OrnResult::Suspend) {
         if (waiting == ScriptWaiting::Allowed) return ending;
         machine.ReportStop("its caller does not wait", context);
@@ -76,5 +91,13 @@ OrnResult CallScript(OrnProcess& process, uint32_t functionId, std::span<const S
         argument.type->take(*context, slot, argument.value);
     }
     OrnContext::Release(context);
+    return ending;
+}
+
+OrnResult CallScript(OrnProcess& process, uint32_t functionId, const PackBuffer& arguments) {
+    auto [ending, context] = Start(process, functionId, 0, [&](OrnContext& started) {
+        return started.PushValue(int64_t{0}) && arguments.PushAll(started) && started.PushHandle(process.Object());
+    });
+    if (context && ending != OrnResult::Suspend) OrnContext::Release(context);
     return ending;
 }

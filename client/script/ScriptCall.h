@@ -20,6 +20,7 @@
 #include <span>
 
 #include "client/script/NativeCall.h"
+#include "client/script/PackBuffer.h"
 
 template <class Result>
 struct ScriptAnswer {
@@ -40,9 +41,7 @@ template <class T>
 struct ScriptObject {
     // Null when it cannot be copied. Objects that are made on the way live at least until the call begins.
     static OrnHandle Make(OrnInterpreter& machine, const T& value) {
-        const uint32_t type = *NativeClass<T>::Id;
-        void* const copy = machine.Glue().CopyConstruct(type, &value);
-        return copy ? machine.Objects().AddObject(type, copy) : NullHandle;
+        return NativeCall::NewObject(machine, value).handle;
     }
     // Leaves the value alone when the object is of another type.
     static void Take(const OrnObjectRecord& record, T& value) {
@@ -120,6 +119,9 @@ enum class ScriptWaiting : uint8_t { Refused, Allowed };
 OrnResult CallScript(OrnProcess& process, uint32_t functionId, std::span<const ScriptArgument> arguments,
                      const ScriptArgument& result = {}, ScriptWaiting waiting = ScriptWaiting::Refused);
 
+// With what another computer has packed. The function may wait.
+OrnResult CallScript(OrnProcess& process, uint32_t functionId, const PackBuffer& arguments);
+
 template <class Signature>
 struct ScriptCall;
 
@@ -136,5 +138,11 @@ struct ScriptCall<Result(Parameters...)> {
         if constexpr (!std::is_void_v<Result>) result = ScriptArgument::Of<Result>(answer.value);
         answer.ending = CallScript(*process, id, given, result);
         return answer;
+    }
+    // The same for a function that may wait: nobody hears what it answers.
+    void Begin(OrnProcess* process, Parameters... arguments) const {
+        if (!process) return;
+        const std::array<ScriptArgument, sizeof...(Parameters)> given{ScriptArgument::Of<Parameters>(arguments)...};
+        CallScript(*process, id, given, {}, ScriptWaiting::Allowed);
     }
 };

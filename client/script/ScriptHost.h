@@ -14,12 +14,6 @@
 #include "core/InstanceID.h"
 #include "core/PackObj.h"
 
-// A game object with a script behind it, as the game makes it.
-class ScriptedGameObject {
-public:
-    virtual ~ScriptedGameObject() = default;
-};
-
 // By which it is known which script and which properties are a new object's.
 struct GameObjectDescription {
     InstanceID id = InstanceID::Null;

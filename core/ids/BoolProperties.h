@@ -18,11 +18,20 @@
 
 namespace bool_property
 {
+  // What a thing in the world is told to be.
+  const uint32_t Flag08 = 0x00000001; // 1
+  const uint32_t ReportsContacts = 0x00000002; // 2
+  const uint32_t HasGravity = 0x00000004; // 4
+  const uint32_t Flag400 = 0x00000005; // 5
+  const uint32_t StopsOnContact = 0x00000006; // 6
+  const uint32_t StaysOnGround = 0x00000007; // 7
   const uint32_t CanBeUsed = 0x00000008; // 8
+  const uint32_t IsHidden = 0x0000000A; // 10
   const uint32_t CanTalk = 0x00000014; // 20
   const uint32_t CanBeCarried = 0x00000015; // 21
   const uint32_t FearsPeople = 0x00000016; // 22
   const uint32_t Trades = 0x00000017; // 23
+  const uint32_t HidesByScript = 0x00000117; // 279
   const uint32_t CanBePicked = 0x00000270; // 624
 };
 

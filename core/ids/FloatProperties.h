@@ -18,9 +18,14 @@
 
 namespace float_property
 {
+  // Of the thing in the world: three numbers that its body keeps, and its size.
+  const uint32_t Factor1 = 0x00000003; // 3
+  const uint32_t Factor2 = 0x00000004; // 4
+  const uint32_t Factor3 = 0x00000005; // 5
   const uint32_t Pace = 0x00000014; // 20
   const uint32_t Brightness = 0x00000015; // 21
-  const uint32_t SeesFor = 0x0000012A; // 298
+  const uint32_t SeesFor = 0x00000016; // 22
+  const uint32_t Scale = 0x0000012A; // 298
 };
 
 #endif // __FloatProperties_h__

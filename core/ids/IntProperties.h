@@ -20,12 +20,17 @@
 
 namespace int_property
 {
+  const uint32_t WorldValue = 0x00000001; // 1
   const uint32_t Uses = 0x00000004; // 4
   const uint32_t Places = 0x00000007; // 7
   const uint32_t Level = 0x00000009; // 9
-  const uint32_t Weight = 0x0000000B; // 11
+
+  // Who may notice it, and be noticed by it.
+  const uint32_t FilterLow = 0x0000000A; // 10
+  const uint32_t FilterHigh = 0x0000000B; // 11
   const uint32_t Value = 0x0000000D; // 13
   const uint32_t Health = 0x0000000E; // 14
+  const uint32_t Weight = 0x0000000F; // 15
   const uint32_t Kind = 0x00000014; // 20
   const uint32_t Count = 0x00000106; // 262
 };

@@ -21,7 +21,8 @@
 namespace text_property
 {
   const uint32_t Name = 0x00000100; // 256
-  const uint32_t Description = 0x00000101; // 257
+  const uint32_t PluralName = 0x00000101; // 257
+  const uint32_t Description = 0x00000103; // 259
 };
 
 #endif // __TextProperties_h__

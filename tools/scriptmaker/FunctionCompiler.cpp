@@ -596,7 +596,11 @@ FunctionCompiler::Value FunctionCompiler::Number(const SourceToken& token) {
 // engine's functions.
 FunctionCompiler::Value FunctionCompiler::Name(const SourceToken& name) {
     if (Peek().Is("(")) {
+        std::string family;
         if (self && self->FindFunction(name.text)) return CallScript(*self, name, This, false);
+        if (self && self->FindNative(name.text, family)) {
+            return CallNative(family, name, Value{{Kind::Object, self->name}, This});
+        }
         Fail(name, "there is no function " + name.text);
         return {};
     }
@@ -631,8 +635,11 @@ FunctionCompiler::Value FunctionCompiler::Member(Value object) {
         return {};
     }
     const ScriptClass* const type = program.FindClass(object.type.name);
-    if (Peek().Is("("))
-        return type ? CallScript(*type, name, Push(object), false) : CallNative(object.type.name, name, object);
+    if (Peek().Is("(")) {
+        std::string family = object.type.name;
+        const bool isScripts = type && !type->FindNative(name.text, family);
+        return isScripts ? CallScript(*type, name, Push(object), false) : CallNative(family, name, object);
+    }
     const ScriptField* const field = type ? type->FindField(name.text) : nullptr;
     if (field) return Field(field->type, type->name + "." + field->name, Push(object));
     Fail(name, object.type.Text() + " has no " + name.text);

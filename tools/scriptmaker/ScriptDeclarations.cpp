@@ -39,6 +39,17 @@ const ScriptFunction* ScriptClass::FindFunction(std::string_view function) const
     return nullptr;
 }
 
+const NativeMethod* ScriptClass::FindNative(std::string_view function, std::string& family) const {
+    uint32_t id;
+    for (const ScriptClass* each = this; each; each = each->parent) {
+        const NativeMethod* const method = ScriptDeclarations::FindNative(each->name, function, id);
+        if (!method) continue;
+        family = each->name;
+        return method;
+    }
+    return nullptr;
+}
+
 const ScriptClass* ScriptClass::FindBody(std::string_view function) const {
     for (const ScriptClass* each = this; each; each = each->parent) {
         const auto found = std::ranges::find(each->functions, function, &ScriptFunction::name);
@@ -124,13 +135,16 @@ private:
     // class Name : Parent = number { ... }
     void ReadClass() {
         const SourceToken& name = TakeName("a class");
-        if (!IsNew(name)) return;
+        const int32_t natives = ScriptDeclarations::NumberOfClassNatives(name.text);
+        if (natives < 0 && !IsNew(name)) return;
+        if (program.FindClass(name.text)) return Fail(name, "there is another class called " + name.text);
         auto type = std::make_unique<ScriptClass>();
         type->name = name.text;
         type->token = name;
         type->source = &tokens;
         if (Accept(":")) type->parentName = TakeName("a parent").text;
         type->index = ReadNumber("class", 0x7FFF);
+        if (natives >= 0) type->index = natives;
         Expect("{");
         while (!hasFailed && !Accept("}")) {
             if (Peek().kind == SourceToken::Kind::End) return Fail(name, "class " + name.text + " has no end");
@@ -255,6 +269,13 @@ bool ScriptDeclarations::IsNativeType(std::string_view name) {
     return GlueTypeNumber(name) != 0;
 }
 
+int32_t ScriptDeclarations::NumberOfClassNatives(std::string_view name) {
+    for (const NativeType* each = NativeType::Newest(); each; each = each->next) {
+        if (each->isOfScriptClass && each->name == name) return static_cast<int32_t>(each->id);
+    }
+    return -1;
+}
+
 uint32_t ScriptDeclarations::GlueTypeNumber(std::string_view name) {
     for (const GlueTypeRow* each = GlueTypeRow::Newest(); each; each = each->next) {
         if (each->name == name) return each->id;
@@ -326,6 +347,10 @@ void ScriptDeclarations::LinkClass(ScriptClass& type) {
 
 // Whoever calls a function relies on what the first class that has it says.
 void ScriptDeclarations::CheckFunction(const ScriptClass& type, const ScriptFunction& function) {
+    std::string family;
+    if (type.FindNative(function.name, family)) {
+        errors.Add(function.place, "the engine has a function " + function.name + " for every " + family);
+    }
     const auto numbered = std::ranges::count(type.functions, function.number, &ScriptFunction::number);
     if (function.number > 0 && numbered > 1) {
         errors.Add(function.place,

@@ -68,6 +68,8 @@ struct ScriptClass {
     // The class's own or the nearest parent's; null when there is none.
     const ScriptField* FindField(std::string_view field) const;
     const ScriptFunction* FindFunction(std::string_view function) const;
+    // The engine's function for objects of this class; null when there is none. `family` is the class that brings it.
+    const NativeMethod* FindNative(std::string_view function, std::string& family) const;
     // The class whose version of a function runs for objects of this one; null when nobody wrote one.
     const ScriptClass* FindBody(std::string_view function) const;
     bool NeedsInitialiser() const { return initialiser || !fields.empty(); }
@@ -100,6 +102,8 @@ public:
     // The engine's functions; null when there is none. A name may belong to objects, or to a family of functions.
     static const NativeMethod* FindNative(std::string_view type, std::string_view name, uint32_t& id);
     static bool IsNativeType(std::string_view name);
+    // The number of the engine's functions for objects of a class of scripts, which has their name; -1 when there are none.
+    static int32_t NumberOfClassNatives(std::string_view name);
     // 0 for a type that scripts cannot make objects of.
     static uint32_t GlueTypeNumber(std::string_view name);
 

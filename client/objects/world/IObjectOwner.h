@@ -22,6 +22,8 @@ public:
     virtual void OnContacts(const CollisionProfile& /*contacts*/) {}
     // What came of a flight: 0 and 6 are not told.
     virtual void OnRemoteResult(uint32_t /*code*/) {}
+    // What came of a movement that was asked for under this number.
+    virtual void OnMotionResult(uint32_t /*request*/, uint32_t /*status*/) {}
 
 protected:
     ~IObjectOwner() = default;

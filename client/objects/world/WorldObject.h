@@ -218,6 +218,9 @@ public:
     bool ApplyEffectRecordWithStyle(uint32_t style, const BehaviorParams& motion);
     bool IsPlaying(uint32_t motion) const;
     uint32_t VisualCommand(uint32_t motion);
+    void ReportMotionStatus(uint32_t request, uint32_t status) override {
+        if (owner) owner->OnMotionResult(request, status);
+    }
     uint32_t StopAction(uint32_t channel);
     bool StopAllActions();
     bool ResetSequencer();

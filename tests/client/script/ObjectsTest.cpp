@@ -251,11 +251,11 @@ TEST_F(Objects, AStoredObjectIsPackedAsItsIdUnlessItIsStored) {
     EXPECT_EQ(Field(CopyGraph(objects, AddNode(only)), 0).Handle(), only);
 
     runner.stored[OrnProgram::DataIdOfClass(0)] = GraphBytes(objects, only, GraphRoot::Whole);
-    int extra = 0;
-    const auto process = OrnProcess::Create(machine, 0, &extra, true);
+    ScriptedGameObject owner;
+    const auto process = OrnProcess::Create(machine, 0, &owner, true);
     ASSERT_NE(process, nullptr);
     EXPECT_EQ(Field(process->Object(), 1).Word(), 42u);
-    EXPECT_EQ(objects.EntryObject(process->Object())->native, &extra);
+    EXPECT_EQ(objects.EntryObject(process->Object())->Owner(), &owner);
     EXPECT_EQ(Field(CopyGraph(objects, AddNode(process->Object())), 0), OrnSlot::OfHandle(NullHandle))
         << "made for a process: others do not take it along";
 }
