@@ -36,47 +36,39 @@ Vector InterpolationController::Update(float seconds, Heading& heading) {
     if (!isActive) return {};
     const Position here = mover.GetPosition();
     const InterpolationManager::Closest closest = path.ClosestPoint(here);
-    const float step = controller.ScaleInput({0, 1, 0}, false).Length() * seconds;
+    const float pace = FindPace(here, closest);
+    const float step = controller.ScaleInput({0, 1, 0}, false).Length() * std::min(pace, 1.0f) * seconds;
     const Position goal = path.PointAt(closest.distance + step);
     const bool isOwnMove = path.IsOwnMoveAt(closest.distance);
 
-    Vector input = Steer(seconds, goal, here.Distance(closest.place), heading);
     constexpr float AtMarker = 0.1f;
     if (here.Distance(goal) < AtMarker && PassMarker(seconds, closest.distance, heading)) return {};
-    if (mover.GetCurrentMode() == motion_state::Air) {
-        input = {};
-    } else if (!isThere && !GetsOn(seconds, closest.distance)) {
-        return JumpToEnd(heading);
-    }
+    const bool isOnTheWay = here.Distance(closest.place) < OnTheWay;
+    heading = isOnTheWay ? goal.frame.GetHeading() : here.HeadingTo(goal);
+    isThere = HasArrived(here, heading);
+    const bool isInAir = mover.GetCurrentMode() == motion_state::Air;
+    if (!isInAir && !isThere && !GetsOn(seconds, closest.distance)) return JumpToEnd(heading);
 
-    const Vector way = here.GetOffset(goal).Horizontal();
-    const float length = way.Length();
+    const Vector way = here.GetOffset(goal);
+    const Vector level = way.Horizontal();
+    const float length = level.Length();
+    const Vector direction = length < Tolerance ? Vector() : level / length;
     controller.EnableLeash(path.LastNode().distance <= Tolerance);
     mover.SetMoveBudget(length);
-    mover.SetMoveDirection(length < Tolerance ? Vector() : way / length);
+    mover.SetMoveDirection(direction);
     if (isOwnMove) mover.ResetSequencer();
     if (isThere && mover.GetVelocity().LengthSquared() < Tolerance) Reset();
-    return input;
+    if (isThere || isInAir) return {};
+    // Who cannot rise by himself comes up with the ground.
+    const bool rises = controller.GetMotionValues().GetValue(MotionValues::SpeedUp) != 0 && way.Length() >= Tolerance;
+    return here.GlobalToLocalVec(rises ? way.Normalized() : direction) * pace;
 }
 
-// `aside` is how far he is from the way.
-Vector InterpolationController::Steer(float seconds, const Position& goal, float aside, Heading& heading) {
-    const Position& here = mover.GetPosition();
-    const Vector offset = here.GetOffset(goal);
-    heading = Heading::FromOffset(offset);
-    isThere = HasArrived(here, heading);
-    if (isThere || offset.Length() < Tolerance) return {};
-
-    constexpr float Short = 3, OnTheWay = 1, Beside = 0.1f, Slowest = 0.5f, Hurry = 1.2f;
-    Vector input = here.GlobalToLocalVec(offset.Normalized());
-    const bool keepsPace = path.TotalLength() < Short && aside < OnTheWay;
-    input = input * (keepsPace ? std::clamp(path.InputAt(seconds).Length(), Slowest, 1.0f) : Hurry);
-    // Who cannot rise walks on, and comes up with the ground.
-    if (std::fabs(offset.x) < Beside && std::fabs(offset.y) < Beside && !IsNearZero(offset.z) &&
-        controller.GetMotionValues().GetValue(MotionValues::SpeedUp) == 0) {
-        return {0, 1, 0};
-    }
-    return input;
+// As fast as he was, or faster when he is far behind.
+float InterpolationController::FindPace(const Position& here, const InterpolationManager::Closest& closest) const {
+    constexpr float Short = 3, Slowest = 0.5f, Hurry = 1.2f;
+    if (path.TotalLength() >= Short || here.Distance(closest.place) >= OnTheWay) return Hurry;
+    return std::clamp(path.InputAt(closest.distance).Length(), Slowest, 1.0f);
 }
 
 bool InterpolationController::HasArrived(const Position& here, Heading& heading) {
@@ -123,14 +115,18 @@ bool InterpolationController::Apply(const InterpolationNode& marker) {
     }
     const Vector own = controller.LimitVelocity(marker.place.GlobalToLocalVec(marker.velocity));
     mover.SetVelocity(marker.place.LocalToGlobalVec(own));
-    return mover.Jump();
+    if (mover.Jump()) return true;
+    if (mover.HasContact()) return false;
+    mover.LaunchWithVelocity(marker.velocity);  // he was told of when he had left the ground already
+    return true;
 }
 
-// He goes on there as he was told to.
+// He goes on there as he was told to, until his leash holds him.
 Vector InterpolationController::JumpToEnd(Heading& heading) {
     const InterpolationNode last = path.LastNode();
     Reset();
     mover.PlaceAt(last.place, true);
+    controller.SetLeashAnchor(last.place);
     heading = last.place.frame.GetHeading();
     mover.SetVelocity(last.place.LocalToGlobalVec(controller.ScaleInput(last.input, false)));
     return last.input;

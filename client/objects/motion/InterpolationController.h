@@ -19,16 +19,19 @@ public:
                        IMotionController::Event event) {
         Add(report, true, velocity, event);
     }
-    // Answers what the object wants to do now: parts of its speeds. It turns to `heading`.
+    // Answers what the object wants to do now: parts of its speeds. It turns to `heading`: it faces as it did then, unless
+    // it has to come back to its way first.
     Vector Update(float seconds, Heading& heading);
     void Reset();
 
     bool Serialize(PackCursor& cursor) override;
 
 private:
+    static constexpr float OnTheWay = 1;  // so near to it
+
     void Add(const IMotionController::Report& report, bool isMarker, const Vector& velocity,
              IMotionController::Event event);
-    Vector Steer(float seconds, const Position& goal, float aside, Heading& heading);
+    float FindPace(const Position& here, const InterpolationManager::Closest& closest) const;
     bool HasArrived(const Position& here, Heading& heading);
     bool GetsOn(float seconds, float distance);
     bool PassMarker(float seconds, float distance, Heading& heading);

@@ -84,7 +84,8 @@ Position InterpolationManager::PointAt(float distance) const {
     if (segment + 1 < nodes.size()) {
         point.Interpolate(node.place, nodes[segment + 1].place, FractionAt(segment, distance));
     } else {
-        point.TranslateLocal(node.input * (distance - node.distance));
+        const Vector speed = controller.ScaleInput(node.input, false);
+        if (!speed.IsNearZero()) point.TranslateLocal(speed.Normalized() * (distance - node.distance));
     }
     return point;
 }

@@ -52,6 +52,7 @@ public:
     }
     // At which he really moves.
     const Vector& GetReportedVelocity() const { return reported; }
+    uint32_t JumpCount() const { return jumps; }
     uint32_t EffectsPlayed() const { return effects; }
 
     // As in IMover.
@@ -102,6 +103,7 @@ public:
         if (!contact || groundTime < Rest || mode == motion_state::Submerged) return false;
         const float speed = controller->GetGroundMotionValues().GetValue(MotionValues::JumpSpeed);
         LaunchWithVelocity({velocity.x, velocity.y, speed});
+        jumps++;
         return true;
     }
     void SetMotionMode(uint32_t newMode) override { mode = newMode; }
@@ -233,7 +235,7 @@ private:
     std::optional<float> omegaLimit;
     std::optional<Vector> moveDirection;
     float moveBudget = -1;
-    uint32_t effects = 0;
+    uint32_t effects = 0, jumps = 0;
     ApproachTracker tracker{*this};
     std::unique_ptr<MotionController> controller;
 };

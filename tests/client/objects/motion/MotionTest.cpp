@@ -1,11 +1,10 @@
 // Somebody moves on a flat ground: by keys, as the server tells, and to where he is sent.
 
 #include "core/GameClock.h"
-#include "core/Random.h"
 #include "platform/StandingClock.h"
 #include "tests/support/MemoryDatabase.h"
 #include "tests/support/Records.h"
-#include "tools/show/objectmotion/PlainMover.h"
+#include "tools/show/objectmotion/BadLine.h"
 
 namespace {
 
@@ -175,6 +174,247 @@ TEST_F(MotionTest, LeashHoldsWhoGoesTooFar) {
     EXPECT_NEAR(mover.Motion().GetLeashFactor(half), 0.5f, 0.001f);
     mover.isPlayer = true;
     EXPECT_EQ(mover.Motion().GetLeashFactor(half), 1);
+}
+
+// --- as the server tells --------------------------------------------------------------------------------------------
+
+// A way with corners, steps aside and back, a jump and a slow part. Who is seen over a line never leaps.
+TEST_F(MotionTest, OthersMoveSmoothlyOverBadLines) {
+    constexpr BadLine::Faults Lines[] = {
+        {.delay = 0.05f},
+        {.delay = 0.1f, .jitter = 0.15f, .lost = 10, .doubled = 20},
+        {.delay = 0.1f, .jitter = 0.4f, .lost = 20, .doubled = 50, .keepsOrder = false},
+    };
+    constexpr Vector Ways[] = {{0, 1, 0}, {1, 0, 0}, {0, -1, 0}, {0.7f, 0.7f, 0}, {0, 0.3f, 0}, {}, {0, 1, 0}, {}};
+    for (const BadLine::Faults& faults : Lines) {
+        for (const float frame : Frames) {
+            SCOPED_TRACE(testing::Message() << faults.jitter << " " << frame);
+            PlainMover speaker(place, InstanceID{2}, Person), listener(place, InstanceID{3}, Person);
+            BadLine line(speaker, listener, faults);
+            float farthest = 0;
+            for (size_t leg = 0; leg < std::size(Ways); leg++) {
+                speaker.Motion().SetMotionInput(Ways[leg]);
+                if (leg == 6) speaker.Motion().SetHeadingTarget(Heading(120));
+                for (float time = 0; time < 1.5f; time += frame) {
+                    if (leg == 3 && time < frame) speaker.Jump();
+                    line.Update();
+                    const Position before = listener.GetPosition();
+                    Step(frame);
+                    constexpr float AtJump = 0.1f;  // so exactly he begins where he was seen to
+                    farthest = std::max(farthest, (before.Distance(listener.GetPosition()) - AtJump) / frame);
+                }
+            }
+            for (float time = 0; time < 3; time += frame) {
+                line.Update();
+                Step(frame);
+            }
+            EXPECT_LT(farthest, 4.6f + 2);                        // a jump adds its own
+            EXPECT_LE(listener.placements, speaker.JumpCount());  // just where he jumps
+            EXPECT_LT(speaker.GetPosition().Distance(listener.GetPosition()), 0.06f);
+            EXPECT_LT(Heading::Difference(speaker.GetHeading(), listener.GetHeading()).AbsAngle().GetDegrees(), 0.2f);
+            EXPECT_FALSE(listener.Motion().IsInterpolating());
+            EXPECT_FALSE(listener.Motion().HasWish());
+        }
+    }
+}
+
+TEST_F(MotionTest, FollowsTheWayOfItsReports) {
+    InterpolationManager path(mover.Motion());
+    const auto node = [](float north, double time, const Vector& input = {}) {
+        InterpolationNode made;
+        made.place = Position(0x01010001, Frame({0, north, 0}, {}));
+        made.time = time;
+        made.input = input;
+        return made;
+    };
+    path.Append(node(0, 1), false);
+    path.Append(node(4, 2), false);
+    path.Append(node(3, 1.5), false);  // late
+    path.Append(node(4, 2), false);    // twice
+    path.Append(node(8, 3), true);
+    path.Append(node(8, 3), true);  // twice
+    path.Append(node(8, 4), true);  // another one at the same place
+    path.Append(node(10, 5, {0, 1, 0}), false);
+    EXPECT_EQ(path.LastNode().distance, 10);
+    EXPECT_EQ(path.PointAt(2).frame.origin.y, 2);
+    EXPECT_EQ(path.PointAt(9.5f).frame.origin.y, 8);  // nobody passes the marker
+    EXPECT_EQ(path.ClosestPoint(Position(0x01010001, Frame({1, 9.5f, 0}, {}))).distance, 8);
+    EXPECT_EQ(path.Prune(9), 2u);
+    EXPECT_EQ(path.MarkerAt(3), nullptr);
+    for (const uint32_t number : {1u, 2u}) {
+        ASSERT_NE(path.MarkerAt(0), nullptr);
+        EXPECT_EQ(path.MarkerAt(0)->marker, number);
+        path.PassMarker();
+    }
+    EXPECT_EQ(path.MarkerAt(0), nullptr);
+    EXPECT_NEAR(path.PointAt(7).frame.origin.y, 15, 1e-4f);  // as he went on
+
+    const Bytes packed = Packed(path);
+    InterpolationManager copy(mover.Motion());
+    EXPECT_TRUE(Read(copy, packed));
+    EXPECT_EQ(Packed(copy), packed);
+    for (size_t length = 0; length < packed.size(); length++)
+        EXPECT_FALSE(Read(copy, Bytes(packed.begin(), packed.begin() + static_cast<ptrdiff_t>(length))));
+}
+
+TEST_F(MotionTest, GivesUpWhatCannotBeFollowed) {
+    const auto report = [](float north, const Vector& input = {}) {
+        return IMotionController::Report{GameClock::GameTime(), Position(0x01010001, Frame({0, north, 0}, {})), input};
+    };
+    mover.Motion().AddInterpolationNode(report(16));
+    Run(0.2f, 0.1f);
+    EXPECT_EQ(mover.GetPosition().frame.origin.y, 16);
+    EXPECT_FALSE(mover.Motion().IsInterpolating());
+
+    place.wall = 17;
+    mover.Motion().AddInterpolationNode(report(20));
+    Run(1.5f, 0.1f);
+    EXPECT_EQ(mover.GetPosition().frame.origin.y, 17);
+    Run(1, 0.1f);
+    EXPECT_EQ(mover.placements, 2u);
+    place.wall = 100;
+
+    // Nobody tells of him any more: he does not run on for ever.
+    mover.PlaceAt(Position(0x01010001, {}), true);
+    mover.Motion().SetLeashAnchor(mover.GetPosition());
+    mover.Motion().AddInterpolationNode(report(0, {0, 1, 0}));
+    Run(20, 0.1f);
+    EXPECT_LT(mover.GetPosition().frame.origin.y, 5);
+    EXPECT_LT(mover.GetVelocity().Length(), 0.1f);
+}
+
+// --- where he is sent -----------------------------------------------------------------------------------------------
+
+TEST_F(MotionTest, GoesWhereHeIsSent) {
+    mover.isPlayer = true;
+    for (const float frame : Frames) {
+        SCOPED_TRACE(frame);
+        mover.PlaceAt(Position(0x01010001, {}), true);
+        mover.SetVelocity({});
+        mover.outcomes.clear();
+        MovementParameters request;
+        request.SetArrivalDistance(0.5f);
+        List<Position> way;
+        for (const Vector& corner : {Vector{0, 6, 0}, Vector{8, 6, 0}, Vector{8, -2, 0}})
+            way.Append(Position(0x01010001, Frame(corner, {})));
+        request.SetWaypoints(way);
+        request.SetHeading(Heading(45));
+        ASSERT_TRUE(mover.Motion().MoveTo(request));
+        Run(9, frame);
+        EXPECT_EQ(mover.outcomes, std::vector{0u});
+        EXPECT_LT(mover.GetPosition().frame.origin.HorizontalLength() - 8.2f, 0.7f);
+        EXPECT_TRUE(mover.GetHeading().WithinDelta(Heading(45), Heading(10)));
+        EXPECT_TRUE(mover.GetVelocity().IsNearZero());
+        EXPECT_FALSE(mover.Motion().HasWish());
+    }
+}
+
+TEST_F(MotionTest, EveryMoveEndsAndSaysSo) {
+    mover.isPlayer = true;
+    MotionController& motion = mover.Motion();
+    EXPECT_TRUE(motion.MoveTo(MovementParameters()));  // asks for nothing
+    EXPECT_FALSE(motion.MoveTo(MovementParameters(), true));
+    MovementParameters far;
+    far.SetArrivalDistance(0.5f);
+    far.SetTargetPosition(Position(0x01010001, Frame({0, 50, 0}, {})));
+    EXPECT_TRUE(motion.MoveTo(far));
+    EXPECT_TRUE(motion.MoveTo(far));
+    motion.CancelMoveTo();
+    motion.CancelMoveTo();
+    EXPECT_EQ(mover.outcomes, (std::vector{0u, 54u, 54u}));
+
+    place.wall = 10;  // he gets stuck
+    mover.outcomes.clear();
+    EXPECT_TRUE(motion.MoveTo(far));
+    Run(3, 0.1f);
+    EXPECT_TRUE(mover.outcomes.empty());
+    Run(3, 0.1f);
+    EXPECT_EQ(mover.outcomes, std::vector{71u});
+
+    mover.outcomes.clear();
+    far.SetFailDistance(20);
+    EXPECT_TRUE(motion.MoveTo(far));
+    Run(0.1f, 0.1f);
+    EXPECT_EQ(mover.outcomes, std::vector{71u});
+}
+
+TEST_F(MotionTest, FollowsWhoRuns) {
+    mover.isPlayer = true;
+    MovementParameters after;
+    after.SetTargetObject(InstanceID{7});
+    after.SetArrivalDistance(0.3f);
+    ASSERT_TRUE(mover.Motion().MoveTo(after, true));
+    Run(1, 0.1f);
+    EXPECT_TRUE(mover.Motion().IsMovingTo());  // nothing is known of it yet
+    {
+        PlainMover hen(place, InstanceID{7}, Person);
+        hen.PlaceAt(Position(0x01010001, Frame({5, 5, 0}, {})), true);
+        hen.Motion().SetMotionInput({0, 1, 0});
+        Run(3, 0.1f);
+        EXPECT_TRUE(mover.Motion().IsMovingTo());
+        hen.Motion().SetMotionInput({});
+        Run(4, 0.1f);
+        EXPECT_EQ(mover.outcomes, std::vector{0u});
+        EXPECT_LT(mover.GetPosition().Distance(hen.GetPosition()), 0.35f * 2 + 0.35f);
+
+        ASSERT_TRUE(mover.Motion().MoveTo(after, true));
+        hen.PlaceAt(Position(0x01010001, Frame({30, 5, 0}, {})), true);
+        Run(0.5f, 0.1f);
+        hen.Tracker().Reset();
+    }
+    Run(0.2f, 0.1f);
+    EXPECT_EQ(mover.outcomes, (std::vector{0u, 55u}));
+}
+
+TEST_F(MotionTest, TellsFollowersWhenItGoesElsewhere) {
+    PlainMover target(place, InstanceID{7}, Person);
+    const auto wait = [](double seconds) { GameClock::AdvanceTo(GameClock::GameTime() + seconds); };
+    const auto aim = [&] { return mover.Tracker().Request()->aim.frame.origin.y; };
+    mover.Watch(InstanceID{7}, 1, 0);
+    target.WatchAdd(mover.GetID(), 1, 0);
+    for (const auto& [north, told] : {std::pair{0.9f, 0.0f}, {1.1f, 1.1f}, {2.0f, 1.1f}, {2.2f, 2.2f}}) {
+        target.position.frame.origin.y = north;
+        wait(0.6);
+        target.Tracker().Update();
+        EXPECT_EQ(aim(), told);
+    }
+    target.position.frame.origin.y = 9;
+    wait(0.3);
+    target.Tracker().Update();
+    EXPECT_EQ(aim(), 2.2f);  // too soon
+    wait(10.5);
+    mover.Tracker().Update();
+    EXPECT_EQ(mover.Tracker().Request()->status, ApproachRequest::Status::TimedOut);
+    mover.Watch(InstanceID::Null, 1, 0);
+    EXPECT_EQ(mover.Tracker().Request(), nullptr);
+}
+
+// --- packed ---------------------------------------------------------------------------------------------------------
+
+TEST_F(MotionTest, PacksWhatIsUnusual) {
+    const auto words = [](const Bytes& bytes) { return bytes.size() / 4; };
+    const Bytes fresh = Packed(mover.Motion());
+    EXPECT_EQ(words(fresh), 3u);  // no flags, no move, the description
+
+    mover.isPlayer = true;
+    MovementParameters far;
+    far.SetTargetPosition(Position(0x01010001, Frame({0, 50, 0}, {})));
+    far.SetArrivalDistance(1);
+    ASSERT_TRUE(mover.Motion().MoveTo(far));
+    mover.Motion().SetSpeedScale(1.5f);
+    mover.Motion().SetHoverHeight(2);
+    mover.Motion().SetGroundKey(5);
+    mover.Motion().SetControllerEntry(3, 4);
+    mover.Motion().AddInterpolationNode({1, mover.GetPosition(), {0, 1, 0}});
+    Run(0.5f, 0.1f);
+    const Bytes packed = Packed(mover.Motion());
+    PlainMover other(place, InstanceID{2}, Person);
+    EXPECT_TRUE(Read(other.Motion(), packed));
+    EXPECT_EQ(Packed(other.Motion()), packed);
+    for (size_t length = 0; length < packed.size(); length++)
+        EXPECT_FALSE(Read(other.Motion(), Bytes(packed.begin(), packed.begin() + static_cast<ptrdiff_t>(length))));
+    EXPECT_TRUE(Read(other.Motion(), fresh));
+    EXPECT_EQ(Packed(other.Motion()), fresh);
 }
 
 }  // namespace
