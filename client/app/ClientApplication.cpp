@@ -86,9 +86,9 @@ const ClientApplication::StartUpStep ClientApplication::startUpSteps[] = {
      [](ClientApplication& app) { app.events.reset(); }},
     {"network", [](ClientApplication& app) { return app.CreateNetwork(); },
      [](ClientApplication& app) {
-         app.router.reset();
          app.packets.reset();
          app.net.reset();
+         app.router.reset();
      }},
     {"data files", [](ClientApplication& app) { return app.OpenDatFiles(); },
      [](ClientApplication& app) {
@@ -133,9 +133,14 @@ const ClientApplication::StartUpStep ClientApplication::startUpSteps[] = {
     {"world",
      [](ClientApplication& app) {
          app.worldView = std::make_unique<WorldView>();
-         return app.worldView->Init(*ClassFactory::Get(), *app.picture);
+         const bool isReady = app.worldView->Init(*ClassFactory::Get(), *app.picture);
+         app.router->SetObjects(ObjectMaintainer::Get());
+         return isReady;
      },
-     [](ClientApplication& app) { app.worldView.reset(); }},
+     [](ClientApplication& app) {
+         app.router->SetObjects(nullptr);
+         app.worldView.reset();
+     }},
     {"start",
      [](ClientApplication& app) {
          app.start = std::make_unique<Start>(*app.worldView, *app.sound, app.picture->overlay, app.account,
@@ -215,6 +220,7 @@ bool ClientApplication::CreateNetwork() {
 bool ClientApplication::RegisterReceivers() {
     packets = std::make_unique<PacketController>(*net);
     net->AddListener(connection);
+    net->AddListener(*router);
     for (const uint16_t queue : {queue_id::Unread, queue_id::Glue, queue_id::Chat, queue_id::Data}) {
         if (!packets->RegisterReceiver(queue, queues[queue])) return false;
     }
@@ -316,6 +322,7 @@ bool ClientApplication::Disconnect() {
     if (!isConnected) return true;
     net->DisconnectAll();
     database->CancelAll();
+    if (ObjectMaintainer* const objects = ObjectMaintainer::Get()) objects->CancelAllCreations();
     packets.reset();
     net = std::make_unique<ClientNet>();
     if (!RegisterReceivers()) return false;

@@ -1,8 +1,11 @@
 #include "client/objects/ObjectMaintainer.h"
 
+#include "client/data/ClientDatabase.h"
+#include "client/data/DataNames.h"
 #include "client/events/GameEventRegistry.h"
+#include "client/objects/WeenieObject.h"
+#include "client/objects/world/WorldObject.h"
 #include "core/GameClock.h"
-#include "core/MessageStamp.h"
 
 ObjectMaintainer::ObjectMaintainer() {
     current = this;
@@ -11,15 +14,12 @@ ObjectMaintainer::ObjectMaintainer() {
 }
 
 ObjectMaintainer::~ObjectMaintainer() {
+    Reset();
+    CancelAllCreations();
     current = nullptr;
 }
 
 // --- who is there ---------------------------------------------------------------------------------------------------
-
-ObjectEntry* ObjectMaintainer::FindEntry(InstanceID id) const {
-    const std::unique_ptr<ObjectEntry>* const found = entries.Find(id);
-    return found ? found->get() : nullptr;
-}
 
 WeenieObject* ObjectMaintainer::GetWeenieObject(InstanceID id) const {
     const ObjectEntry* const entry = FindEntry(id);
@@ -32,18 +32,137 @@ WorldObject* ObjectMaintainer::FindWorldObject(InstanceID id) {
 }
 
 IWorldObject* ObjectMaintainer::GetWorldObject(InstanceID id) {
-    return player && player->GetID() == id ? player.get() : nullptr;
+    return player && player->GetID() == id ? static_cast<IWorldObject*>(player.get()) : FindWorldObject(id);
 }
 
-void ObjectMaintainer::SetPlayerID(InstanceID id) {
-    playerId = id;
+OrnHandle ObjectMaintainer::GetPlayerScriptHandle() const {
+    const WeenieObject* const weenie = GetPlayerWeenie();
+    return weenie ? weenie->GetScriptHandle() : NullHandle;
 }
 
-// --- the server's messages ------------------------------------------------------------------------------------------
+void ObjectMaintainer::SetPlayer(std::unique_ptr<PlayerBody> body) {
+    if (player) FreeLocalIID(player->GetID());
+    player = std::move(body);
+    if (player) localIds.insert(player->GetID());
+}
+
+// --- objects come ---------------------------------------------------------------------------------------------------
+
+bool ObjectMaintainer::CreateFromMessage(NetBlob& message, std::unique_ptr<CreateObjectBody> body) {
+    const PhysicsDesc::ParentLink& parent = body->physics.parent;
+    if (parent.id != InstanceID::Null && !ResolveMessageTarget(parent.id, parent.stamp, message)) return false;
+    const uint16_t stamp = body->physics.instanceStamp;
+    ObjectEntry* const there = FindEntry(body->id);
+    if (pending.Contains(body->id)) {
+        held.Hold(body->id, {RefHandle<NetBlob>::Share(&message), stamp}, GameClock::GameTime());
+    } else if (!there || !there->worldObject || IsNewerStamp(stamp, there->instanceStamp)) {
+        QueueCreation(std::move(body));
+    } else if (stamp == there->instanceStamp) {
+        UpdateFromDescription(*there, *body);
+    }
+    return true;
+}
+
+void ObjectMaintainer::QueueCreation(std::unique_ptr<CreateObjectBody> body) {
+    constexpr uint32_t ForObjects = 0x40000009;  // a kind of request
+    const InstanceID id = body->id;
+    if (id == InstanceID::Null) return;
+    QualifiedDataIDSet needed;
+    body->visual.CollectDependencies(ForObjects, needed);
+    WeenieObject::CollectDependencies(body->weenie, needed);
+    auto creation = std::make_unique<PendingCreation>(*this, std::move(body));
+    if (Database* const database = GetDatabase())
+        creation->request = database->RequestSet(ForObjects, needed, creation.get());
+    if (creation->request == 0) completed.push_back(id);
+    pending.Insert(id, std::move(creation));
+    pending.GrowIfCrowded();
+}
+
+void ObjectMaintainer::FinishCreations() {
+    for (const InstanceID id : std::exchange(completed, {})) {
+        std::unique_ptr<PendingCreation> creation;
+        if (!pending.Take(id, creation)) continue;
+        CreateObject(*creation->body);
+        // Until now it has kept the data in memory.
+        if (creation->request) GetDatabase()->CancelHandle(creation->request);
+    }
+}
+
+void ObjectMaintainer::CancelAllCreations() {
+    for (const auto& creation : pending) {
+        if (creation.value->request && GetDatabase()) GetDatabase()->CancelHandle(creation.value->request);
+    }
+    pending.Clear();
+    completed.clear();
+}
+
+void ObjectMaintainer::CreateObject(const CreateObjectBody& body) {
+    const InstanceID id = body.id;
+    const PhysicsDesc& physics = body.physics;
+    DeleteObject(id);
+    ObjectEntry* entry = MakeObject(body);
+    if (!entry) return;
+    GameEventRegistry* const events = GameEventRegistry::Get();
+    if (id == playerId && events) {
+        events->Fire(game_event::PlayerObjectCreated, id, physics.position);
+        entry = FindEntry(id);
+        if (!entry) return;
+    }
+    Place(*entry, physics);
+    if (physics.parent.id != InstanceID::Null && !FindEntry(physics.parent.id)) Expire(id);
+    entry->SetSequence(physics.messageSequence);
+    ReplayHeld(id);
+    if (events && FindEntry(id)) events->Fire(game_event::ObjectAppeared, id);
+}
+
+ObjectEntry* ObjectMaintainer::MakeObject(const CreateObjectBody& body) {
+    auto entry = std::make_unique<ObjectEntry>(*this, body.id, body.physics.instanceStamp);
+    entry->SetWeenie(WeenieObject::Create(body.id, body.weenie));
+    if (!entry->weenie) return nullptr;
+    WeenieObject& weenie = *entry->weenie;
+    weenie.ApplyWeenieDesc(body.weenie);
+    entry->SetWorldObject(WorldObject::CreateFromDID(this, weenie.GetWorldDataID(), body.id, true, true));
+    if (!entry->worldObject || !entry->worldObject->SetDescFrom(body.visual)) return nullptr;
+    weenie.OnCreated();
+    entry->worldObject->ApplyPhysicsDesc(body.physics);
+    entry->updateTime = GameClock::GameTime();
+    return &File(std::move(entry));
+}
+
+void ObjectMaintainer::UpdateFromDescription(ObjectEntry& entry, const CreateObjectBody& body) {
+    if (entry.weenie) entry.weenie->ApplyWeenieDesc(body.weenie);
+    if (!entry.worldObject->SetDescFrom(body.visual)) return;
+    entry.worldObject->ApplyPhysicsDesc(body.physics);
+    Place(entry, body.physics);
+    entry.SetSequence(body.physics.messageSequence);
+}
+
+// On whom carries it, or where it is.
+void ObjectMaintainer::Place(ObjectEntry& entry, const PhysicsDesc& physics) {
+    WorldObject& object = *entry.worldObject;
+    if (physics.parent.id != InstanceID::Null) {
+        if (object.AttachToID(physics.parent.id, physics.parent.placement)) entry.ReturnToWorld();
+    } else if (physics.position.cellId) {
+        object.PlaceAt(physics.position, false);
+    }
+}
+
+ObjectEntry& ObjectMaintainer::File(std::unique_ptr<ObjectEntry> entry) {
+    ObjectEntry& filed = *entry;
+    if (ClassifyInstanceId(filed.id) == InstanceKind::Local) localIds.insert(filed.id);
+    entries.Insert(filed.id, std::move(entry));
+    entries.GrowIfCrowded();
+    return filed;
+}
+
+// --- messages -------------------------------------------------------------------------------------------------------
 
 ObjectEntry* ObjectMaintainer::ResolveMessageTarget(InstanceID id, uint16_t instanceStamp, NetBlob& message) {
     ObjectEntry* const entry = FindEntry(id);
-    if (entry && entry->instanceStamp == instanceStamp) return entry;
+    if (entry && entry->instanceStamp == instanceStamp) {
+        entry->updateTime = GameClock::GameTime();
+        return entry;
+    }
     if (!entry || IsNewerStamp(instanceStamp, entry->instanceStamp))
         held.Hold(id, {RefHandle<NetBlob>::Share(&message), instanceStamp}, GameClock::GameTime());
     return nullptr;
@@ -53,46 +172,180 @@ void ObjectMaintainer::HoldMessage(InstanceID id, NetBlob& message) {
     held.Hold(id, {RefHandle<NetBlob>::Share(&message), {}}, GameClock::GameTime());
 }
 
-void ObjectMaintainer::SubmitPlayerMessage(NetBlob&) {}
-
-bool ObjectMaintainer::CreateFromMessage(NetBlob&, const CreateObjectBody&) {
-    return false;
+// Null when the entry has gone by that.
+ObjectEntry* ObjectMaintainer::Dispatch(ObjectEntry& to, NetBlob& message) {
+    const InstanceID id = to.id;
+    const uint32_t before = departures;
+    if (router) router->DispatchBlob(message);
+    return departures == before ? &to : FindEntry(id);
 }
 
 void ObjectMaintainer::DrainOrdered(ObjectEntry& entry) {
-    while (const RefHandle<NetBlob> message = entry.ordered.PopReady(GameClock::GameTime()))
-        if (router) router->DispatchBlob(*message);
+    const double now = GameClock::GameTime();
+    ObjectEntry* there = &entry;
+    while (const RefHandle<NetBlob> message = there->ordered.PopReady(now)) {
+        there = Dispatch(*there, *message);
+        if (!there) return;
+    }
+    if (!there->ordered.IsStuck(now)) return;
+    if (router) router->AskForObject(there->id);
+    there->ordered.Clear();
+}
+
+void ObjectMaintainer::DrainPlayerMessages(ObjectEntry& entry, RefHandle<NetBlob> first) {
+    ObjectEntry* there = &entry;
+    for (RefHandle<NetBlob> message = std::move(first); message; message = there->PopPlayerMessage()) {
+        there = Dispatch(*there, *message);
+        if (!there) return;
+    }
+}
+
+// They may have to wait again, for the object's successor.
+void ObjectMaintainer::ReplayHeld(InstanceID id) {
+    for (const HeldMessages::Message& message : held.Take(id)) {
+        if (router) router->Route(*message.blob);
+    }
+}
+
+// Whoever has not come for long is asked for, and what is held for him dropped. The player will come.
+void ObjectMaintainer::SweepHeld(double now) {
+    for (const InstanceID id : held.FindStale(now)) {
+        const bool isComing = pending.Contains(id);
+        if (!isComing && held.IsMissed(id) && router) router->AskForObject(id);
+        if (isComing || id == playerId) {
+            held.WaitAnew(id, now);
+        } else {
+            held.Take(id);
+        }
+    }
 }
 
 // --- frames ---------------------------------------------------------------------------------------------------------
 
 void ObjectMaintainer::Update() {
+    const double now = GameClock::GameTime();
     if (player) player->Update();
+    FinishCreations();
+    for (InstanceID id; expiry.PopDue(now, id);)
+        RemoveSoon(id);
+    for (InstanceID id; lifetime.PopDue(now, id);)
+        FadeAndRemove(id, 0.5, 0);
+    SweepHeld(now);
+    RemoveDue(now);
 }
 
 void ObjectMaintainer::Reset() {
-    player.reset();
+    while (!entries.IsEmpty())
+        DeleteObject(entries.Begin()->key);
+    lostCells.clear();
     held.Clear();
+    if (router) router->ClearHeld();
+    SetPlayer(nullptr);
     playerId = InstanceID::Null;
 }
 
-PString ObjectMaintainer::Dump() const {
-    return {};
+// --- objects go -----------------------------------------------------------------------------------------------------
+
+bool ObjectMaintainer::DeleteObject(InstanceID id) {
+    std::unique_ptr<ObjectEntry> entry;
+    if (!entries.Take(id, entry)) return false;
+    departures++;
+    entry->Shutdown();
+    entry->StopWaitingForCell();
+    expiry.Remove(id);
+    lifetime.Remove(id);
+    removal.Remove(id);
+    FreeLocalIID(id);
+    held.Discard(id, entry->instanceStamp);
+    return true;
 }
 
-void ObjectMaintainer::ReleaseWaitingObjects(uint32_t) {}
-void ObjectMaintainer::OnCellChange(InstanceID, uint32_t) {}
-bool ObjectMaintainer::WaitForCell(InstanceID, uint32_t) {
-    return false;
+void ObjectMaintainer::RemoveDue(double now) {
+    for (InstanceID id; removal.PopDue(now, id);)
+        DeleteObject(id);
 }
-void ObjectMaintainer::ReturnToWorld(InstanceID) {}
-void ObjectMaintainer::ScheduleExpiry(InstanceID) {}
-void ObjectMaintainer::CancelExpiry(InstanceID) {}
-void ObjectMaintainer::RemoveSoon(InstanceID) {}
-void ObjectMaintainer::FadeAndRemove(InstanceID, double, double) {}
-bool ObjectMaintainer::DeleteObject(InstanceID) {
-    return false;
+
+void ObjectMaintainer::Expire(InstanceID id) {
+    constexpr double Locals = 0.25, Others = 25;  // seconds
+    const bool isLocal = ClassifyInstanceId(id) == InstanceKind::Local;
+    if (FindEntry(id)) expiry.Set(id, GameClock::GameTime() + (isLocal ? Locals : Others));
 }
-WorldObject* ObjectMaintainer::CreateLocalObject(DataID, double) {
-    return nullptr;
+
+void ObjectMaintainer::ScheduleExpiry(InstanceID id) {
+    if (ObjectEntry* const entry = FindEntry(id)) entry->ScheduleExpiry();
+}
+
+void ObjectMaintainer::CancelExpiry(InstanceID id) {
+    if (ObjectEntry* const entry = FindEntry(id)) entry->CancelExpiry();
+}
+
+void ObjectMaintainer::RemoveSoon(InstanceID id) {
+    if (FindEntry(id)) removal.Set(id, GameClock::GameTime());
+}
+
+void ObjectMaintainer::FadeAndRemove(InstanceID id, double fade, double delay) {
+    constexpr uint32_t Opacity = 0x40000015;
+    ObjectEntry* const entry = FindEntry(id);
+    if (!entry) return;
+    if (entry->worldObject) entry->worldObject->AnimateParameter(0, Opacity, 0, static_cast<float>(fade));
+    removal.Set(id, GameClock::GameTime() + (delay != 0 ? delay : fade));
+}
+
+// --- where they are -------------------------------------------------------------------------------------------------
+
+void ObjectMaintainer::ReleaseWaitingObjects(uint32_t cellId) {
+    const auto found = lostCells.find(cellId);
+    if (found == lostCells.end()) return;
+    const std::vector<InstanceID> waiting = std::move(found->second);
+    lostCells.erase(found);
+    for (const InstanceID id : waiting) {
+        ObjectEntry* const entry = FindEntry(id);
+        if (!entry || entry->lostCell != cellId) continue;
+        entry->lostCell = 0;
+        if (entry->worldObject) entry->worldObject->EnterWorldHere();  // or it waits again
+    }
+}
+
+void ObjectMaintainer::OnCellChange(InstanceID id, uint32_t cellId) {
+    if (ObjectEntry* const entry = FindEntry(id)) entry->SetCell(cellId);
+}
+
+bool ObjectMaintainer::WaitForCell(InstanceID id, uint32_t cellId) {
+    ObjectEntry* const entry = FindEntry(id);
+    return entry && entry->WaitForCell(cellId);
+}
+
+void ObjectMaintainer::ReturnToWorld(InstanceID id) {
+    if (ObjectEntry* const entry = FindEntry(id)) entry->ReturnToWorld();
+}
+
+// --- objects that the server does not know --------------------------------------------------------------------------
+
+InstanceID ObjectMaintainer::AllocateLocalIID() {
+    auto number = static_cast<uint64_t>(MakeInstanceId(InstanceKind::Local, 0));
+    for (const InstanceID used : localIds)
+        number += static_cast<uint64_t>(used) == number;
+    const auto id = static_cast<InstanceID>(number);
+    localIds.insert(id);
+    return id;
+}
+
+WorldObject* ObjectMaintainer::CreateLocalObject(DataID source, double seconds) {
+    const InstanceID id = AllocateLocalIID();
+    auto entry = std::make_unique<ObjectEntry>(*this, id, 0);
+    entry->SetWorldObject(WorldObject::CreateFromDID(this, source, id, true, true));
+    if (!entry->worldObject) {
+        FreeLocalIID(id);
+        return nullptr;
+    }
+    if (seconds > 0) lifetime.Set(id, GameClock::GameTime() + seconds);
+    return File(std::move(entry)).GetWorldObject();
+}
+
+WorldObject* ObjectMaintainer::CreateBareObject(InstanceID id) {
+    if (id == InstanceID::Null || FindEntry(id)) return nullptr;
+    auto entry = std::make_unique<ObjectEntry>(*this, id, 0);
+    entry->SetWorldObject(std::make_unique<WorldObject>(this));
+    entry->worldObject->SetHidden(true);
+    return File(std::move(entry)).GetWorldObject();
 }

@@ -14,7 +14,7 @@
 class RenderFrame;
 class Surface;
 
-class WorldView final : public CameraTargetSink, private GameEventListener {
+class WorldView final : public CameraTargetSink, public GameEventListener {
 public:
     WorldView() = default;
     ~WorldView() override;

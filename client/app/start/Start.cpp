@@ -1,6 +1,11 @@
 #include "client/app/start/Start.h"
 
+#include "client/net/ClientNet.h"
+#include "client/net/GlueMessages.h"
+#include "client/net/PacketController.h"
+
 void Start::Update() {
+    EnterWorld();
     if (!view) view.emplace(world, UIManager::Get());
     view->Update();
     steps.Update();
@@ -9,4 +14,13 @@ void Start::Update() {
     if (view->IsSeen() || view->IsComing()) return;
     if (!scene) scene.emplace(overlay);
     scene->Update();
+}
+
+// Nobody asks the player for a character yet, so that he has none.
+void Start::EnterWorld() {
+    PacketController* const packets = PacketController::Get();
+    const transport::Peer* const server = packets ? packets->GetNet().FindPeer(packets->GetNet().ServerB()) : nullptr;
+    const bool isConnected = server && server->state == transport::PeerState::Connected;
+    if (isConnected && !hasEntered) (void)SendEnterWorld(InstanceID::Null, player);
+    hasEntered = isConnected;
 }

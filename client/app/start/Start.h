@@ -19,7 +19,11 @@ public:
     // Account and host are looked at in every frame; `leave` ends the program.
     Start(WorldView& worldView, SoundSystem& sound, OverlayList& overlayList, const PString& account,
           const wpstring& host, std::function<void()> leave)
-        : world(worldView), overlay(overlayList), screen(account, host, std::move(leave)), steps(sound) {}
+        : world(worldView),
+          overlay(overlayList),
+          player(account),
+          screen(account, host, std::move(leave)),
+          steps(sound) {}
 
     // What the screen's element of that name says.
     void SetLine(const PString& name, const wpstring& text) { screen.SetLine(name, text); }
@@ -34,8 +38,12 @@ public:
     void Draw(RenderDevice& device) { screen.DrawMissing(device); }
 
 private:
+    void EnterWorld();
+
     WorldView& world;
     OverlayList& overlay;
+    const PString& player;
+    bool hasEntered = false;
     StandInModels models;
     StartScreen screen;
     RoomReport rooms{screen};

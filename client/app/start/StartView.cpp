@@ -6,6 +6,7 @@
 
 #include "client/data/FetchData.h"
 #include "client/data/text/StringInfo.h"
+#include "client/events/GameEventRegistry.h"
 #include "client/input/DirectInputManager.h"
 #include "client/input/InputActionDispatcher.h"
 #include "client/objects/ObjectMaintainer.h"
@@ -74,6 +75,9 @@ float StepTowards(float from, float to, float most) {
 
 StartView::StartView(WorldView& worldView, InterfaceReceiver* ofInterface) : view(worldView), interface(ofInterface) {
     if (InputActionDispatcher* const input = InputActionDispatcher::Get()) input->SetInterface(this);
+    // It follows whom the keys move. The object that the server has for the player does not hear them yet.
+    if (GameEventRegistry* const events = GameEventRegistry::Get())
+        events->Unregister(game_event::PlayerObjectCreated, view);
     if (!view.Scene().SetRegion(Region)) return;
     eye = PlaceOnGround(EyePlace);
     if (!eye.cellId) return;

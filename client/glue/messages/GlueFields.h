@@ -26,9 +26,11 @@ class Qualities;
 class StringInfo;
 class VisualDesc;
 class gmWeenieDesc;
+struct GlueMessageHeader;
 
 // clang-format off
 #define GLUE_FIELDS(FIELD)                                                                                             \
+    FIELD(GlueMessageHeader)                                                                                           \
     FIELD(bool) FIELD(uint16_t) FIELD(uint32_t) FIELD(int32_t) FIELD(int64_t) FIELD(float) FIELD(double)               \
     FIELD(InstanceID) FIELD(PString) FIELD(wpstring) FIELD(StringInfo) FIELD(Position)                                 \
     FIELD(std::vector<uint8_t>) FIELD(std::vector<uint32_t>)                                                           \

@@ -5,17 +5,12 @@
 
 namespace {
 
-namespace message_kind {
-constexpr uint32_t ToPlayer = 0x01000000;  // in the order of their own sequence
-constexpr uint32_t OfObject = 0x02000000;  // with a header: in the object's order
-constexpr uint32_t Plain = 0x03000000;
-}  // namespace message_kind
-
-namespace message_id {
-constexpr uint32_t CharacterError = 0x10056;
-constexpr uint32_t CreateObject = 0x10058;
-constexpr uint32_t PlayerIdentified = 0x10060;
-}  // namespace message_id
+// Messages of the game, by how they are put in order.
+enum class MessageKind : uint32_t {
+    ToPlayer = 0x1000000,  // by their own sequence
+    OfObject = 0x2000000,  // by the one in their header
+    Plain = 0x3000000,
+};
 
 // 0 for a message that is too short for one.
 uint32_t IdOf(const NetBlob& message) {
@@ -49,49 +44,61 @@ void GlueMessageRouter::Pump() {
 
 void GlueMessageRouter::Route(NetBlob& message) {
     if (HoldBack(message)) return;
-    switch (blob_id::KindOf(message.GetID())) {
-        case message_kind::ToPlayer:
-            if (objects) objects->SubmitPlayerMessage(message);
-            break;
-        case message_kind::OfObject: {
-            GlueMessageHeader header;
-            uint32_t id = 0;
-            PackCursor cursor = PackCursor::ToUnPack(message.GetData());
-            if (!PackFields(cursor, id, header)) break;
-            if (ObjectEntry* const entry = Resolve(header, message))
-                entry->QueueOrdered(message, header.updateSequence);
-            break;
-        }
-        case message_kind::Plain: DispatchBlob(message); break;
-        default: break;
+    switch (static_cast<MessageKind>(blob_id::KindOf(message.GetID()))) {
+        case MessageKind::ToPlayer: return DispatchObjectMessage(message);
+        case MessageKind::OfObject: return DispatchObjectUpdate(message);
+        case MessageKind::Plain: DispatchBlob(message);
     }
 }
 
+// Whether it may not be handled now. Somebody keeps it then, unless the player is outside.
 bool GlueMessageRouter::HoldBack(NetBlob& message) {
     if (message.GetID() & blob_id::PassThrough) return false;
     const uint32_t id = IdOf(message);
     switch (state) {
-        case State::Outside: return true;
+        case State::Outside: break;
         case State::Entering:
-            if (id == message_id::PlayerIdentified || id == message_id::CharacterError) return false;
+            if (id == glue_message::PlayerIdentified || id == glue_message::CharacterError) return false;
             held.push_back(RefHandle<NetBlob>::Share(&message));
-            return true;
+            break;
         case State::Ready:
-            if (!objects || objects->GetPlayerEntry() || id == message_id::CreateObject) return false;
+            if (!objects || objects->GetPlayerEntry() || id == glue_message::CreateObject) return false;
             objects->HoldMessage(objects->PlayerID(), message);
-            return true;
+            break;
     }
-    return false;
+    return true;
+}
+
+void GlueMessageRouter::DispatchObjectMessage(NetBlob& message) {
+    ObjectEntry* const player = objects ? objects->GetPlayerEntry() : nullptr;
+    if (player) player->SubmitPlayerMessage(message);
+}
+
+void GlueMessageRouter::DispatchObjectUpdate(NetBlob& message) {
+    PackCursor cursor = PackCursor::ToUnPack(message.GetData());
+    uint32_t id = 0;
+    GlueMessageHeader header;
+    if (!PackFields(cursor, id, header)) return;
+    if (ObjectEntry* const entry = Resolve(header, message)) entry->QueueOrdered(message, header.updateSequence);
 }
 
 bool GlueMessageRouter::DispatchBlob(NetBlob& message) {
     return table.Handle(IdOf(message), *this, message);
 }
 
-void GlueMessageRouter::AskForObject(InstanceID) {}
+void GlueMessageRouter::AskForObject(InstanceID id) {
+    (void)SendObjectRequest(id);  // without a connection nobody can tell of it
+}
+
+// --- whether the player is in the world -----------------------------------------------------------------------------
 
 void GlueMessageRouter::SetReady() {
     state = State::Ready;
+    ReleaseHeld();
+}
+
+// One of them may close the road again, and the rest is dropped.
+void GlueMessageRouter::ReleaseHeld() {
     for (const RefHandle<NetBlob>& message : std::exchange(held, {}))
         Route(*message);
 }

@@ -18,6 +18,12 @@
 class ObjectEntry;
 class ObjectMaintainer;
 
+namespace glue_message {
+constexpr uint32_t CharacterError = 0x10056;
+constexpr uint32_t CreateObject = 0x10058;
+constexpr uint32_t PlayerIdentified = 0x10060;
+}  // namespace glue_message
+
 class GlueMessageRouter : public IMessageRouter, public NetworkListener {
 public:
     enum class State : uint32_t { Outside, Entering, Ready };
@@ -36,6 +42,7 @@ public:
 
     // Once a frame, after the network.
     void Pump();
+    // Now, or when it may be handled.
     void Route(NetBlob& message) override;
     // To the handler of the id that it begins with; one that is too short for an id has 0.
     bool DispatchBlob(NetBlob& message) override;
@@ -50,6 +57,9 @@ public:
 
 private:
     bool HoldBack(NetBlob& message);
+    void DispatchObjectMessage(NetBlob& message);
+    void DispatchObjectUpdate(NetBlob& message);
+    void ReleaseHeld();
 
     ReceiverData& received;
     ObjectMaintainer* objects = nullptr;
