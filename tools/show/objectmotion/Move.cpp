@@ -6,6 +6,7 @@
 #include "platform/StandingClock.h"
 #include "tools/show/Verb.h"
 #include "tools/show/objectmotion/BadLine.h"
+#include "tools/show/objectmotion/PlainMissile.h"
 #include "tools/show/objectmotion/Tracks.h"
 #include "tools/show/qualities/Stage.h"
 
@@ -29,7 +30,12 @@ constexpr Key Keys[] = {
 
 class Scene {
 public:
-    explicit Scene(DataID description) : person(description) { GameClock::Restart(); }
+    explicit Scene(DataID description) : person(description) {
+        GameClock::Restart();
+        (void)LandDefs::SetMeasures({});  // any land will do
+        (void)LandDefs::SetWorldSize(LandDefs::MaxBlocksPerSide, LandDefs::MaxBlocksPerSide);
+    }
+    DataID Person() const { return person; }
 
     PlainMover& Add(const RGBAColor& color, float step) {
         tracks.Begin(color);
@@ -152,11 +158,56 @@ void ShowPond(Scene& scene) {
         scene.Advance();
 }
 
+// Four ways to somebody who runs: an arrow in a flat and one in a high bow, one that homes, and one that circles him.
+void ShowMissiles(Scene& scene) {
+    constexpr RGBAColor Colors[] = {{0.8f, 0.1f, 0.1f, 1}, {0.6f, 0.1f, 0.6f, 1}, {0.1f, 0.55f, 0.2f, 1}, Blue};
+    constexpr size_t Count = std::size(Colors);
+    PlainMover& target = scene.Add(Orange, Often);
+    PlainMover& shooter = scene.Add({0.3f, 0.3f, 0.3f, 1}, Seldom);
+    target.position.frame.origin = {-8, 24, 0};
+    target.Motion().SetMotionInput({1, 0, 0});
+
+    std::vector<std::unique_ptr<PlainMissile>> missiles;
+    for (size_t i = 0; i < Count; i++) {
+        const bool isArrow = i < 2, circles = i == 3;
+        MissileParameters how;
+        how.SetGroup(1, {isArrow ? 22.0f : 9.0f, 2.0f});
+        how.SetGroup(2, {25.0f, 25.0f, 25.0f, 25.0f, 25.0f, 25.0f});
+        how.SetGroup(5, {isArrow ? 1u : 0u});
+        how.SetGroup(8, {isArrow ? 0u : 1u, 1.5f});
+        how.SetGroup(11, {4.0f, circles ? 1u : 0u});
+        how.SetGroup(12, {0.1f});
+        MissileTargetingParameters where;
+        where.SetSource({shooter.GetID()});
+        where.SetTarget({target.GetID()});
+        where.SetSwitch(MissileTargetingParameters::Switch40);
+        where.SetSwitch(MissileTargetingParameters::Switch400);
+        if (i == 1) where.SetWordB(std::bit_cast<uint32_t>(65.0f));
+        missiles.push_back(
+            std::make_unique<PlainMissile>(scene.place, static_cast<InstanceID>(100 + i), scene.Person()));
+        if (missiles.back()->Flight().Start(how, where) != MissileResult::Ok) std::printf("%zu cannot start\n", i + 1);
+        scene.tracks.Begin(Colors[i]);
+    }
+    while (Scene::Now() < 8) {
+        scene.Advance();
+        for (size_t i = 0; i < Count; i++) {
+            PlainMissile& missile = *missiles[i];
+            const bool hits = i < 3 && missile.nearest < 0.4f;
+            if (hits || missile.GetPosition().frame.origin.z < 0) continue;
+            missile.Step(Often);
+            scene.tracks.Add(2 + i, {Scene::Now(), missile.GetPosition().frame.origin, missile.Speed()});
+        }
+    }
+    for (size_t i = 0; i < Count; i++)
+        std::printf("missile %zu came as near as %.2f m\n", i + 1, missiles[i]->nearest);
+}
+
 struct SceneName {
     const char* name;
     void (*show)(Scene& scene);
 };
-constexpr SceneName Scenes[] = {{"keys", ShowKeys}, {"line", ShowLine}, {"sent", ShowSent}, {"pond", ShowPond}};
+constexpr SceneName Scenes[] = {
+    {"keys", ShowKeys}, {"line", ShowLine}, {"sent", ShowSent}, {"pond", ShowPond}, {"missiles", ShowMissiles}};
 
 int Move(Verb::Arguments arguments) {
     if (arguments.size() != 4) return Verb::Misused;
@@ -170,7 +221,8 @@ int Move(Verb::Arguments arguments) {
     return scene.tracks.Save(arguments[3]);
 }
 
-const Verb verb("move", "keys|line|sent|pond DATA SOURCES PICTURE.png: somebody moves, as he is told in several ways",
+const Verb verb("move",
+                "keys|line|sent|pond|missiles DATA SOURCES PICTURE.png: somebody moves, as he is told in several ways",
                 Move);
 
 }  // namespace
