@@ -12,7 +12,7 @@
 #include "client/data/ClientDatabase.h"
 #include "client/qualities/motion/LOSParameters.h"
 #include "client/scene/world/SceneBase.h"
-#include "client/scene/world/WorldMakers.h"
+#include "client/scene/body/PlainObjects.h"
 #include "core/GameClock.h"
 #include "platform/Clock.h"
 #include "platform/Process.h"
@@ -154,7 +154,7 @@ int main() {
     mallopt(M_MMAP_THRESHOLD, 32 << 20);  // as the client has it (platform/graphics/GlContext.cpp)
     platform::WriteEnvironment("PROJECT_DAT", SAMPLE_DATA);
     ClientDatabase database;
-    WorldMakers makers;
+    PlainMakers makers;
     SceneBase scene;
     if (!database.OpenDatFiles("vantor.dat", true) || !scene.Init(makers) || !scene.SetRegion(1)) return 1;
     Arrive(database, scene, PlaceOnRound(0));

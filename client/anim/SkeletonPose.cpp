@@ -1,12 +1,15 @@
 #include "client/anim/SkeletonPose.h"
 
+#include <utility>
+
 void SkeletonPose::SetSetup(RefHandle<SetupData> newSetup) {
     setup = std::move(newSetup);
     const size_t count = setup ? setup->hierarchy.size() : 0;
     transforms.assign(count, {});
     weights.assign(count, 0);
-    partMatrices.assign(count, {});
+    places.assign(count, {});
     skinMatrices.assign(count, {});
+    Forget();
     if (setup && !SetPlacement(0)) SetPlacement(SetupData::PlacementTrack::Rest);
 }
 
@@ -14,7 +17,7 @@ bool SkeletonPose::SetPlacement(uint32_t placement) {
     const SetupData::PlacementTrack* const track = setup ? setup->FindPlacementTrack(placement) : nullptr;
     if (!track || track->keys.size() != transforms.size()) return false;
     transforms = track->keys;
-    ComputeMatrices();
+    Forget();
     return true;
 }
 
@@ -35,19 +38,30 @@ void SkeletonPose::EndBlend(uint32_t placement) {
             transform.rotation.Normalize();
         }
     }
-    ComputeMatrices();
+    Forget();
 }
 
-void SkeletonPose::ComputeMatrices() {
+const std::vector<AnimTransform>& SkeletonPose::Places() const {
+    if (std::exchange(hasPlaces, true)) return places;
+    for (uint32_t i = 0; i < Count(); i++) {
+        const int32_t parent = setup->GetParentIndex(i);
+        places[i] = parent == SetupData::Joint::NoParent
+                        ? transforms[i]
+                        : AnimTransform::Within(places[static_cast<uint32_t>(parent)], transforms[i]);
+    }
+    return places;
+}
+
+const std::vector<Matrix4>& SkeletonPose::SkinMatrices() const {
+    if (std::exchange(hasMatrices, true)) return skinMatrices;
     const std::vector<Matrix4>& restInverses = setup->RestInverses();
     for (uint32_t i = 0; i < Count(); i++) {
         const int32_t parent = setup->GetParentIndex(i);
-        transforms[i].Apply(partMatrices[i], false);
         transforms[i].Apply(skinMatrices[i], true);
-        if (parent == SetupData::Joint::NoParent) continue;
-        partMatrices[i] = partMatrices[i] * partMatrices[static_cast<uint32_t>(parent)];
-        skinMatrices[i] = skinMatrices[i] * skinMatrices[static_cast<uint32_t>(parent)];
+        if (parent != SetupData::Joint::NoParent)
+            skinMatrices[i] = skinMatrices[i] * skinMatrices[static_cast<uint32_t>(parent)];
     }
     for (uint32_t i = 0; i < std::min<size_t>(Count(), restInverses.size()); i++)
         skinMatrices[i] = restInverses[i] * skinMatrices[i];
+    return skinMatrices;
 }

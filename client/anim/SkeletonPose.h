@@ -25,16 +25,19 @@ public:
     // False when the setup has no such placement.
     bool SetPlacement(uint32_t placement);
 
-    // From a part's axes into those of the figure, without scales.
-    const std::vector<Matrix4>& PartMatrices() const { return partMatrices; }
+    // Where each part stands among the axes of the figure.
+    const std::vector<AnimTransform>& Places() const;
     // For vertices that follow bones: from where they are at rest to where they are now.
-    const std::vector<Matrix4>& SkinMatrices() const { return skinMatrices; }
+    const std::vector<Matrix4>& SkinMatrices() const;
 
 private:
-    void ComputeMatrices();
+    void Forget() { hasPlaces = hasMatrices = false; }
 
     RefHandle<SetupData> setup;
     std::vector<AnimTransform> transforms;
     std::vector<float> weights;
-    std::vector<Matrix4> partMatrices, skinMatrices;
+    // Worked out when somebody asks: a skin needs no places, and what is stiff no matrices.
+    mutable std::vector<AnimTransform> places;
+    mutable std::vector<Matrix4> skinMatrices;
+    mutable bool hasPlaces = false, hasMatrices = false;
 };

@@ -223,6 +223,7 @@ void ObjectMaintainer::SweepHeld(double now) {
 // --- frames ---------------------------------------------------------------------------------------------------------
 
 void ObjectMaintainer::Update() {
+    PlainObjects::Update();
     const double now = GameClock::GameTime();
     if (player) player->Update();
     FinishCreations();
@@ -235,6 +236,7 @@ void ObjectMaintainer::Update() {
 }
 
 void ObjectMaintainer::Reset() {
+    PlainObjects::Reset();
     while (!entries.IsEmpty())
         DeleteObject(entries.Begin()->key);
     lostCells.clear();

@@ -15,10 +15,10 @@
 #include "client/objects/UpdateTimeHeap.h"
 #include "client/objects/world/IObjectRegister.h"
 #include "client/qualities/ObjectRecords.h"
-#include "client/scene/world/SceneObjects.h"
+#include "client/scene/body/PlainObjects.h"
 #include "client/script/OrnValue.h"
 
-class ObjectMaintainer : public SceneObjects, public IObjectRegister, private GameEventListener {
+class ObjectMaintainer : public PlainObjects, public IObjectRegister, private GameEventListener {
 public:
     // There is one at a time.
     ObjectMaintainer();
@@ -44,6 +44,7 @@ public:
 
     // The player's object, as the server tells of it.
     InstanceID PlayerID() const override { return playerId; }
+    VisualObjectCache* Bodies() override { return &bodies; }
     void SetPlayerID(InstanceID id) { playerId = id; }
     ObjectEntry* GetPlayerEntry() const { return FindEntry(playerId); }
     WeenieObject* GetPlayerWeenie() const { return GetWeenieObject(playerId); }

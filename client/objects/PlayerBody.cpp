@@ -19,10 +19,10 @@ constexpr float Turn = 150;  // degrees a second
 
 std::unique_ptr<PlayerBody> PlayerBody::Create(DataID setup, InstanceID id) {
     auto body = std::make_unique<PlayerBody>();
-    if (!body->Load(setup, {1, 1, 1})) return nullptr;
+    if (!body->Load(setup, {1, 1, 1}, nullptr, &body->pose)) return nullptr;
     body->SetID(id);
     body->SetDynamic(true);
-    body->hasPose = body->pose.Init(setup);
+    body->hasPose = body->pose.Init(body->Body());
     return body;
 }
 
@@ -53,8 +53,8 @@ void PlayerBody::MoveLimbs(double time) {
     const auto seconds = static_cast<float>(std::clamp(time - std::exchange(poseTime, time), 0.0, Longest));
     const Vector ahead{Sine(now.heading.GetRadians()), Cosine(now.heading.GetRadians()), 0};
     const Vector right{ahead.y, -ahead.x, 0};
-    SetBones(pose.Update(seconds,
-                         {{pace.Dot(right), pace.Dot(ahead), pace.z}, -motion.turn * Turn, footing.contact.isValid}));
+    pose.Update(Body(), seconds,
+                {{pace.Dot(right), pace.Dot(ahead), pace.z}, -motion.turn * Turn, footing.contact.isValid});
 }
 
 void PlayerBody::Accelerate() {

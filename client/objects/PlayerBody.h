@@ -7,7 +7,7 @@
 
 #include "client/objects/PlayerPose.h"
 #include "client/physics/Footing.h"
-#include "client/scene/world/SetupObject.h"
+#include "client/scene/body/SetupObject.h"
 #include "core/math/Heading.h"
 
 class PlayerBody final : public SetupObject {
@@ -19,6 +19,7 @@ public:
 
     // Null when there is no such figure.
     static std::unique_ptr<PlayerBody> Create(DataID setup, InstanceID id);
+    ~PlayerBody() override { Disown(); }
 
     void SetMotion(const Motion& newMotion) { motion = newMotion; }
     void Jump() { wantsJump = true; }

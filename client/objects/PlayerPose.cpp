@@ -4,18 +4,17 @@
 
 #include "client/data/FetchData.h"
 #include "core/ids/Maps.h"
+#include "core/ids/MotionStates.h"
 #include "core/ids/Singles.h"
 
-bool PlayerPose::Init(DataID setup) {
+bool PlayerPose::Init(VisualObject& body) {
     onGround = FetchReadyData<AnimData>(MapDataID(single::Moving, id_map::Singles));
     inAir = FetchReadyData<AnimData>(MapDataID(single::Falling, id_map::Singles));
-    pose.SetSetup(FetchData<SetupData>(setup));
-    const uint32_t modes[] = {static_cast<uint32_t>(AnimBlender::Mode::Fill)};
-    blender.Setup(modes, pose.Count());
-    return onGround && inAir && pose.Count() > 1;
+    body.MakeParameterTable();
+    return onGround && inAir && body.Root().JointPlaces().size() > 1;
 }
 
-std::span<const Matrix4> PlayerPose::Update(float seconds, const Way& newWay) {
+void PlayerPose::Update(VisualObject& body, float seconds, const Way& newWay) {
     constexpr float EvenTime = 0.09f, Short = 0.2f;  // steps and stairs change nothing at once, nor does a small hop
     const float share = 1 - std::exp(-seconds / EvenTime);
     way.pace += (newWay.pace - way.pace) * share;
@@ -23,7 +22,8 @@ std::span<const Matrix4> PlayerPose::Update(float seconds, const Way& newWay) {
     way.isOnGround = newWay.isOnGround;
     air = std::clamp(air + (way.isOnGround ? -seconds : seconds) / Short, 0.0f, 1.0f);
 
-    parameters.Update(seconds);
+    body.UpdateParameters(seconds);
+    const MotionContext context{body, 1, motion_state::Ground, true};
     const auto goOn = [&](AnimData& animation, float& at) {
         const float duration = animation.GetDuration(context), before = at;
         if (duration > 0) at += seconds / duration;
@@ -36,11 +36,6 @@ std::span<const Matrix4> PlayerPose::Update(float seconds, const Way& newWay) {
     const size_t told = track.firedEffects.size();
     onGround->CollectHooks(context, phase, track, false);
     hasStepped |= way.isOnGround && track.firedEffects.size() > told;
-    blender.BeginFrame();
-    if (air < 1) blender.AddToLayer(context, 0, 1 - air, phase, *onGround);
-    if (air > 0) blender.AddToLayer(context, 0, air, airPhase, *inAir);
-    PoseSum sum = pose.BeginBlend();
-    blender.Evaluate(*this, sum);
-    pose.EndBlend(0);
-    return pose.SkinMatrices();
+    const PlayedAnimation playing[] = {{*onGround, 1 - air, phase}, {*inAir, air, airPhase}};
+    body.PlayPose(playing);
 }

@@ -4,13 +4,10 @@
 
 #include <utility>
 
-#include "client/anim/AnimBlender.h"
-#include "client/anim/AnimatedFigure.h"
 #include "client/anim/EffectTrack.h"
-#include "client/anim/SkeletonPose.h"
-#include "core/ids/MotionStates.h"
+#include "client/scene/body/VisualObject.h"
 
-class PlayerPose final : private AnimatedFigure {
+class PlayerPose final : public IBodyOwner {
 public:
     struct Way {
         Vector pace;     // metres a second: to the right, ahead and up
@@ -19,21 +16,19 @@ public:
     };
 
     // False when the figure has no bones that follow, or its movements cannot be had: it stands stiffly then.
-    [[nodiscard]] bool Init(DataID setup);
-    // Answers where the bones are now; it holds until the next update.
-    std::span<const Matrix4> Update(float seconds, const Way& newWay);
+    [[nodiscard]] bool Init(VisualObject& body);
+    void Update(VisualObject& body, float seconds, const Way& newWay);
     // A foot came down since the last question.
     bool TakeStep() { return std::exchange(hasStepped, false); }
 
 private:
+    const Position& GetPosition() const override { return position; }
     Vector GetReportedVelocity() const override { return way.pace; }
     Vector GetOmega() const override { return {0, 0, way.turn}; }
     bool HasContact() const override { return way.isOnGround; }
     Plane GetContactPlane() const override { return {{0, 0, 1}, 0}; }
 
-    MotionContext context{*this, 1, motion_state::Ground, true};
-    AnimBlender blender;
-    SkeletonPose pose;
+    Position position;
     RefHandle<AnimData> onGround, inAir;
     Way way;
     EffectTrack track;  // of the cycle at hand

@@ -30,6 +30,9 @@ namespace motion_parameter
   const uint32_t LookPitch = 0x40000007; // 1073741831
   const uint32_t LookRoll = 0x40000008; // 1073741832
   const uint32_t LookHeading = 0x40000009; // 1073741833
+
+  // Metres a second, around it.
+  const uint32_t Wind = 0x4000000B; // 1073741835
   const uint32_t Opacity = 0x40000015; // 1073741845
   const uint32_t RedPart = 0x40000016; // 1073741846
   const uint32_t GreenPart = 0x40000017; // 1073741847

@@ -17,9 +17,12 @@ void ParticleAttractor::MoveTo(const Position& newPlace, uint32_t frameNumber) {
     moves++;
 }
 
+bool ParticleAttractor::HasEnded() const {
+    return settings.lifetime > Tolerance && GameClock::GameTime() - birth >= settings.lifetime;
+}
+
 bool ParticleAttractor::IsActive(uint32_t frameNumber) const {
     constexpr uint32_t fewFrames = 2;
-    const bool hasEnded = settings.lifetime > Tolerance && GameClock::GameTime() - birth >= settings.lifetime;
-    return moves > 0 && frameNumber - touchedIn <= fewFrames && !hasEnded &&
+    return moves > 0 && frameNumber - touchedIn <= fewFrames && !HasEnded() &&
            !(settings.leastMoves > Tolerance && settings.leastMoves > static_cast<float>(moves));
 }

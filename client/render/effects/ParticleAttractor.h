@@ -28,6 +28,7 @@ public:
     const Position& Place() const { return place; }
     const Settings& GetSettings() const { return settings; }
     bool IsActive(uint32_t frameNumber) const;
+    bool HasEnded() const;
     static const std::vector<ParticleAttractor*>& All() { return all; }
 
 private:

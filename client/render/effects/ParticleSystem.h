@@ -49,6 +49,8 @@ public:
     bool IsFinished();
 
     DataID GetID() const { return description->GetID(); }
+    // What it has brought forth stays behind where it goes on.
+    bool FollowsFrame() const { return description->followsFrame != 0; }
     uint32_t LiveParticles() const { return liveParticles; }
     // As many as there is room for: quads, then triangles.
     struct VertexCounts {

@@ -24,6 +24,10 @@
 #include "client/render/frame/ScreenPainter.h"
 #include "client/render/frame/ShadowVolumes.h"
 
+// How far away things are drawn in a picture: as far as each is to be seen, everywhere, only near the viewer, or less than
+// half as far, which does for mirrors.
+enum class ThingReach { Own, Unlimited, Near, Short };
+
 class RenderFrame : public FrameView {
 public:
     static constexpr uint32_t ClearAll =
@@ -103,6 +107,7 @@ public:
     // Until the end of the next frame; false before, and for no handle.
     [[nodiscard]] bool GetSample(uint32_t handle, RGBAColor& out) const;
 
+    ThingReach thingReach = ThingReach::Own;
     SceneLights lights;
     PickQuery pick;
     OverlayList overlay;

@@ -25,6 +25,11 @@ struct AnimTransform : ScaledPlacement {
     bool IsValid() const { return !origin.HasNaN() && !scale.HasNaN() && rotation.IsValid(); }
 
     void Apply(Matrix4& out, bool withScale) const;
+    // Seen from where the outer one stands. What is turned keeps its shape, however unevenly that one is stretched.
+    static AnimTransform Within(const AnimTransform& outer, const AnimTransform& inner) {
+        return {{outer.origin + outer.rotation.Rotate(inner.origin.ScaledBy(outer.scale)),
+                 inner.scale.ScaledBy(outer.scale), Quaternion::Multiply(outer.rotation, inner.rotation)}};
+    }
 
     // False for a transform that is not valid.
     bool Serialize(PackCursor& cursor) {

@@ -45,9 +45,9 @@ bool ResourceHandle::Replace(uint32_t partType, DataID id) {
     return AcquireMesh(id);
 }
 
-bool ResourceHandle::ApplyToInstance(uint32_t partType, RefHandle<MaterialModifier> modifier,
-                                     RefHandle<Material> material) {
+bool ResourceHandle::ApplyToInstance(uint32_t partType, const RefHandle<MaterialModifier>& modifier,
+                                     const RefHandle<Material>& material, uint32_t kind) {
     if (!IsOfType(partType) || (!own && !SelectKind(PartArrayCopy::Vertices | PartArrayCopy::Data))) return false;
-    own->ApplyMaterialModifier(PartArray::AllKinds, modifier, material);
+    own->ApplyMaterialModifier(kind, modifier, material);
     return true;
 }

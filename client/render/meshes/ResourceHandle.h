@@ -29,8 +29,9 @@ public:
     [[nodiscard]] bool SelectKind(uint32_t shareFlags);
     // Another mesh in place of a part of that type, or, with AllKinds, of any.
     bool Replace(uint32_t partType, DataID id);
-    // On materials of its own.
-    bool ApplyToInstance(uint32_t partType, RefHandle<MaterialModifier> modifier, RefHandle<Material> material);
+    // On those of its materials that are of that kind, which become its own.
+    bool ApplyToInstance(uint32_t partType, const RefHandle<MaterialModifier>& modifier,
+                         const RefHandle<Material>& material, uint32_t kind = PartArray::AllKinds);
 
 private:
     bool IsOfType(uint32_t partType) const;

@@ -44,9 +44,18 @@ public:
     virtual void ClearSource() {}
     virtual uint32_t GetSourceKind() const { return 0; }
     virtual uint32_t GetSourceData() const { return 0; }
-    // Keys do not move the player meanwhile.
+    virtual void ResetMovement(double /*a*/, double /*b*/) {}
+
+    // --- what the player's own movements do to him and to his view ---
+    // Keys do not move him meanwhile.
     virtual void BeginPlayerControl() {}
     virtual void EndPlayerControl() {}
+    virtual void CameraReset() {}
+    virtual void CameraMove1(float /*seconds*/, float /*fadeTime*/) {}
+    virtual void CameraMove2(float /*seconds*/, float /*fadeTime*/) {}
+    virtual bool IsFocusTargetValid(InstanceID /*target*/, uint32_t /*part*/) const { return false; }
+    virtual void CameraFocus(InstanceID /*target*/, uint32_t /*fromHook*/, uint32_t /*atHook*/, float /*seconds*/,
+                             float /*transition*/) {}
 
     // --- what hangs on it, and how it looks ---
     virtual bool ActivateParts(uint32_t /*holdingPoint*/) { return false; }

@@ -1,137 +1,324 @@
 #include "client/scene/body/VisualObject.h"
 
+#include "client/data/DataNames.h"
+#include "client/data/FetchData.h"
+#include "client/render/effects/DecalManager.h"
+#include "client/render/frame/RenderFrame.h"
 #include "client/scene/body/VisualObjectCache.h"
+#include "client/scene/world/LoadedWorld.h"
+#include "core/ids/MotionParameters.h"
 
 VisualObject::~VisualObject() {
     if (cache) cache->shared.Erase(dataId);
 }
 
-bool VisualObject::UpdateFromDescription(const VisualDesc&, bool) {
-    return false;
+PString VisualObject::GetName() const {
+    return GetDataIDName(dataId);
 }
-const BBox& VisualObject::GetBoundingBox() const {
-    static const BBox none;
-    return none;
+
+// --- how it is made -------------------------------------------------------------------------------------------------
+
+bool VisualObject::LoadFromDID(DataID id) {
+    dataId = id;
+    if (TypeOfDataID(id) == SetupData::Type) return root.LoadSetupDID(id);
+    const auto description = TypeOfDataID(id) == VisualDesc::Type ? FetchData<VisualDesc>(id) : RefHandle<VisualDesc>();
+    VisualDesc whole;
+    return description && description->Merge(whole) && ApplyDescription(whole);
 }
-const BBox& VisualObject::GetSelectionBox() const {
-    static const BBox none;
-    return none;
+
+bool VisualObject::ApplyDescription(const VisualDesc& description) {
+    if (!root.BuildRoot(description)) return false;
+    behaviorTable = description.behaviorTable;
+    scale = description.scale;
+    MakeParameterTable();
+    RebuildEffects(description);
+    if (!SetMotionSystem(description.motionValue)) return false;
+    effectTracks = std::make_unique<FxScriptTrackList>(*this);
+    sequencer = std::make_unique<MotionSequencer>(*this);
+    (void)sequencer->SetBehaviorTable(behaviorTable);  // without one it stands
+    ApplyBehaviorTable();
+    ReapplyAppearance();
+    constexpr float FirstStep = 0.1f;
+    UpdateSequencer(FirstStep, true);
+    return true;
 }
-float VisualObject::GetRadius() const {
-    return 0;
+
+bool VisualObject::UpdateFromDescription(const VisualDesc& description, bool full) {
+    if (isShared) return false;
+    if (!root.Update(description) || !SetMotionSystem(description.motionValue)) return false;
+    if (std::exchange(behaviorTable, description.behaviorTable) != description.behaviorTable && sequencer)
+        (void)sequencer->SetBehaviorTable(behaviorTable);
+    scale = description.scale;
+    box.Reset();
+    ApplyBehaviorTable();
+    if (full) {
+        RebuildEffects(description);
+        ReapplyAppearance();
+    }
+    return true;
 }
-float VisualObject::GetHeight() const {
-    return 0;
+
+// What played before begins again.
+void VisualObject::RebuildEffects(const VisualDesc& description) {
+    std::vector<ObjectEffects::Applied> playing;
+    if (effects && !isShared) effects->CopyAppearance(playing);
+    effects.reset();
+    appearance.Clear();
+    const AppearanceSet& whole = description.BuiltIn();
+    if (!whole.HasEntries() && whole.applications.IsEmpty()) return;
+    for (const auto& application : whole.applications)
+        appearance.AddAll(application.value);
+    FxTableRef table;
+    whole.ExportTo(table);
+    effects = std::make_unique<ObjectEffects>(static_cast<IEffectHost&>(*this));
+    effects->SetTable(table);
+    for (const ObjectEffects::Applied& each : playing)
+        effects->Apply(each.effect, each.intensity, each.source);
 }
-Sphere VisualObject::GetSphere() const {
-    return {};
+
+void VisualObject::ReapplyAppearance() {
+    for (const auto& each : appearance) {
+        if (effects) effects->ApplyAppearance({each.key, each.value}, InstanceID::Null);
+    }
 }
-bool VisualObject::HasPolygons() const {
-    return false;
+
+bool VisualObject::ApplyBehaviorTable() {
+    static constexpr uint32_t OneLayer[] = {static_cast<uint32_t>(AnimBlender::Mode::Fill)};
+    if (!behaviorTable) return true;
+    const auto table = FetchData<BehaviorTable>(behaviorTable);
+    root.ApplyBehaviorAll(table ? std::span<const uint32_t>(table->wordsB) : OneLayer);
+    return static_cast<bool>(table);
 }
-bool VisualObject::Draw(RenderFrame&, const BodyView&, float*) {
-    return false;
+
+bool VisualObject::SetMotionSystem(DataID description) {
+    if (std::exchange(motionDescription, description) == description) return true;
+    motionSystem =
+        description && surroundings.makeController ? surroundings.makeController(description, *this) : nullptr;
+    return !description || !surroundings.makeController || motionSystem;
 }
-void VisualObject::AddShadow(RenderFrame&, const BodyView&) {}
-void VisualObject::AddOutline(const RenderFrame&, const BodyView&, std::vector<OutlineEdge>&) const {}
-void VisualObject::UpdateEffects(RenderFrame&, const BodyView&) {}
-bool VisualObject::HasActiveEffects() const {
-    return false;
+
+void VisualObject::MakeParameterTable() {
+    if (parameters) return;
+    parameters = std::make_unique<MotionParamTable>();
+    parameters->SetListener(this);
 }
-bool VisualObject::HasHoldingPoint(uint32_t) const {
-    return false;
+
+// --- the picture ----------------------------------------------------------------------------------------------------
+
+RGBAColor VisualObject::ColorFor(const BodyView& view) const {
+    const auto times = [](float a, float b) { return std::max(a * b, 0.0f); };
+    return {times(view.color.r, color.r), times(view.color.g, color.g), times(view.color.b, color.b),
+            times(view.color.a, color.a * opacity)};
 }
-bool VisualObject::FindHoldingPoint(uint32_t, Frame&) const {
-    return false;
+
+float VisualObject::GetDrawDistance(const BodyView& view, double framesPerSecond) const {
+    const Vector whole = scale.ScaledBy(view.scale);
+    return root.DrawDistance(BodyDetail::Chosen(view.isDynamic, framesPerSecond),
+                             std::max({whole.x, whole.y, whole.z}));
 }
-bool VisualObject::FindPartPlace(uint32_t, Frame&) const {
-    return false;
+
+bool VisualObject::Draw(RenderFrame& frame, const BodyView& view, float* drawDistance) {
+    frame.SetOriginCell(view.position.cellId);
+    const BodyDraw draw(frame, view, scale, ColorFor(view));
+    if (drawDistance) *drawDistance = std::min(*drawDistance, root.DrawDistance(draw.detail, draw.size));
+    return root.DrawAll(draw);
 }
-bool VisualObject::FindNearestPart(const Frame&, uint32_t&, Frame&) const {
-    return false;
+
+void VisualObject::AddShadow(RenderFrame& frame, const BodyView& view) {
+    constexpr float Faint = 0.4f;  // what is seen so little throws none
+    if (opacity * color.a * view.color.a < Faint) return;
+    frame.SetOriginCell(view.position.cellId);
+    root.AddShadowAll({frame, view, scale, {}});
 }
-MotionSequencer* VisualObject::GetSequencer() const {
-    return nullptr;
+
+void VisualObject::AddOutline(const RenderFrame& frame, const BodyView& view, std::vector<OutlineEdge>& out) const {
+    const Position& viewer = frame.Viewer();
+    const Vector eye = viewer.frame.origin + LandDefs::BlockOffset(view.position.cellId, viewer.cellId);
+    root.AddOutlineAll(ToBlock(view.position, scale.ScaledBy(view.scale)), frame.FrameNumber(), eye, out);
 }
-bool VisualObject::PlayMotion(const BehaviorParams&) {
-    return false;
+
+void VisualObject::UpdateEffects(RenderFrame& frame, const BodyView& view) {
+    if (root.HasAttachments()) root.UpdateAttachmentsAll({frame, view, scale, {}}, opacity);
 }
-bool VisualObject::PlayMotionById(uint32_t) {
-    return false;
+
+// --- places on it ---------------------------------------------------------------------------------------------------
+
+static Frame ToFrame(const AnimTransform& place) {
+    return {place.origin, place.rotation};
 }
-bool VisualObject::ForceMode(uint32_t) {
-    return false;
+
+bool VisualObject::HasHoldingPoint(uint32_t id) const {
+    Frame place;
+    return FindHoldingPoint(id, place);
 }
-bool VisualObject::SetElement(uint32_t, uint32_t) {
-    return false;
+
+bool VisualObject::FindHoldingPoint(uint32_t id, Frame& out) const {
+    AnimTransform place;
+    if (!root.FindHoldingPlace(id, place)) return false;
+    out = ToFrame(place);
+    return true;
 }
-bool VisualObject::SetMode(uint32_t, uint32_t) {
-    return false;
+
+bool VisualObject::FindPartPlace(uint32_t index, Frame& out) const {
+    const std::vector<AnimTransform>& places = root.JointPlaces();
+    if (index >= places.size()) return false;
+    out = ToFrame(places[index]);
+    return true;
 }
-uint32_t VisualObject::FinishLoop(uint32_t, const BehaviorParams&) {
-    return 0;
+
+// A named place, or a joint.
+bool VisualObject::FindPlace(uint32_t place, Position& out) const {
+    AnimTransform at;
+    if (!root.FindLocation(place, at) && !root.FindHoldingPlace(place, at)) {
+        uint32_t index;
+        const VisualObjectHolder* const holder = root.FindHolderByKey(place, index);
+        if (!holder) return false;
+        at = holder->JointPlaces()[index];
+    }
+    const Vector whole = scale.ScaledBy(GetObjectScale());
+    out = GetPosition();
+    out.frame.SetRotation(Quaternion::Multiply(out.frame.GetRotation(), at.rotation));
+    out.frame.origin = GetPosition().frame.LocalToGlobal(at.origin.ScaledBy(whole));
+    return true;
 }
-uint32_t VisualObject::StopMotion(uint32_t) {
-    return 0;
+
+// --- how it moves ---------------------------------------------------------------------------------------------------
+
+void VisualObject::Animate(float seconds, bool isSeen) {
+    UpdateParameters(seconds);
+    UpdateSequencer(seconds, isSeen);
+    UpdateEffectTracks(seconds);
 }
-uint32_t VisualObject::StopChannel(uint32_t) {
-    return 0;
+
+void VisualObject::UpdateSequencer(float seconds, bool isSeen) {
+    if (sequencer) sequencer->Update(seconds, isSeen);
 }
-uint32_t VisualObject::StopRequestedMotions() {
-    return 0;
+
+void VisualObject::UpdatePose(bool apply) {
+    if (sequencer && sequencer->Current())
+        root.BlendPoseAll(*this, *sequencer->Current(), sequencer->Next(), sequencer->Progress(), apply);
 }
-uint32_t VisualObject::RestartIdle() {
-    return 0;
+
+void VisualObject::StopMotions() {
+    RestartIdle();
+    if (motionSystem) motionSystem->StopAll();
 }
-bool VisualObject::IsPlaying(uint32_t) const {
-    return false;
+
+// --- named numbers --------------------------------------------------------------------------------------------------
+
+void VisualObject::FollowParameters() {
+    color = {ParameterPart(motion_parameter::RedPart), ParameterPart(motion_parameter::GreenPart),
+             ParameterPart(motion_parameter::BluePart), ParameterPart(motion_parameter::AlphaPart)};
+    opacity = ParameterPart(motion_parameter::Opacity);
 }
-uint32_t VisualObject::GetTargetElement() const {
-    return 0;
+
+bool VisualObject::SetMotionParameter(uint32_t callbackId, uint32_t id, float value, float seconds) {
+    const bool isSet = parameters && parameters->SetValue(callbackId, id, value, seconds);
+    if (isSet && seconds == 0) FollowParameters();
+    return isSet;
 }
-uint32_t VisualObject::GetTargetMode() const {
-    return 0;
+
+void VisualObject::ResetOpacity() {
+    constexpr float Soon = 0.5f;
+    (void)SetMotionParameter(0, motion_parameter::Opacity, 1, Soon);
 }
-uint32_t VisualObject::GetCurrentElement() const {
-    return 0;
+
+void VisualObject::UpdateParameters(float seconds) {
+    constexpr float Soon = 1;
+    if (!parameters) return;
+    const float wind = LoadedWorld::Get() ? LoadedWorld::Get()->wind.Length() : 0;
+    if (GetMotionParameterTarget(motion_parameter::Wind) != wind)
+        (void)SetMotionParameter(0, motion_parameter::Wind, wind, Soon);
+    parameters->Update(seconds);
+    FollowParameters();
 }
-MotionStateKey VisualObject::GetSequencerState() const {
-    return {};
+
+// --- what movements ask of its owner --------------------------------------------------------------------------------
+
+void VisualObject::ReportMotionStatus(uint32_t request, uint32_t status) {
+    if (owner) owner->ReportMotionStatus(request, status);
 }
-void VisualObject::UpdateSequencer(float, bool) {}
-bool VisualObject::PlayEffectScript(DataID) {
-    return false;
+
+void VisualObject::ResetMovement(double a, double b) {
+    if (owner) owner->ResetMovement(a, b);
 }
-void VisualObject::UpdateEffectTracks(float) {}
-float VisualObject::GetMotionParameter(uint32_t) const {
-    return 0;
+
+void VisualObject::ClearTarget() {
+    if (owner) owner->ClearSource();
 }
-float VisualObject::GetMotionParameterTarget(uint32_t) const {
-    return 0;
+
+void VisualObject::FadeParts(float value, float seconds) {
+    if (owner) owner->AnimateChildren(value, seconds);
 }
-bool VisualObject::SetMotionParameter(uint32_t, uint32_t, float, float) {
-    return false;
+
+void VisualObject::HoldStart() {
+    if (owner) owner->BeginPlayerControl();
 }
-SliderState* VisualObject::GetSliderState(uint32_t) {
-    return nullptr;
+
+void VisualObject::HoldEnd() {
+    if (owner) owner->EndPlayerControl();
 }
-void VisualObject::ResetOpacity() {}
-void VisualObject::UpdateParameters(float) {}
-bool VisualObject::SetMotionSystem(DataID) {
-    return false;
+
+void VisualObject::CameraReset() {
+    if (owner) owner->CameraReset();
 }
-IMotionController* VisualObject::GetMotionSystem() const {
-    return nullptr;
+
+void VisualObject::CameraMove1(float seconds, float fadeTime) {
+    if (owner) owner->CameraMove1(seconds, fadeTime);
 }
-ObjectEffects* VisualObject::GetEffects() const {
-    return nullptr;
+
+void VisualObject::CameraMove2(float seconds, float fadeTime) {
+    if (owner) owner->CameraMove2(seconds, fadeTime);
 }
-bool VisualObject::ApplyEffect(uint32_t, float) {
-    return false;
+
+bool VisualObject::IsFocusTargetValid(InstanceID target, uint32_t part) const {
+    return owner && owner->IsFocusTargetValid(target, part);
 }
-bool VisualObject::ApplyEffectTo(uint32_t, float, InstanceID) {
-    return false;
+
+void VisualObject::CameraFocus(InstanceID target, uint32_t fromHook, uint32_t atHook, float seconds, float transition) {
+    if (owner) owner->CameraFocus(target, fromHook, atHook, seconds, transition);
 }
-bool VisualObject::RemoveEffect(uint32_t) {
-    return false;
+
+// --- what effects ask of it -----------------------------------------------------------------------------------------
+
+uint32_t VisualObject::AttachParticles(DataID particles, const VisualObjectHolder* holder,
+                                       const BodyAttachments::Place& place) {
+    return holder ? const_cast<VisualObjectHolder*>(holder)->attachments.AttachParticles(particles, place, isShared)
+                  : 0;
+}
+
+static AnimTransform Shifted(const Vector& offset) {
+    AnimTransform place;
+    if (!offset.HasNaN()) place.origin = offset;
+    return place;
+}
+
+uint32_t VisualObject::AttachParticlesAtLocation(DataID particles, uint32_t location, bool positionOnly) {
+    const SetupData::Location* found;
+    const VisualObjectHolder* const holder = root.FindHolderByLocation(location, found);
+    return holder ? AttachParticles(particles, holder, {found->part, found->placement, positionOnly}) : 0;
+}
+
+uint32_t VisualObject::AttachParticlesAtKey(DataID particles, uint32_t bone, const Vector& offset, bool positionOnly) {
+    uint32_t index = 0;
+    const VisualObjectHolder* const holder = root.FindHolderByKey(bone, index);
+    return AttachParticles(particles, holder, {static_cast<int32_t>(index), Shifted(offset), positionOnly});
+}
+
+uint32_t VisualObject::AttachParticlesAtOffset(DataID particles, const Vector& offset, bool positionOnly) {
+    return AttachParticles(particles, &root, {BodyAttachments::NoPart, Shifted(offset), positionOnly});
+}
+
+bool VisualObject::RemoveParticles(uint32_t system) {
+    return root.RemoveParticlesAll(system);
+}
+
+bool VisualObject::LeaveMark(const Position& there, const DecalRequest& mark) {
+    return surroundings.marks && surroundings.marks->CreateDecal(there, mark);
+}
+
+void VisualObject::ChangeMaterials(uint32_t kind, DataID modifierId, DataID materialId) {
+    const auto modifier = modifierId ? FetchData<MaterialModifier>(modifierId) : RefHandle<MaterialModifier>();
+    const auto material = materialId ? FetchData<Material>(materialId) : RefHandle<Material>();
+    if (modifier || material) root.ChangeMaterialsAll(kind, modifier, material);
 }

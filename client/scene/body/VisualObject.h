@@ -9,43 +9,43 @@
 //
 // A body has one owner, who outlives it or lets it go (SetOwner). One without an owner may be shared: whoever asks for the
 // same data has the same body, and it never changes.
+//
+// Only what a description tells has parameters, movements and effects of its own. Everything that asks a body for what it
+// lacks is answered as by somebody who does nothing.
 
 #include <functional>
 
+#include "client/anim/FxScriptTrackList.h"
+#include "client/anim/IMotionHost.h"
 #include "client/anim/MotionParamTable.h"
+#include "client/anim/MotionSequencer.h"
 #include "client/qualities/appearance/VisualDesc.h"
-#include "client/qualities/motion/BehaviorParams.h"
-#include "client/qualities/motion/MIDesc.h"
+#include "client/scene/body/BodyView.h"
 #include "client/scene/body/IBodyOwner.h"
+#include "client/scene/body/IMotionController.h"
+#include "client/scene/body/ObjectEffects.h"
 #include "client/scene/body/VisualObjectHolder.h"
 
-class FxScriptTrackList;
-class IMotionController;
-class MotionSequencer;
-class ObjectEffects;
-class RenderFrame;
+class DecalManager;
 class VisualObject;
 class VisualObjectCache;
-struct OutlineEdge;
-
-// From where a body is seen, and in which light.
-struct BodyView {
-    Position position = {};
-    Vector scale{1, 1, 1};  // with those of whom it hangs on, but without the body's own
-    RGBAColor color = {};   // multiplies its materials; the alpha is how much of it is seen
-    float distance = 0;     // from the viewer
-    bool isDynamic = false;
-    InstanceID id = InstanceID::Null;  // by which it is picked
-};
 
 // Makes the motion controller that a `.midesc` asks for; null when there is none.
 using MotionControllerMaker = std::function<std::unique_ptr<IMotionController>(DataID description, VisualObject& body)>;
 
-class VisualObject final : public RefCounted, public AnimatedObject {
+// What bodies need from those above them; all of it outlives them.
+struct BodySurroundings {
+    MotionControllerMaker makeController;
+    DecalManager* marks = nullptr;  // on the ground
+    StreakSet* streaks = nullptr;
+};
+
+class VisualObject final : public RefCounted, public IMotionHost, private IEffectHost, private MotionParamListener {
 public:
     ~VisualObject() override;
 
-    DataID GetDataID() const { return dataId; }
+    DataID GetDataID() const { return dataId; }  // 0 for one that was made of a description in memory
+    PString GetName() const;
     bool IsShared() const { return isShared; }
     IBodyOwner* GetOwner() const { return owner; }
     // Null when the owner goes before its body.
@@ -55,90 +55,206 @@ public:
     // Null without a setup.
     const SetupData* Setup() const { return root.Setup(); }
 
-    // Only what differs is made anew. False on a shared body, and when something cannot be had.
-    bool UpdateFromDescription(const VisualDesc& description, bool withEffects);
+    // Only what differs is made anew; with `full`, the effects are, too. False on a shared body, and when something cannot
+    // be had.
+    [[nodiscard]] bool UpdateFromDescription(const VisualDesc& description, bool full);
 
-    // --- its size, without the owner's scale ---
+    // --- its size, with its own scale, but without its owner's ---
     const Vector& GetScale() const { return scale; }
-    const BBox& GetBoundingBox() const;   // of its meshes
-    const BBox& GetSelectionBox() const;  // of what stops bodies, or else the same
+    const BBox& GetBoundingBox() const;  // of its meshes and of what stops bodies, without any scale
     float GetRadius() const;
     float GetHeight() const;
-    Sphere GetSphere() const;
-    bool HasPolygons() const;
+    // How high and how deep a step it takes.
+    float GetStepUpHeight() const { return StepHeight(0); }
+    float GetStepDownHeight() const { return StepHeight(1); }
+    // Its meshes stop bodies, not its cylinders or spheres.
+    bool HasPolygons() const { return Setup() && Setup()->hasMeshes; }
+
+    // --- who comes by, while it stands there ---
+    StepResult FindCollisions(Transition& transition, const BodyView& at) const;
+    // Takes the query's `scale` back to where its working ray meets the body, and tells the normal. False when it does not,
+    // or only behind what was met already.
+    bool TestRay(LOSParameters& query, const BodyView& at) const;
 
     // --- the picture ---
-    // False when it is too far away, or cannot be seen. `drawDistance` comes down to where it ends.
+    // Where it ends to be seen.
+    float GetDrawDistance(const BodyView& view, double framesPerSecond = 0) const;
+    // False when it is too far away, or has faded. `drawDistance` comes down to where it ends.
     bool Draw(RenderFrame& frame, const BodyView& view, float* drawDistance = nullptr);
     void AddShadow(RenderFrame& frame, const BodyView& view);
+    // For the frame's viewer, measured from the block that it stands in.
     void AddOutline(const RenderFrame& frame, const BodyView& view, std::vector<OutlineEdge>& out) const;
-    // Lights and particles that hang on it. Once a frame, whether it is seen or not.
+    // Lights and particles that hang on it. Once a frame, whether it is seen or not, before anything is drawn.
     void UpdateEffects(RenderFrame& frame, const BodyView& view);
     // There are such that may be seen although it is not.
-    bool HasActiveEffects() const;
+    bool HasActiveEffects() const { return root.HasActiveAttachments(); }
+    // From 0 to 1, as its parameters say.
+    float GetOpacity() const { return opacity; }
+    const RGBAColor& GetColor() const { return color; }
 
-    // --- holding places ---
+    // --- places on it, in its own axes ---
     bool HasHoldingPoint(uint32_t id) const;
-    // Where something is held or worn, or a part stands, among the body's axes. False when there is none.
+    // Where something is held or worn, or a part stands. False when there is none.
     bool FindHoldingPoint(uint32_t id, Frame& out) const;
     bool FindPartPlace(uint32_t index, Frame& out) const;
-    // The part that is nearest to a place among the body's axes, and the place seen from there. False without parts.
-    bool FindNearestPart(const Frame& place, uint32_t& part, Frame& relative) const;
 
-    // --- how it moves: the sequencer ---
-    // Who has none answers 0, or 11 where something is to stop.
-    MotionSequencer* GetSequencer() const;
-    bool PlayMotion(const BehaviorParams& request);
-    bool PlayMotionById(uint32_t motion);
-    bool ForceMode(uint32_t mode);
-    bool SetElement(uint32_t unused, uint32_t element);
-    bool SetMode(uint32_t request, uint32_t mode);
-    uint32_t FinishLoop(uint32_t motion, const BehaviorParams& next);
-    uint32_t StopMotion(uint32_t motion);
-    uint32_t StopChannel(uint32_t channel);
-    uint32_t StopRequestedMotions();
-    uint32_t RestartIdle();
-    bool IsPlaying(uint32_t motion) const;
-    uint32_t GetTargetElement() const;
-    uint32_t GetTargetMode() const;
-    uint32_t GetCurrentElement() const;
-    // The element and mode that it is in, or changing from.
-    MotionStateKey GetSequencerState() const;
-    void UpdateSequencer(float seconds, bool advances);
+    // --- how it moves ---
+    // Once a frame. With `isSeen`, its parts follow.
+    void Animate(float seconds, bool isSeen);
+    // By these at once, and by nothing else: for those without a table of behaviour.
+    void PlayPose(std::span<const PlayedAnimation> playing) { root.PlayPose({*this, 1, 0, true}, playing); }
 
-    // --- how it moves: effect scripts ---
-    bool PlayEffectScript(DataID script);
-    void UpdateEffectTracks(float seconds);
+    // --- its sequencer. Without one these answer 0, and 11 where something is to stop ---
+    MotionSequencer* GetSequencer() const { return sequencer.get(); }
+    bool PlayMotion(const BehaviorParams& request) { return sequencer && sequencer->PlayRequest(request); }
+    bool PlayMotionById(uint32_t motion) { return sequencer && sequencer->PlayMotionById(motion); }
+    void ForceMode(uint32_t mode) {
+        if (sequencer) sequencer->ForceMode(mode);
+    }
+    bool SetElement(uint32_t element) { return sequencer && sequencer->SetElement(element); }
+    bool SetMode(uint32_t request, uint32_t mode) { return sequencer && sequencer->SetMode(request, mode); }
+    uint32_t FinishLoop(uint32_t motion, const BehaviorParams& next) {
+        return sequencer ? sequencer->FinishLoop(motion, next), 1 : NothingStopped;
+    }
+    uint32_t StopMotion(uint32_t motion) { return sequencer ? sequencer->StopMotion(motion) : NothingStopped; }
+    uint32_t StopChannel(uint32_t channel) { return sequencer ? sequencer->StopChannel(channel) : NothingStopped; }
+    uint32_t StopRequestedMotions() { return sequencer ? sequencer->StopRequestedMotions() : 0; }
+    void RestartIdle() {
+        if (sequencer) sequencer->RestartIdle();
+    }
+    // All that it does by itself, too.
+    void StopMotions();
+    bool IsPlaying(uint32_t motion) const { return sequencer && sequencer->IsPlaying(motion); }
+    uint32_t GetTargetElement() const { return sequencer ? sequencer->GetTargetState().element : 0; }
+    uint32_t GetTargetMode() const { return sequencer ? sequencer->GetTargetState().mode : 0; }
+    uint32_t GetCurrentElement() const { return sequencer ? sequencer->GetElement() : 0; }
+    MotionStateKey GetSequencerState() const { return sequencer ? sequencer->GetCurrentState() : MotionStateKey(); }
+    void UpdateSequencer(float seconds, bool isSeen);
 
-    // --- how it moves: named numbers ---
-    float GetMotionParameter(uint32_t id) const override;
-    float GetMotionParameterTarget(uint32_t id) const;
+    // --- scripts of effects ---
+    bool PlayEffectScript(DataID script) { return effectTracks && effectTracks->Play(script); }
+    void UpdateEffectTracks(float seconds) {
+        if (effectTracks) effectTracks->Update(seconds);
+    }
+
+    // --- named numbers: 0 without any ---
+    float GetMotionParameter(uint32_t id) const override { return parameters ? parameters->GetValue(id) : 0; }
+    float GetMotionParameterTarget(uint32_t id) const { return parameters ? parameters->GetTarget(id) : 0; }
     bool SetMotionParameter(uint32_t callbackId, uint32_t id, float value, float seconds) override;
-    SliderState* GetSliderState(uint32_t id) override;
-    // Its opacity comes back in half a second.
+    SliderState* GetSliderState(uint32_t id) override { return parameters ? &parameters->GetSliderState(id) : nullptr; }
+    // It is seen again, within half a second.
     void ResetOpacity();
     void UpdateParameters(float seconds);
+    // A body that was made of a setup has none until somebody wants them.
+    void MakeParameterTable();
 
     // --- who moves it ---
     // 0 takes it away. False when there is no such one.
     bool SetMotionSystem(DataID description);
     // Null without one.
-    IMotionController* GetMotionSystem() const;
+    IMotionController* GetMotionSystem() const { return motionSystem.get(); }
 
     // --- effects ---
-    ObjectEffects* GetEffects() const;
-    bool ApplyEffect(uint32_t effect, float intensity);
-    bool ApplyEffectTo(uint32_t effect, float intensity, InstanceID source);
-    bool RemoveEffect(uint32_t effect);
+    // Null for one that has none.
+    ObjectEffects* GetEffects() const { return effects.get(); }
+    void ApplyEffect(uint32_t effect, float intensity) override { ApplyEffectTo(effect, intensity, InstanceID::Null); }
+    void ApplyEffectTo(uint32_t effect, float intensity, InstanceID source) {
+        if (effects) effects->Apply(effect, intensity, source);
+    }
+    void RemoveEffect(uint32_t effect) override {
+        if (effects) effects->Remove(effect);
+    }
+
+    // --- what movements and effects ask of it ---
+    bool GetCycleRate(const MotionContext& layer, uint32_t animationKey, float& rate) override {
+        return (rate = root.FindAnimationRate(layer, animationKey)) != 0;
+    }
+    bool GetLoopRange(const MotionContext& layer, uint32_t animationKey, float& start, float& end) override {
+        return root.FindLoop(layer, animationKey, start, end);
+    }
+    void UpdatePose(bool apply) override;
+    Position GetPosition() const override { return owner ? owner->GetPosition() : Position(); }
+    InstanceID GetOwnerID() const override { return owner ? owner->GetID() : InstanceID::Null; }
+    uint32_t AttachParticlesAtLocation(DataID particles, uint32_t location, bool positionOnly) override;
+    uint32_t AttachParticlesAtKey(DataID particles, uint32_t bone, const Vector& offset, bool positionOnly) override;
+    uint32_t AttachParticlesAtOffset(DataID particles, const Vector& offset, bool positionOnly) override;
+    bool RemoveParticles(uint32_t system) override;
 
 private:
     friend class VisualObjectCache;
-    VisualObject() = default;
+    static constexpr uint32_t NothingStopped = 11;
 
-    VisualObjectHolder root;
+    VisualObject(IBodyOwner* ofOwner, const BodySurroundings& newSurroundings)
+        : owner(ofOwner), surroundings(newSurroundings) {}
+    [[nodiscard]] bool LoadFromDID(DataID id);
+    [[nodiscard]] bool ApplyDescription(const VisualDesc& description);
+    void RebuildEffects(const VisualDesc& description);
+    void ReapplyAppearance();
+    bool ApplyBehaviorTable();
+
+    // 0 without a holder.
+    uint32_t AttachParticles(DataID particles, const VisualObjectHolder* holder, const BodyAttachments::Place& place);
+    float StepHeight(uint32_t word) const;
+    struct Standing;
+    template <class Visit>
+    void VisitTrees(const Standing& at, const Visit& visit) const;
+    float ReachOf(const Vector& whole) const;
+    RGBAColor ColorFor(const BodyView& view) const;
+    float ParameterPart(uint32_t id) const { return std::clamp(GetMotionParameter(id), 0.0f, 1.0f); }
+    void FollowParameters();
+
+    // --- IMotionHost, by its owner ---
+    Vector GetObjectScale() const override { return owner ? owner->GetScale() : Vector{1, 1, 1}; }
+    Vector GetReferenceVector() const override { return scale; }
+    Vector GetReportedVelocity() const override { return owner ? owner->GetReportedVelocity() : Vector(); }
+    Vector GetOmega() const override { return owner ? owner->GetOmega() : Vector(); }
+    bool HasContact() const override { return owner && owner->HasContact(); }
+    bool IsOnSlope() const override { return owner && owner->IsOnSlope(); }
+    Plane GetContactPlane() const override { return owner ? owner->GetContactPlane() : Plane(); }
+    uint32_t GetTerrainKind() const override { return owner ? GroundUnder(owner->GetPosition()) : 0; }
+    AnimationEffectQueue* GetEffectQueue() override { return owner ? owner->GetHookQueue() : nullptr; }
+    void ReportMotionStatus(uint32_t request, uint32_t status) override;
+    void ResetMovement(double a, double b) override;
+    void ClearTarget() override;
+    void FadeParts(float value, float seconds) override;
+    bool IsPlayer() const override { return owner && owner->IsPlayer(); }
+    void HoldStart() override;
+    void HoldEnd() override;
+    void CameraReset() override;
+    void CameraMove1(float seconds, float fadeTime) override;
+    void CameraMove2(float seconds, float fadeTime) override;
+    bool IsFocusTargetValid(InstanceID target, uint32_t part) const override;
+    void CameraFocus(InstanceID target, uint32_t fromHook, uint32_t atHook, float seconds, float transition) override;
+    void OnMotionParameterSet(uint32_t callbackId, uint32_t result) override { ReportMotionStatus(callbackId, result); }
+
+    // --- IEffectHost ---
+    bool FindPlace(uint32_t place, Position& out) const override;
+    bool LeaveMark(const Position& there, const DecalRequest& mark) override;
+    void ChangeMaterials(uint32_t kind, DataID modifier, DataID material) override;
+    void RestoreMaterials() override { root.RestoreMaterialsAll(); }
+
+    // --- what it is ---
     DataID dataId = 0;
-    Vector scale{1, 1, 1};
-    IBodyOwner* owner = nullptr;
-    VisualObjectCache* cache = nullptr;
     bool isShared = false;
+    IBodyOwner* owner;
+    VisualObjectCache* cache = nullptr;  // of a shared one, while that lives
+    const BodySurroundings surroundings;
+    VisualObjectHolder root;
+    Vector scale{1, 1, 1};
+    mutable BBox box;         // empty until somebody asks
+    mutable float reach = 0;  // of the box, from the origin
+    DataID behaviorTable = 0;
+    DataID motionDescription = 0;
+    AppearanceValueTable appearance;  // settings that may be seen and heard
+
+    // --- how it is seen ---
+    RGBAColor color;
+    float opacity = 1;
+
+    // --- what moves and adorns it. These go first, the last one before all others ---
+    std::unique_ptr<FxScriptTrackList> effectTracks;
+    std::unique_ptr<MotionParamTable> parameters;
+    std::unique_ptr<MotionSequencer> sequencer;
+    std::unique_ptr<IMotionController> motionSystem;
+    std::unique_ptr<ObjectEffects> effects;
 };

@@ -8,19 +8,17 @@ VisualObjectCache::~VisualObjectCache() {
 RefHandle<VisualObject> VisualObjectCache::GetVisualObject(IBodyOwner* owner, DataID id, bool isShared) {
     if (VisualObject** const known = isShared ? shared.Find(id) : nullptr)
         return RefHandle<VisualObject>::Share(*known);
-    RefHandle<VisualObject> made = RefHandle<VisualObject>::Adopt(new VisualObject);
-    if (!made->root.LoadSetupDID(id)) return {};
-    made->dataId = id;
+    auto made = RefHandle<VisualObject>::Adopt(new VisualObject(isShared ? nullptr : owner, surroundings));
     made->isShared = isShared;
-    made->owner = isShared ? nullptr : owner;
-    if (isShared) {
-        made->cache = this;
-        shared.Insert(id, made.Get());
-    }
+    if (!made->LoadFromDID(id)) return {};
+    if (!isShared) return made;
+    made->cache = this;
+    shared.Insert(id, made.Get());
+    shared.GrowIfCrowded();
     return made;
 }
 
 RefHandle<VisualObject> VisualObjectCache::CreateVisualObject(IBodyOwner* owner, const VisualDesc& description) {
-    const AppearanceSet* const part = description.RootPart();
-    return part ? GetVisualObject(owner, part->dataA, false) : RefHandle<VisualObject>();
+    auto made = RefHandle<VisualObject>::Adopt(new VisualObject(owner, surroundings));
+    return made->ApplyDescription(description) ? made : RefHandle<VisualObject>();
 }

@@ -12,7 +12,7 @@
 
 #include "client/render/frame/RenderFrame.h"
 #include "client/scene/picture/LandscapeDrawObject.h"
-#include "client/scene/world/SetupObject.h"
+#include "client/scene/body/SetupObject.h"
 
 class FarThings {
 public:

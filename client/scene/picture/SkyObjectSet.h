@@ -9,7 +9,7 @@
 
 #include "client/render/frame/SunFlare.h"
 #include "client/scene/sky/DydData.h"
-#include "client/scene/world/SetupObject.h"
+#include "client/scene/body/SetupObject.h"
 
 class SkyObjectSet {
 public:

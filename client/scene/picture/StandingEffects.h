@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "client/render/effects/ParticleSystem.h"
-#include "client/scene/picture/Homes.h"
+#include "client/scene/world/Homes.h"
 #include "client/scene/picture/RoomView.h"
 
 class StandingEffects {

@@ -6,6 +6,7 @@
 #include "client/data/FetchData.h"
 #include "client/qualities/motion/LOSParameters.h"
 #include "client/render/effects/ParticleSystem.h"
+#include "client/scene/body/PlainObjects.h"
 #include "client/scene/land/LandBlockInfo.h"
 #include "client/scene/sky/SunPlaces.h"
 #include "core/config/Chosen.h"
@@ -35,13 +36,16 @@ bool WorldScene::Init(WorldMakers& makers, CameraTargetSink* followed) {
     if (!land || !ParticleSystem::InitShared(picture)) return false;
     marks.emplace(*land);
     streaks.emplace();
+    if (auto* const objects = dynamic_cast<PlainObjects*>(&Objects())) {
+        objects->bodies.surroundings.marks = &marks->marks;
+        objects->bodies.surroundings.streaks = &*streaks;
+    }
     return true;
 }
 
 WorldScene::~WorldScene() {
     standing.Clear();
     waterEffects.Clear();
-    figures.Clear();
     if (land) ParticleSystem::ShutdownAll();
 }
 
@@ -49,7 +53,6 @@ void WorldScene::Reset(bool withObjects) {
     sky.Clear();
     standing.Clear();
     waterEffects.Clear();
-    figures.Clear();
     farThings.Clear();
     lampGlows.Clear();
     sunSpots.Clear();
@@ -80,6 +83,7 @@ void WorldScene::Update() {
     if (change == Weather::Change::Enough) land->Invalidate();
     if (weather.Day()) sky.Update(*weather.Day(), weather.Hour());
     weatherSound.SetLevel(weather.Day() && !IsLoading() ? weather.Rain() * heard.Openness() : 0);
+    LoadedWorld::Get()->wind = weather.Wind();
     tunnel.Update();
 }
 
@@ -99,7 +103,6 @@ void WorldScene::Prepare(const CameraView& wanted) {
     land->SetViewer(camera.current);
     FollowLight();
     if (land->PrepareShadows(picture)) frill.Invalidate();
-    figures.Update(*land);
     ApplyEnvironment(Environment::Outdoors);
     farThings.Update(picture, *land);
     lampGlows.Update(*land);
@@ -175,6 +178,10 @@ void WorldScene::DrawWorld(CellBase& cell, const CameraView& camera) {
     picture.lights.ClearLights();
     RoomLight::AddLights(rooms.Rooms(), picture.lights);
     if (seesLand) AddOutdoorLights();
+    for (const auto* const list : {&drawList.objects, &drawList.effects}) {
+        for (const DrawItem& each : *list)
+            each.object->UpdateEffects(picture);
+    }
     if (pickRequest) picture.pick.SetPickRect(picture, pickRequest->rect, pickRequest->value);
 
     // What lies behind everything, also under water.

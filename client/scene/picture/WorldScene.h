@@ -20,7 +20,6 @@
 #include "client/scene/picture/SceneMarks.h"
 #include "client/scene/picture/SkyObjectSet.h"
 #include "client/scene/picture/StandingEffects.h"
-#include "client/scene/picture/StandingFigures.h"
 #include "client/scene/picture/SunSpots.h"
 #include "client/scene/picture/TravelTunnel.h"
 #include "client/scene/picture/WaterEffects.h"
@@ -115,7 +114,6 @@ private:
     LandscapeFrill frill;
     Precipitation rain;
     WaterEffects waterEffects;
-    StandingFigures figures;
     FarThings farThings;
     LampGlows lampGlows;
     WeatherSound weatherSound;

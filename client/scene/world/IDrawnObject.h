@@ -29,6 +29,8 @@ public:
     virtual void AddShadow(RenderFrame& /*frame*/) {}
     // Adds its outline for the frame's viewer, measured from the block that it stands in.
     virtual void AddOutline(const RenderFrame& /*frame*/, std::vector<OutlineEdge>& /*out*/) const {}
+    // What shines and smokes on it, in every picture before anything is drawn.
+    virtual void UpdateEffects(RenderFrame& /*frame*/) {}
     // `fade` grows from 0 to 1 while it appears.
     virtual void UpdateInScene(RenderFrame& frame, float fade) = 0;
 

@@ -31,6 +31,7 @@ public:
     LandscapeGrid* landscape = nullptr;
     SceneObjects* objects = nullptr;
     TransitionPool moves;
+    Vector wind;  // metres a second, for what sways in it
 
     // Cells that are released go. What belongs to the others is made, and what waited for them enters.
     void UpdateLoadedCells();

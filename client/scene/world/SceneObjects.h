@@ -1,7 +1,7 @@
 #pragma once
 
-// The game's objects, as the scene sees them: who makes them, and who knows them all. What is here makes plain objects
-// of what stands in the land, and knows none of them.
+// The game's objects, as the scene sees them: who makes them, and who knows them all. What is here makes nothing,
+// and knows nobody.
 
 #include <functional>
 #include <memory>
@@ -28,7 +28,7 @@ public:
     virtual void Reset() {}
 
     // Null when nothing can be made of it.
-    virtual std::unique_ptr<IWorldObject> CreateWorldObjectFromDesc(const EntityDesc& desc);
+    virtual std::unique_ptr<IWorldObject> CreateWorldObjectFromDesc(const EntityDesc& /*desc*/) { return nullptr; }
     virtual IWorldObject* GetWorldObject(InstanceID /*id*/) { return nullptr; }
     // The cell is loaded now: those that have waited for it try to enter.
     virtual void ReleaseWaitingObjects(uint32_t /*cellId*/) {}

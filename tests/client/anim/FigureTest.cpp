@@ -53,7 +53,7 @@ protected:
         PoseSum sum = pose.BeginBlend();
         walk->Evaluate(MotionContext{object}, 1, phase, sum);
         pose.EndBlend(0);
-        return pose.PartMatrices()[bone].Row(3);
+        return pose.Places()[bone].origin;
     }
 
     const RefHandle<SetupData> setup = MakeRef<SetupData>();

@@ -10,7 +10,7 @@
 #include "client/scene/sky/GameTime.h"
 #include "client/scene/world/SceneBase.h"
 #include "client/scene/world/WorldCell.h"
-#include "client/scene/world/WorldMakers.h"
+#include "client/scene/body/PlainObjects.h"
 #include "client/sound/SoundSystem.h"
 #include "tests/core/FakeTime.h"
 #include "tests/platform/Sandbox.h"
@@ -86,7 +86,7 @@ protected:
     DIDNameService names;
     ClientDatabase database;
     SoundSystem sound;
-    WorldMakers makers;
+    PlainMakers makers;
     SceneBase scene;
     WorldSound heard{scene};
 };

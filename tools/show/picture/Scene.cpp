@@ -17,7 +17,7 @@
 #include "client/render/GraphicsOptions.h"
 #include "client/scene/picture/WorldScene.h"
 #include "client/scene/sky/GameTime.h"
-#include "client/scene/world/WorldMakers.h"
+#include "client/scene/body/PlainObjects.h"
 #include "core/GameClock.h"
 #include "core/config/Preferences.h"
 #include "platform/Clock.h"
@@ -43,7 +43,7 @@ float GroundAt(const LandBlock& land, const Vector& place) {
                      std::lerp(land.HeightAt(x, y + 1), land.HeightAt(x + 1, y + 1), u), v);
 }
 
-class Makers final : public WorldMakers {
+class Makers final : public PlainMakers {
 public:
     std::unique_ptr<SceneBase> CreateWorldScene(RenderFrame& picture) override {
         return std::make_unique<WorldScene>(picture);

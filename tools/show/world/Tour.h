@@ -7,7 +7,7 @@
 
 #include "client/data/ClientDatabase.h"
 #include "client/scene/world/SceneBase.h"
-#include "client/scene/world/WorldMakers.h"
+#include "client/scene/body/PlainObjects.h"
 #include "tools/show/physics/Walker.h"
 
 class Tour {
@@ -29,7 +29,7 @@ public:
     void Follow(const Position& viewer, bool hasArrived);
 
 private:
-    WorldMakers makers;
+    PlainMakers makers;
     ClientDatabase database;
     SceneBase scene;
     Walker walker{LoadedWorld::Get()->moves};

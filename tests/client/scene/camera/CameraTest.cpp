@@ -5,7 +5,7 @@
 #include "client/scene/camera/CameraManager.h"
 #include "client/scene/world/LoadedWorld.h"
 #include "client/scene/world/SceneObjects.h"
-#include "client/scene/world/SetupObject.h"
+#include "client/scene/body/SetupObject.h"
 #include "core/config/FloatOption.h"
 #include "core/config/OptionTable.h"
 #include "core/ids/Actions.h"

@@ -5,9 +5,9 @@
 #include "client/scene/picture/Precipitation.h"
 #include "client/scene/picture/WaterEffects.h"
 #include "client/scene/world/SceneBase.h"
-#include "client/scene/world/SetupObject.h"
+#include "client/scene/body/SetupObject.h"
 #include "client/scene/world/WorldCell.h"
-#include "client/scene/world/WorldMakers.h"
+#include "client/scene/body/PlainObjects.h"
 #include "core/GameClock.h"
 #include "platform/StandingClock.h"
 #include "tests/platform/Sandbox.h"
@@ -15,7 +15,7 @@
 
 namespace {
 
-class Makers final : public WorldMakers {
+class Makers final : public PlainMakers {
 public:
     std::unique_ptr<LandscapeGrid> CreateLandscape() override { return std::make_unique<LandscapeDrawObject>(); }
 };

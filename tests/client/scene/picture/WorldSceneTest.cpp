@@ -9,7 +9,7 @@
 #include "client/render/RenderDriver.h"
 #include "client/scene/picture/WorldScene.h"
 #include "client/scene/sky/GameTime.h"
-#include "client/scene/world/WorldMakers.h"
+#include "client/scene/body/PlainObjects.h"
 #include "core/GameClock.h"
 #include "core/ids/Maps.h"
 #include "core/ids/Singles.h"
@@ -22,7 +22,7 @@ namespace {
 constexpr uint32_t Width = 160, Height = 120;
 constexpr uint32_t Clear = 0;  // a kind of day
 
-class Makers final : public WorldMakers {
+class Makers final : public PlainMakers {
 public:
     std::unique_ptr<SceneBase> CreateWorldScene(RenderFrame& picture) override {
         return std::make_unique<WorldScene>(picture);

@@ -18,9 +18,9 @@
 #include "client/scene/land/TrdData.h"
 #include "client/scene/land/WtdData.h"
 #include "client/scene/world/SceneBase.h"
-#include "client/scene/world/SetupObject.h"
+#include "client/scene/body/PlainObjects.h"
+#include "client/scene/body/SetupObject.h"
 #include "client/scene/world/WorldCell.h"
-#include "client/scene/world/WorldMakers.h"
 #include "core/document/PFileParser.h"
 #include "core/ids/Maps.h"
 #include "tests/support/MemoryDatabase.h"
@@ -74,7 +74,7 @@ protected:
     LandscapeBlock* Find(uint32_t x, uint32_t y) const { return scene.Landscape().FindBlock(BlockAt(x, y)); }
 
     MemoryDatabase database;
-    WorldMakers makers;
+    PlainMakers makers;
     SceneBase scene;
 
 private:

@@ -1,25 +1,27 @@
 #pragma once
 
 // People and beasts who live at a place of the land or in a room: those of its things that were told a movement. Each
-// stands there and goes on with it.
+// stands there in his cell and goes on with it while somebody looks.
 
 #include <memory>
 #include <vector>
 
-#include "client/scene/picture/Homes.h"
+#include "client/scene/world/Homes.h"
+
+class VisualObjectCache;
 
 class StandingFigures {
 public:
-    StandingFigures();
+    explicit StandingFigures(VisualObjectCache& withBodies);
     ~StandingFigures();
 
-    // Once a frame, before the picture is gathered.
+    // Once a frame: those whose home has come, come with it.
     void Update(const LandscapeGrid& land);
     void Clear();
 
 private:
     class Figure;
+    VisualObjectCache& bodies;
     std::vector<std::unique_ptr<Figure>> figures;
     Homes homes;
-    double updated = 0;
 };
