@@ -38,7 +38,7 @@ struct WorldCreation {
     float factors[3] = {0.95f, 0.005f, 1};
 };
 
-class WorldObject final : public IWorldObject, public IBodyOwner, public IMover {
+class WorldObject final : public IWorldObject, public IBodyOwner {
 public:
     // --- creation ---
     // Null when nothing can be made of the source: a setup, a visual description, or an entity, which may name another one.
