@@ -18,6 +18,12 @@ bool HappensByChance(float probability) {
     return probability == 1 || RandomFloat(0, 1) <= probability;
 }
 
+bool IsStoppedAgain(const EffectHook& start, const EffectTrack& track) {
+    return std::ranges::any_of(track.firedEffects, [&](const EffectHook& each) {
+        return each.stop && each.effect == start.effect && each.time >= start.time;
+    });
+}
+
 }  // namespace
 
 void AnimationEffectQueue::AddStartRecord(uint32_t animationKey, float time, float intensity) {
@@ -29,8 +35,13 @@ void AnimationEffectQueue::ApplyTrack(EffectTrack& track) {
         if (track.IsDone() || track.cycleCrossed) {
             RemoveTrack(track);
         } else {
-            for (const EffectHook& hook : track.firedEffects)
-                Start(hook, track);
+            for (const EffectHook& hook : track.firedEffects) {
+                if (hook.stop) {
+                    End(hook.effect);
+                } else if (!IsStoppedAgain(hook, track)) {
+                    Start(hook, track);
+                }
+            }
         }
     }
     QueueUntold(track.weenieHooks, weenieHooks);
@@ -50,11 +61,17 @@ void AnimationEffectQueue::Start(const EffectHook& hook, EffectTrack& track) {
     track.AddStartedKey(hook.effect);
 }
 
+void AnimationEffectQueue::End(uint32_t effect) {
+    started.Erase(effect);
+    EffectHook running;
+    if (!active.Lookup(effect, running)) return;
+    active.Erase(effect);
+    if (running.last) stopped.Set(effect, {.effect = effect, .intensity = 0});
+}
+
 void AnimationEffectQueue::RemoveTrack(EffectTrack& track) {
-    for (const uint32_t effect : track.startedKeys) {
-        started.Erase(effect);
-        if (active.Erase(effect)) stopped.Set(effect, {.effect = effect, .intensity = 0});
-    }
+    for (const uint32_t effect : track.startedKeys)
+        End(effect);
     track.startedKeys.clear();
     track.cycleCrossed = false;
 }

@@ -40,4 +40,5 @@ public:
 
 private:
     void Start(const EffectHook& hook, EffectTrack& track);
+    void End(uint32_t effect);
 };

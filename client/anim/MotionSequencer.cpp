@@ -10,13 +10,17 @@
 MotionSequencer::MotionSequencer(IMotionHost& visualObject)
     : host(visualObject), target{GetSystemDefaultElement(), GetSystemDefaultMode()} {}
 
-bool MotionSequencer::SetBehaviorTable(DataID id) {
-    for (const auto layer : {&current, &next}) {
-        if (*layer) (*layer)->StopRequestedMotions();
-        Retire(std::move(*layer));
-    }
-    EndPending(motion_status::Dropped);
+void MotionSequencer::Drop() {
+    Retire(std::move(current));
+    Retire(std::move(next));
+    table.Release();
     progress = rate = 0;
+}
+
+bool MotionSequencer::SetBehaviorTable(DataID id) {
+    StopRequestedMotions();
+    EndPending(motion_status::Dropped);
+    Drop();
     table = id ? FetchData<BehaviorTable>(id) : RefHandle<BehaviorTable>();
     if (!table) return id == 0;
     target.mode = table->defaultMode;
@@ -216,28 +220,32 @@ void MotionSequencer::Update(float seconds, bool apply) {
 }
 
 bool MotionSequencer::Serialize(PackCursor& cursor) {
-    bool isEnabled = current != nullptr, isChanging = next != nullptr;
-    DataID tableId = table ? table->GetID() : 0;
-    const auto packLayer = [&](std::unique_ptr<MotionState>& layer) {
-        if (cursor.IsUnPacking()) {
-            Retire(std::move(layer));
-            layer = std::make_unique<MotionState>(*this, host);
-        }
-        return layer->Serialize(cursor);
-    };
-    if (!PackBool32(cursor, isEnabled)) return false;
-    if (isEnabled && (!packLayer(current) || !PackBool32(cursor, isChanging) || (isChanging && !packLayer(next)) ||
-                      !PackUInt32(cursor, tableId))) {
-        return false;
-    }
-    if (!PackFields(cursor, progress, rate, target, pendingRequest)) return false;
-    if (!cursor.IsUnPacking()) return true;
-    if (!isChanging || !isEnabled) Retire(std::move(next));
-    table = isEnabled && tableId ? FetchData<BehaviorTable>(tableId) : RefHandle<BehaviorTable>();
-    if (!table) Retire(std::move(current)), Retire(std::move(next));
-    if (!next) return std::isfinite(progress);
+    if (!cursor.IsUnPacking()) return PackAll(cursor);
+    Drop();
+    const bool isRead = PackAll(cursor) && std::isfinite(progress);
+    if (!isRead || !table) Drop();
+    if (!next) return isRead;
     for (auto& [motion, entry] : current->Playing()) {
         if (next->HasEntry(motion)) entry.BecomeEcho();
     }
-    return std::isfinite(progress);
+    return true;
+}
+
+bool MotionSequencer::PackAll(PackCursor& cursor) {
+    bool isEnabled = current != nullptr;
+    if (!PackBool32(cursor, isEnabled)) return false;
+    if (isEnabled) {
+        bool isChanging = next != nullptr;
+        DataID tableId = table ? table->GetID() : 0;
+        const auto packLayer = [&](std::unique_ptr<MotionState>& layer) {
+            if (!layer) layer = std::make_unique<MotionState>(*this, host);
+            return layer->Serialize(cursor);
+        };
+        if (!packLayer(current) || !PackBool32(cursor, isChanging) || (isChanging && !packLayer(next)) ||
+            !PackUInt32(cursor, tableId)) {
+            return false;
+        }
+        if (!table && tableId) table = FetchData<BehaviorTable>(tableId);
+    }
+    return PackFields(cursor, progress, rate, target, pendingRequest);
 }

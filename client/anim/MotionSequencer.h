@@ -74,6 +74,9 @@ private:
     void FinishStep();
     void Retire(std::unique_ptr<MotionState> layer);
     void EndPending(uint32_t status);
+    // Without a word to anybody.
+    void Drop();
+    bool PackAll(PackCursor& cursor);
 
     IMotionHost& host;
     RefHandle<BehaviorTable> table;

@@ -17,12 +17,11 @@ constexpr float Turn = 150;  // degrees a second
 
 }  // namespace
 
-std::unique_ptr<PlayerBody> PlayerBody::Create(DataID setup, InstanceID id) {
+std::unique_ptr<PlayerBody> PlayerBody::Create(DataID figure, InstanceID id, VisualObjectCache* bodies) {
     auto body = std::make_unique<PlayerBody>();
-    if (!body->Load(setup, {1, 1, 1}, nullptr, &body->pose)) return nullptr;
+    if (!body->Load(figure, {1, 1, 1}, bodies, &body->pose)) return nullptr;
     body->SetID(id);
     body->SetDynamic(true);
-    body->hasPose = body->pose.Init(body->Body());
     return body;
 }
 
@@ -45,7 +44,7 @@ void PlayerBody::Update() {
     for (; stepTime + static_cast<double>(StepTime) <= time + Moment; stepTime += static_cast<double>(StepTime))
         Step();
     Show(static_cast<float>((time - stepTime) / static_cast<double>(StepTime)));
-    if (hasPose) MoveLimbs(time);
+    MoveLimbs(time);
 }
 
 void PlayerBody::MoveLimbs(double time) {

@@ -18,7 +18,7 @@ public:
     };
 
     // Null when there is no such figure.
-    static std::unique_ptr<PlayerBody> Create(DataID setup, InstanceID id);
+    static std::unique_ptr<PlayerBody> Create(DataID figure, InstanceID id, VisualObjectCache* bodies = nullptr);
     ~PlayerBody() override { Disown(); }
 
     void SetMotion(const Motion& newMotion) { motion = newMotion; }
@@ -28,8 +28,6 @@ public:
     Heading GetHeading() const { return now.heading; }
     // Once a frame: brings it up to the game's time.
     void Update();
-    // A foot came down since the last question.
-    bool TakeStep() { return pose.TakeStep(); }
 
     // On the ground, as near as there is room.
     void EnterWorld(CellBase& cell, const Frame& frame) override;
@@ -82,8 +80,7 @@ private:
     Footing footing;
     Vector pace;  // at which it really moves
 
-    PlayerPose pose;
-    bool hasPose = false;
+    PlayerPose pose{*this};
     double poseTime = 0;
 
     float presence = 1;

@@ -1,11 +1,12 @@
 #pragma once
 
-// How the player's figure moves its limbs: by the way that it goes, and otherwise when it has no ground under its feet.
+// How the player's figure moves: by its behaviour table, as the way that it goes asks. What it brings about is seen and heard
+// on the figure.
 
-#include <utility>
-
-#include "client/anim/EffectTrack.h"
+#include "client/anim/AnimationEffectQueue.h"
 #include "client/scene/body/VisualObject.h"
+
+class IWorldObject;
 
 class PlayerPose final : public IBodyOwner {
 public:
@@ -15,24 +16,21 @@ public:
         bool isOnGround = true;
     };
 
-    // False when the figure has no bones that follow, or its movements cannot be had: it stands stiffly then.
-    [[nodiscard]] bool Init(VisualObject& body);
+    explicit PlayerPose(const IWorldObject& ofObject) : object(ofObject) {}
+
     void Update(VisualObject& body, float seconds, const Way& newWay);
-    // A foot came down since the last question.
-    bool TakeStep() { return std::exchange(hasStepped, false); }
 
 private:
-    const Position& GetPosition() const override { return position; }
+    const Position& GetPosition() const override;
     Vector GetReportedVelocity() const override { return way.pace; }
     Vector GetOmega() const override { return {0, 0, way.turn}; }
     bool HasContact() const override { return way.isOnGround; }
     Plane GetContactPlane() const override { return {{0, 0, 1}, 0}; }
+    AnimationEffectQueue* GetHookQueue() override { return &effects; }
+    void ShowEffects(VisualObject& body);
 
-    Position position;
-    RefHandle<AnimData> onGround, inAir;
+    const IWorldObject& object;
     Way way;
-    EffectTrack track;  // of the cycle at hand
-    bool hasStepped = false;
-    float phase = 0, airPhase = 0;
-    float air = 0;  // from 0, on the ground, to 1
+    float airTime = 0;  // seconds since he left the ground
+    AnimationEffectQueue effects;
 };

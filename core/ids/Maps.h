@@ -33,7 +33,7 @@ namespace id_map
   const uint32_t ScriptLibraries = 0x40000010; // 1073741840
   const uint32_t PlaceMusic = 0x40FF0001; // 1090453505
   const uint32_t Walls = 0x40FF0002; // 1090453506
-  const uint32_t Steps = 0x40FF0003; // 1090453507
+  const uint32_t Doors = 0x40FF0003; // 1090453507
 };
 
 #endif // __Maps_h__

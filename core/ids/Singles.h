@@ -44,10 +44,8 @@ namespace single
   const uint32_t Tunnel = 0x40FF0001; // 1090453505
   const uint32_t Window = 0x40FF0002; // 1090453506
 
-  // The traveller, and how he moves.
+  // The player's own figure.
   const uint32_t Traveller = 0x40FF0005; // 1090453509
-  const uint32_t Moving = 0x40FF0006; // 1090453510
-  const uint32_t Falling = 0x40FF0007; // 1090453511
   const uint32_t LampGlow = 0x40FF0008; // 1090453512
   const uint32_t Carving = 0x40FF0009; // 1090453513
   const uint32_t SunSpot = 0x40FF000A; // 1090453514

@@ -8,7 +8,8 @@
 //     values [ 7 [ 2 ] 9 [ 1 ] ]        # a table: what stands below a key is its value, also in place of an older one
 //     motions [ walk [ motion [ 2 ] ] ] # a list of records, whose own names mean nothing
 //
-// A word in place of a number is an appearance key. What makes no sense is told at its node.
+// A word in place of a number is an appearance key, or a member of whatever enumerations the reader is told. What makes no
+// sense is told at its node.
 
 #include <functional>
 #include <set>
@@ -24,7 +25,8 @@ public:
     // The id of a source, or 0 after telling that there is none.
     using IdOf = std::function<uint32_t(std::string_view name)>;
 
-    explicit RecordText(IdOf idOfSource) : idOf(std::move(idOfSource)) {}
+    explicit RecordText(IdOf idOfSource, std::vector<uint32_t> enumerations = {AppliedAppearanceKey::Names})
+        : idOf(std::move(idOfSource)), words(std::move(enumerations)) {}
 
     template <class Record>
     void Read(const PFileNode& block, Record& record) const {
@@ -66,7 +68,9 @@ public:
     bool ReadValue(PFileNode& node, uint32_t& out) const {
         if (node.GetUInt(out)) return true;
         const PString name = node.GetString();
-        if (name.Find(".") < 0) return EnumNameToValue(AppliedAppearanceKey::Names, name, out);
+        if (name.Find(".") < 0) {
+            return std::ranges::any_of(words, [&](uint32_t each) { return EnumNameToValue(each, name, out); });
+        }
         out = idOf(name.AsView());
         return out != 0;
     }
@@ -207,4 +211,5 @@ private:
     }
 
     const IdOf idOf;
+    const std::vector<uint32_t> words;
 };

@@ -4,13 +4,23 @@
 #include <limits>
 #include <utility>
 
-#include "client/app/start/WalkingSounds.h"
+#include "client/data/FetchData.h"
+#include "client/scene/hearing/WorldSound.h"
 #include "client/scene/world/LoadedWorld.h"
 #include "client/scene/world/WorldCell.h"
 #include "client/sound/SoundSystem.h"
 #include "core/GameClock.h"
+#include "core/ids/Maps.h"
 
 namespace {
+
+// Rows of the map of doors, by kinds of rooms.
+enum Row : uint32_t { Opens = 0x300, Closes = 0x400 };
+
+DataID FindSound(Row row, uint32_t cellId) {
+    constexpr uint32_t KindMask = 0xFF;
+    return MapDataID(row + (WorldSound::KindOfRoom(cellId) & KindMask), id_map::Doors);
+}
 
 Vector MiddleOf(const Polygon& opening) {
     Vector sum;
@@ -35,8 +45,7 @@ void PlayerDoors::Update(const Position& player) {
     if (former.DistanceSquared(player) > LongestStep * LongestStep) return;  // somebody has set him there
     const WorldCell* const room = GetLoadedIndoorCell(goesOut ? former.cellId : player.cellId);
     if (!room || !FindDoor(*room, player)) return;
-    const auto row = goesOut ? walking_sounds::DoorCloses : walking_sounds::DoorOpens;
-    const DataID id = walking_sounds::FindInRoom(row, room->GetCellId());
+    const DataID id = FindSound(goesOut ? Closes : Opens, room->GetCellId());
     if (id == 0) return;  // mines have no doors
     nextTime = now + Rest;
     (void)sound.PlaySound({.id = id, .source = this, .volume = 0.2f});

@@ -3,12 +3,15 @@
 #include "client/net/ClientNet.h"
 #include "client/net/GlueMessages.h"
 #include "client/net/PacketController.h"
+#include "client/objects/ObjectMaintainer.h"
 
 void Start::Update() {
     EnterWorld();
     if (!view) view.emplace(world, UIManager::Get());
     view->Update();
-    steps.Update();
+    const ObjectMaintainer* const objects = ObjectMaintainer::Get();
+    const PlayerBody* const player = objects ? objects->Player() : nullptr;
+    if (player && player->IsInWorld()) doors.Update(player->GetPosition());
     screen.SetLine("walk", view->GetInvitation());
     screen.Update(!view->IsWalking());
     if (view->IsSeen() || view->IsComing()) return;

@@ -1,13 +1,13 @@
 #pragma once
 
 // What a player finds as long as the game has neither screens nor people of its own: its name over a land in the evening,
-// a walk through that land, and what is heard of his steps. All of it lies in this folder, which can go as a whole.
+// a walk through that land, and what is heard of its doors. All of it lies in this folder, which can go as a whole.
 //
 // It stands before the interface is made and until that is gone.
 
 #include <optional>
 
-#include "client/app/start/PlayerSteps.h"
+#include "client/app/start/PlayerDoors.h"
 #include "client/app/start/RoomReport.h"
 #include "client/app/start/StandInModels.h"
 #include "client/app/start/StartScene.h"
@@ -23,7 +23,7 @@ public:
           overlay(overlayList),
           player(account),
           screen(account, host, std::move(leave)),
-          steps(sound) {}
+          doors(sound) {}
 
     // What the screen's element of that name says.
     void SetLine(const PString& name, const wpstring& text) { screen.SetLine(name, text); }
@@ -47,7 +47,7 @@ private:
     StandInModels models;
     StartScreen screen;
     RoomReport rooms{screen};
-    PlayerSteps steps;
+    PlayerDoors doors;
     std::optional<StartView> view;
     std::optional<StartScene> scene;
 };

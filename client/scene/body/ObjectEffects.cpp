@@ -56,7 +56,9 @@ void ObjectEffects::ApplyAppearance(const AppliedAppearanceKey& setting, Instanc
 void ObjectEffects::Begin(const FxDesc& effect, Playing& begun) {
     if (!IsGoreWanted(effect.leastGore, effect.goreHue)) return;
     Position there = host.GetPosition();
+    const Frame own = there.frame;
     if (effect.place) (void)host.FindPlace(effect.place, there);
+    if (effect.isUpright) there.frame.SetRotation(own.GetRotation());
     if (!effect.isFootstep || IsEffectWanted(OptionNamed("FootStepParticles"))) Emit(effect, there, begun);
     Sound(effect, begun);
     if (effect.hasMark) {

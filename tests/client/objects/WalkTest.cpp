@@ -182,7 +182,10 @@ TEST_F(WalkTest, HeRunsFallsAndJumps) {
     const Vector before = Seen();
     Walk({.ahead = 1}, 2);
     EXPECT_NEAR(Seen().y - before.y, 8.5f, 0.7f);
-    EXPECT_TRUE(body->TakeStep());
+    std::vector<ObjectEffects::Applied> effects;
+    ASSERT_TRUE(body->Body().GetEffects());
+    body->Body().GetEffects()->CopyAppearance(effects);
+    EXPECT_FALSE(effects.empty()) << "his steps are heard";
     EXPECT_NEAR(body->GetVelocity().HorizontalLength(), 4.6f, 0.2f);
     Walk({}, 0.5f);
     const float ground = Seen().z;

@@ -134,8 +134,10 @@ private:
 
     bool Arrive() {
         view->Camera().Reset();
-        auto body =
-            PlayerBody::Create(MapDataID(single::Traveller, id_map::Singles), MakeInstanceId(InstanceKind::Local, 1));
+        VisualObjectCache* const bodies = ObjectMaintainer::Get()->Bodies();
+        bodies->surroundings.marks = static_cast<WorldScene&>(view->Scene()).Marks();
+        auto body = PlayerBody::Create(MapDataID(single::Traveller, id_map::Singles),
+                                       MakeInstanceId(InstanceKind::Local, 1), bodies);
         if (!body) return false;
         PlayerBody& player = *body;
         ObjectMaintainer::Get()->SetPlayer(std::move(body));

@@ -10,6 +10,7 @@
 #include "client/anim/SliderAnimator.h"
 #include "client/anim/SwitchAnimator.h"
 #include "client/data/EnumNames.h"
+#include "client/data/FetchData.h"
 #include "core/ids/Enumerations.h"
 #include "tools/datamaker/DataMaker.h"
 
@@ -87,7 +88,7 @@ const SourceKind others({".amod"}, [](DataMaker& maker, const Source&) {
     return static_cast<TextDBAnimator&>(*made).ParseText(*node) && StoreAnimator(maker, std::move(made));
 });
 
-// animations [ 1 [ stand.amod ] Walk [ walk.amod ] ]
+// animations [ 1 [ stand.amod ] Walk [ walk.amod ] ], and, where it is "like" another map, the rest of that one
 const RecordKind<AnimMap> maps([](DataMaker& maker, PFileNode& document, AnimMap& made) {
     const PFileNode* const animations = document.FindChild("animations");
     if (!animations) return maker.Fail("it tells \"animations\" by their keys");
@@ -100,6 +101,11 @@ const RecordKind<AnimMap> maps([](DataMaker& maker, PFileNode& document, AnimMap
             node->ReportError("a key has one animation");
         }
     }
+    const PFileNode* const like = document.FindChild("like");
+    const auto other = like ? FetchData<AnimMap>(maker.IdOf(like->GetChildString(0).AsView())) : RefHandle<AnimMap>();
+    if (!other) return !like;
+    for (const auto& [next, key, animation] : other->animations)
+        made.animations.Insert(key, animation);
     return true;
 });
 

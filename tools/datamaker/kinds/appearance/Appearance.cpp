@@ -10,10 +10,6 @@
 // An appearance table, whose levels stand in the order of their thresholds:
 //
 //     levels [ Beard [ short [ threshold [ 0 ] scalars [ scalar [ weight [ 1 ] ] ] ] ] ]
-//
-// A table of effects:
-//
-//     effects [ 1 [ sparks [ plays [ particles [ sparks.psdesc ] volume [ 0.5 ] ] ] ] ]
 
 #include "client/qualities/appearance/AppearanceTable.h"
 #include "client/qualities/appearance/VisualDesc.h"
@@ -28,4 +24,3 @@ static bool Fill(DataMaker& maker, PFileNode& document, Record& record) {
 
 static const RecordKind<VisualDesc> visualDesc(Fill<VisualDesc>);
 static const RecordKind<AppearanceTable> appearanceTable(Fill<AppearanceTable>);
-static const RecordKind<FxTable> fxTable(Fill<FxTable>);

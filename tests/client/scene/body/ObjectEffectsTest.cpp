@@ -1,0 +1,111 @@
+// What an effect begins on a body, and what is taken back of it.
+
+#include <gtest/gtest.h>
+#include <map>
+
+#include "client/qualities/appearance/AppliedAppearanceKey.h"
+#include "client/render/effects/DecalRequest.h"
+#include "client/scene/body/ObjectEffects.h"
+#include "client/scene/land/LandBlockInfo.h"
+#include "tests/support/MemoryDatabase.h"
+
+namespace {
+
+constexpr uint32_t Room = 0x10100100, Step = 1, Glow = 2, Frost = 3, Foot = 0x40000019;
+constexpr DataID Smoke = 0x39000001, Print = 0x2C000001, Ice = 0x31000001, Gold = 0x31000002;
+
+class Body final : public IEffectHost {
+public:
+    Position GetPosition() const override { return {Room, Frame({10, 10, 1}, {})}; }
+    bool FindPlace(uint32_t place, Position& out) const override {
+        out = {Room, Frame({10, 11, 1}, {})};
+        return place == Foot;
+    }
+    uint32_t AttachParticlesAtLocation(DataID, uint32_t, bool) override { return 0; }
+    uint32_t AttachParticlesAtKey(DataID particles, uint32_t bone, const Vector&, bool) override {
+        return bone == Foot ? Attach(particles) : 0;
+    }
+    uint32_t AttachParticlesAtOffset(DataID particles, const Vector&, bool) override { return Attach(particles); }
+    bool RemoveParticles(uint32_t system) override { return attached.erase(system) > 0; }
+    bool LeaveMark(const Position& there, const DecalRequest& mark) override {
+        marks.emplace_back(there.frame.origin.y, mark.lifetime);
+        return true;
+    }
+    void ChangeMaterials(uint32_t, DataID modifier, DataID) override { changes.push_back(modifier); }
+    void RestoreMaterials() override { changes.clear(); }
+
+    uint32_t Attach(DataID particles) { return attached[++last] = particles, last; }
+
+    std::map<uint32_t, DataID> attached;
+    uint32_t last = 0;
+    std::vector<std::pair<float, float>> marks;
+    std::vector<DataID> changes;
+};
+
+class ObjectEffectsTest : public testing::Test {
+protected:
+    ObjectEffectsTest() {
+        EXPECT_TRUE(LandDefs::SetMeasures({}) && LandDefs::SetWorldSize(255, 255));
+        LandBlockInfo rooms;  // with boards
+        database.Put((Room & LandDefs::BlockMask) | LandDefs::BlockInfoIndex, rooms);
+
+        const auto add = [this](uint32_t effect, const FxEntry& entry) {
+            FxEntryArray entries;
+            (void)entries.Add(entry);
+            table.AddEntries(effect, entries);
+        };
+        FxEntry step;
+        FxDesc onBoards;
+        onBoards.place = Foot;
+        onBoards.hasMark = 1;
+        onBoards.mark.material = Print;
+        onBoards.mark.lifetime = 7;
+        onBoards.mark.offset = {0, 0.5f, 0};
+        step.variants.Insert(0x505, onBoards);
+        add(Step, step);
+        FxEntry glow;
+        glow.description.particles = {Smoke};
+        glow.description.materialModifier = Gold;
+        add(Glow, glow);
+        FxEntry frost;
+        frost.description.materialModifier = Ice;
+        add(Frost, frost);
+    }
+
+    MemoryDatabase database;
+    FxTableRef table;
+    Body body;
+};
+
+TEST_F(ObjectEffectsTest, BeginTogetherAndAreTakenBack) {
+    constexpr auto Mage = static_cast<InstanceID>(5), Nobody = InstanceID::Null;
+    {
+        ObjectEffects effects(body);
+        EXPECT_FALSE(effects.Apply(Glow, 1, Nobody)) << "without a table it means nothing";
+        effects.SetTable(table);
+        EXPECT_FALSE(effects.Apply(99, 1, Nobody));
+        EXPECT_TRUE(effects.Apply(Step, 1, Nobody));
+        EXPECT_EQ(body.marks, (std::vector<std::pair<float, float>>{{11.5f, 7}})) << "at the foot, as it is on boards";
+
+        // Twice the same is one; what others have changed stays.
+        EXPECT_TRUE(effects.Apply(Glow, 1, Mage) && effects.Apply(Frost, 0.5f, Nobody) && effects.Apply(Glow, 1, Mage));
+        EXPECT_EQ(body.attached.size(), 1u);
+        EXPECT_EQ(body.changes, (std::vector<DataID>{Ice, Gold}));
+        std::vector<ObjectEffects::Applied> playing;
+        effects.CopyAppearance(playing);
+        EXPECT_EQ(playing.size(), 3u);
+        effects.RemoveFrom(Mage);
+        EXPECT_TRUE(body.attached.empty());
+        EXPECT_EQ(body.changes, std::vector<DataID>{Ice});
+        EXPECT_FALSE(effects.Remove(Glow));
+
+        effects.ApplyAppearance({Glow, 0.5f}, Nobody);
+        EXPECT_TRUE(effects.IsPlaying(Glow));
+        effects.ApplyAppearance({Glow, AppliedAppearanceKey::Removed}, Nobody);
+        EXPECT_FALSE(effects.IsPlaying(Glow));
+        effects.ApplyUntargeted(Glow, 1);
+    }
+    EXPECT_TRUE(body.attached.empty() && body.changes.empty()) << "with the object all of it goes";
+}
+
+}  // namespace
