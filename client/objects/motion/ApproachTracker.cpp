@@ -80,10 +80,13 @@ void ApproachTracker::Update() {
     checked = now;
     if (request && request->status == ApproachRequest::Status::Running && now - request->updated > Patience)
         request->status = ApproachRequest::Status::TimedOut;
-    for (auto& [follower, watcher] : watchers) {
-        const Position aim = PredictPosition(watcher.lookAhead);
-        if (aim.Distance(watcher.told) > watcher.threshold) SendUpdate(watcher, aim, TargetStatus::Reported);
-    }
+    for (auto& [follower, watcher] : watchers)
+        CheckWatcher(watcher);
+}
+
+void ApproachTracker::CheckWatcher(ApproachWatcher& watcher) {
+    const Position aim = PredictPosition(watcher.lookAhead);
+    if (aim.Distance(watcher.told) > watcher.threshold) SendUpdate(watcher, aim, TargetStatus::Reported);
 }
 
 void ApproachTracker::Reset() {

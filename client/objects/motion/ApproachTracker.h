@@ -70,6 +70,7 @@ public:
     bool Serialize(PackCursor& cursor) override { return watchers.Serialize(cursor); }
 
 private:
+    void CheckWatcher(ApproachWatcher& watcher);
     Position PredictPosition(double lookAhead) const;
     void SendUpdate(ApproachWatcher& watcher, const Position& aim, TargetStatus status);
 

@@ -6,6 +6,7 @@
 
 void InterpolationController::Add(const IMotionController::Report& report, bool isMarker, const Vector& velocity,
                                   IMotionController::Event event) {
+    if (!report.place.frame.IsValid() || !report.input.IsFinite() || !velocity.IsFinite()) return;
     if (!isActive) {
         path.Clear();
         stallTime = markerTime = 0;
@@ -42,26 +43,29 @@ Vector InterpolationController::Update(float seconds, Heading& heading) {
     const bool isOwnMove = path.IsOwnMoveAt(closest.distance);
 
     constexpr float AtMarker = 0.1f;
-    if (here.Distance(goal) < AtMarker && PassMarker(seconds, closest.distance, heading)) return {};
+    if (here.Distance(goal) < AtMarker && ConsumeMarker(seconds, closest.distance, heading)) return {};
     const bool isOnTheWay = here.Distance(closest.place) < OnTheWay;
     heading = isOnTheWay ? goal.frame.GetHeading() : here.HeadingTo(goal);
     isThere = HasArrived(here, heading);
     const bool isInAir = mover.GetCurrentMode() == motion_state::Air;
-    if (!isInAir && !isThere && !GetsOn(seconds, closest.distance)) return JumpToEnd(heading);
+    if (!isInAir && !isThere && !CheckProgress(seconds, closest.distance)) return JumpToEnd(heading);
 
     const Vector way = here.GetOffset(goal);
-    const Vector level = way.Horizontal();
-    const float length = level.Length();
-    const Vector direction = length < Tolerance ? Vector() : level / length;
-    controller.EnableLeash(path.LastNode().distance <= Tolerance);
-    mover.SetMoveBudget(length);
-    mover.SetMoveDirection(direction);
+    ApplyDirection(way);
     if (isOwnMove) mover.ResetSequencer();
     if (isThere && mover.GetVelocity().LengthSquared() < Tolerance) Reset();
-    if (isThere || isInAir) return {};
+    if (isThere || isInAir || way.Length() < Tolerance) return {};
     // Who cannot rise by himself comes up with the ground.
-    const bool rises = controller.GetMotionValues().GetValue(MotionValues::SpeedUp) != 0 && way.Length() >= Tolerance;
-    return here.GlobalToLocalVec(rises ? way.Normalized() : direction) * pace;
+    const bool rises = controller.GetMotionValues().GetValue(MotionValues::SpeedUp) != 0;
+    return here.GlobalToLocalVec((rises ? way : way.Horizontal()).Normalized()) * pace;
+}
+
+// So he neither strays from his way nor goes past its end, whatever his speed.
+void InterpolationController::ApplyDirection(const Vector& way) {
+    const float length = way.HorizontalLength();
+    controller.EnableLeash(path.LastNode().distance <= Tolerance);
+    mover.SetMoveBudget(length);
+    mover.SetMoveDirection(length < Tolerance ? Vector() : way.Horizontal() / length);
 }
 
 // As fast as he was, or faster when he is far behind.
@@ -82,14 +86,14 @@ bool InterpolationController::HasArrived(const Position& here, Heading& heading)
 }
 
 // False after two seconds at the same part of the way, or far from its end.
-bool InterpolationController::GetsOn(float seconds, float distance) {
+bool InterpolationController::CheckProgress(float seconds, float distance) {
     constexpr float Patience = 2, Far = 15;
     stallTime = path.Prune(distance) > 0 ? 0 : stallTime + seconds;
     return stallTime < Patience && mover.GetPosition().Distance(path.LastNode().place) <= Far;
 }
 
 // True when there is a marker, whether or not it could be passed: he does nothing else meanwhile.
-bool InterpolationController::PassMarker(float seconds, float distance, Heading& heading) {
+bool InterpolationController::ConsumeMarker(float seconds, float distance, Heading& heading) {
     constexpr float Patience = 3;
     const InterpolationNode* const found = path.MarkerAt(distance);
     if (!found) return false;
@@ -133,5 +137,7 @@ Vector InterpolationController::JumpToEnd(Heading& heading) {
 }
 
 bool InterpolationController::Serialize(PackCursor& cursor) {
-    return PackBool32(cursor, isActive) && path.Serialize(cursor);
+    const bool isDone = PackBool32(cursor, isActive) && path.Serialize(cursor) && !(isActive && path.IsEmpty());
+    if (!isDone && cursor.IsUnPacking()) isActive = false;
+    return isDone;
 }

@@ -33,8 +33,9 @@ private:
              IMotionController::Event event);
     float FindPace(const Position& here, const InterpolationManager::Closest& closest) const;
     bool HasArrived(const Position& here, Heading& heading);
-    bool GetsOn(float seconds, float distance);
-    bool PassMarker(float seconds, float distance, Heading& heading);
+    void ApplyDirection(const Vector& way);
+    bool CheckProgress(float seconds, float distance);
+    bool ConsumeMarker(float seconds, float distance, Heading& heading);
     bool Apply(const InterpolationNode& marker);
     Vector JumpToEnd(Heading& heading);
 

@@ -7,7 +7,8 @@
 bool InterpolationNode::Serialize(PackCursor& cursor) {
     uint32_t isMarker = marker != 0;
     return PackFields(cursor, distance, place, time, isOwnMove, input, isMarker) &&
-           (!isMarker || PackFields(cursor, marker, velocity));
+           (!isMarker || PackFields(cursor, marker, velocity)) && std::isfinite(time + static_cast<double>(distance)) &&
+           input.IsFinite() && velocity.IsFinite();
 }
 
 void InterpolationManager::Clear() {

@@ -364,6 +364,10 @@ Vector MissileController::ClampSpeed(const Vector& velocity) const {
     return speed < Tolerance ? Vector{0, allowed, 0} : velocity * (allowed / speed);
 }
 
+Vector MissileController::BallisticVelocity(const Vector& offset, float seconds) const {
+    return offset / seconds + target.velocity - flight.GetGravity() * (seconds / 2);
+}
+
 // The ways that meet the target differ in how long they take: v = d / t + w - a t / 2. Of these it takes the one with the told
 // pitch, or that which is nearest to its `present` flight, or the flattest one at its speed. What is too far away is shot at
 // as far as it goes.
@@ -371,10 +375,7 @@ Vector MissileController::SolveBallistic(const Position& from, const Vector* pre
     const Vector offset = from.GetOffset(target.aim);
     const Vector pull = flight.GetGravity();
     const float speed = std::max(PreferredSpeed(from), Tolerance);
-    const auto velocityFor = [&](double seconds) {
-        const auto time = static_cast<float>(seconds);
-        return offset / time + target.velocity - pull * (time / 2);
-    };
+    const auto velocityFor = [&](double seconds) { return BallisticVelocity(offset, static_cast<float>(seconds)); };
     const double shortest = std::max<double>(Tolerance, offset.Length() / (speed + target.velocity.Length()));
     double longest = 2 * shortest;
     for (int axis = 0; axis < 3; axis++) {
@@ -419,5 +420,6 @@ bool MissileController::Serialize(PackCursor& cursor) {
         return false;
     }
     return IsSound(parameters) && IsSound(targeting) && stage <= Stage::Flight && solve <= Solve::Failed &&
-           turn.IsFinite() && lastVelocity.IsFinite() && std::isfinite(range + flown + height);
+           turn.IsFinite() && lastVelocity.IsFinite() && target.velocity.IsFinite() &&
+           std::isfinite(range + flown + height) && std::isfinite(steered + expiry);
 }

@@ -69,6 +69,8 @@ private:
     Vector ApplyHeightMode(const Vector& velocity) const;
     Vector ApplyReverse(const Vector& way) const;
     Vector ClampSpeed(const Vector& velocity) const;
+    // To meet the target after so long.
+    Vector BallisticVelocity(const Vector& offset, float seconds) const;
     Vector SolveBallistic(const Position& from, const Vector* present) const;
 
     IMissile& flight;

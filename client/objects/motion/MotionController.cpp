@@ -5,20 +5,10 @@
 
 namespace {
 
-// What a figure does as it moves; its behaviour table knows how that looks, if at all.
-namespace motion {
-constexpr uint32_t Move = 0x40000001;
-constexpr uint32_t Fall = 0x40000009;
-constexpr uint32_t Land = 0x4000000B;
-constexpr uint32_t RunOn = 0x4000000C;
-constexpr uint32_t Run = 0x4000000D;
-}  // namespace motion
-
-namespace effect {
-constexpr uint32_t Landing = 0x40000002;
-constexpr uint32_t Splash = 0x40000003;
-constexpr uint32_t Running = 0x40000004;
-}  // namespace effect
+// What a figure does as it moves, and what is seen and heard of it. Behaviour and effect tables know how, if at all.
+constexpr uint32_t MoveMotion = 0x40000001, FallMotion = 0x40000009, LandMotion = 0x4000000B;
+constexpr uint32_t RunOnMotion = 0x4000000C, RunMotion = 0x4000000D;
+constexpr uint32_t LandingEffect = 0x40000002, SplashEffect = 0x40000003, RunningEffect = 0x40000004;
 
 const MotionValues Ordinary;
 
@@ -55,7 +45,8 @@ void MotionController::SetMotionInput(const Vector& newInput) {
 }
 
 void MotionController::SetTurn(float share) {
-    turnSpeed = std::clamp(turnSpeed + share * turnRate, -turnRate, turnRate);
+    const float rate = TurnRate();
+    turnSpeed = std::clamp(turnSpeed + share * rate, -rate, rate);
 }
 
 void MotionController::SetHeadingTarget(const Heading& newHeading, bool isReached) {
@@ -84,6 +75,7 @@ void MotionController::StopAll() {
     CancelMoveTo();
     ResetInterpolation();
     ClearLeash();
+    ClearHeadingTarget();  // he may stand elsewhere now, and face another way
 }
 
 // --- the leash ------------------------------------------------------------------------------------------------------
@@ -127,7 +119,7 @@ float MotionController::GetHoverHeight() const {
     return hoverHeight == DefaultHeight ? GetDefaultHoverHeight() : hoverHeight;
 }
 
-Vector MotionController::ScaleInput(const Vector& wish, bool isLeashed, bool risesByItself) const {
+Vector MotionController::ScaleInput(const Vector& wish, bool isLeashed) const {
     constexpr float NearlyAhead = 0.7f;
     const MotionValues& values = GetMotionValues();
     const float share = isLeashed ? GetLeashFactor(mover.GetPosition()) : 1;
@@ -136,7 +128,7 @@ Vector MotionController::ScaleInput(const Vector& wish, bool isLeashed, bool ris
     const float aside = wish.y > NearlyAhead ? ahead : share * values.GetValue(MotionValues::SpeedAside);
     return {wish.x * speedScale * size.x * aside,
             wish.y * speedScale * size.y * (wish.y > 0 ? ahead : share * values.GetValue(MotionValues::SpeedBack)),
-            wish.z * (risesByItself ? values.GetValue(MotionValues::SpeedUp) : ahead)};
+            wish.z * values.GetValue(MotionValues::SpeedUp)};
 }
 
 Vector MotionController::LimitVelocity(const Vector& velocity) const {
@@ -176,6 +168,7 @@ void MotionController::Update(float seconds) {
         hasHeadingTarget = true;
         moveTo.Update(seconds, input, heading);
     }
+    if (!input.IsFinite()) input = {};
     if (input.LengthSquared() > 1) {
         const auto part = [](float value) { return std::clamp(value, -1.0f, 1.0f); };
         input = {part(input.x), part(input.y), part(input.z)};
@@ -188,11 +181,6 @@ void MotionController::Update(float seconds) {
     (void)mover.GetGroundDistance(height);  // without ground there is nothing to come down on
     ShowMovement(seconds, velocity, height);
     Accelerate(seconds, values, velocity, height);
-
-    const float ahead = values.GetValue(MotionValues::SpeedAhead);
-    const float share = IsNearZero(ahead) ? 0 : std::min(velocity.Length() / std::fabs(ahead), 1.0f);
-    turnRate =
-        std::lerp(values.GetValue(MotionValues::TurnStanding), values.GetValue(MotionValues::TurnRunning), share);
     Turn(values, mover.GetOmega().z);
 }
 
@@ -241,12 +229,20 @@ float MotionController::Rise(float seconds, const MotionValues& values, float sp
     return result;
 }
 
-// To the left is more, and so is a heading to the right.
+// At its present speed.
+float MotionController::TurnRate() const {
+    const MotionValues& values = GetMotionValues();
+    const float ahead = std::fabs(values.GetValue(MotionValues::SpeedAhead));
+    const float share = IsNearZero(ahead) ? 0 : std::min(mover.GetVelocity().Length() / ahead, 1.0f);
+    return std::lerp(values.GetValue(MotionValues::TurnStanding), values.GetValue(MotionValues::TurnRunning), share);
+}
+
+// A speed to the left is more, and so is a heading to the right.
 void MotionController::Turn(const MotionValues& values, float speed) {
     if (hasHeadingTarget) {
         constexpr float There = 0.001f;
         const float aside = Heading::Difference(mover.GetHeading(), heading).GetSignedRadians();
-        turnSpeed = std::fabs(aside) < There ? 0 : std::copysign(turnRate, aside);
+        turnSpeed = std::fabs(aside) < There ? 0 : std::copysign(TurnRate(), aside);
         hasHeadingTarget = turnSpeed != 0 || !IsNearZero(speed);
     }
     const bool isWished = !IsNearZero(turnSpeed);
@@ -276,13 +272,13 @@ void MotionController::Show(bool& sign, uint32_t motion, bool on) {
 void MotionController::ShowMovement(float seconds, const Vector& velocity, float height) {
     constexpr float Run = 2;  // the square of a speed
     const float square = velocity.LengthSquared();
-    Show(signs.moves, motion::Move, square > Tolerance || !mover.GetOmega().IsNearZero());
+    Show(signs.moves, MoveMotion, square > Tolerance || !mover.GetOmega().IsNearZero());
     ShowFall(velocity.z, height);
 
     // Once a second for as long as it lasts.
     const auto repeat = [&](float intensity) {
         if (effectTime == 0 || effectTime > 1) {
-            mover.PlayEffect(effect::Running, intensity);
+            mover.PlayEffect(RunningEffect, intensity);
             effectTime = 0;
         }
         effectTime += static_cast<double>(seconds);
@@ -297,8 +293,8 @@ void MotionController::ShowMovement(float seconds, const Vector& velocity, float
     } else {
         effectTime = 0;
     }
-    Show(signs.runs, motion::Run, runs);
-    Show(signs.runsOn, motion::RunOn, runsOn);
+    Show(signs.runs, RunMotion, runs);
+    Show(signs.runsOn, RunOnMotion, runsOn);
 }
 
 void MotionController::ShowFall(float speed, float height) {
@@ -309,21 +305,21 @@ void MotionController::ShowFall(float speed, float height) {
         if (on && !sign) mover.ApplyAnimationRecord(motion);
         sign = on;  // it ends by itself
     };
-    begin(signs.lands, motion::Land, lands);
-    begin(signs.falls, motion::Fall, falls);
+    begin(signs.lands, LandMotion, lands);
+    begin(signs.falls, FallMotion, falls);
 }
 
 void MotionController::ReportVerticalRate() {
     constexpr float Hardest = 6.28f;
     if (sinceSplash <= 0.1) return;
-    mover.PlayEffect(effect::Splash, std::fabs(mover.GetLocalVelocity().z) / Hardest);
+    mover.PlayEffect(SplashEffect, std::fabs(mover.GetLocalVelocity().z) / Hardest);
     sinceSplash = 0;
 }
 
 void MotionController::ReportVerticalRateClamped() {
     constexpr float Hardest = 6.5f;
     if (sinceLanding <= 0.1) return;
-    mover.PlayEffect(effect::Landing, std::clamp(std::fabs(mover.GetLocalVelocity().z) / Hardest, 0.2f, 1.0f));
+    mover.PlayEffect(LandingEffect, std::clamp(std::fabs(mover.GetLocalVelocity().z) / Hardest, 0.2f, 1.0f));
     sinceLanding = 0;
 }
 

@@ -78,7 +78,7 @@ public:
     void ReportVerticalRateClamped() override;
 
     // The speeds that an input asks for. By himself one goes no farther than his leash lets him.
-    Vector ScaleInput(const Vector& wish, bool isLeashed, bool risesByItself = true) const;
+    Vector ScaleInput(const Vector& wish, bool isLeashed) const;
     // Of a velocity in the mover's own axes.
     Vector LimitVelocity(const Vector& velocity) const;
 
@@ -87,7 +87,7 @@ public:
 private:
     static constexpr float DefaultHeight = -1;
 
-    struct Leash {
+    struct LeashConstraint {
         bool isActive = false, isEnabled = true;
         Position anchor;
     };
@@ -101,6 +101,7 @@ private:
     const MotionValues* FindValues(uint32_t mode) const;
     void Accelerate(float seconds, const MotionValues& values, const Vector& velocity, float height);
     float Rise(float seconds, const MotionValues& values, float speed, float height) const;
+    float TurnRate() const;
     void Turn(const MotionValues& values, float speed);
     void ShowMovement(float seconds, const Vector& velocity, float height);
     void ShowFall(float speed, float height);
@@ -114,7 +115,6 @@ private:
     Heading heading;
     bool hasHeadingTarget = false;
     float turnSpeed = 0;  // wished for, until the next step
-    float turnRate = 0;   // at its present speed
 
     float speedScale = 1, accelerationScale = 1, hoverHeight = DefaultHeight;
     uint32_t groundKey = NoGroundKey;
@@ -127,5 +127,5 @@ private:
 
     MoveToManager moveTo{*this, mover};
     InterpolationController interpolation{*this, mover};
-    Leash leash;
+    LeashConstraint leash;
 };

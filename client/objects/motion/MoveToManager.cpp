@@ -22,13 +22,20 @@ bool TargetsObject(const MovementParameters& request) {
     return request.Has(MovementParameters::TargetsObject);
 }
 
+bool IsSound(const MovementParameters& request) {
+    for (const Position& place : request.Waypoints()) {
+        if (!place.frame.IsValid()) return false;
+    }
+    return request.TargetPosition().frame.IsValid() && request.Offset().IsFinite();
+}
+
 }  // namespace
 
 // --- from the beginning to the end ----------------------------------------------------------------------------------
 
 bool MoveToManager::MoveTo(const MovementParameters& newRequest, bool needsObject) {
     const bool hasObject = TargetsObject(newRequest) && newRequest.TargetObject() != InstanceID::Null;
-    if (needsObject && !hasObject) return false;
+    if ((needsObject && !hasObject) || !IsSound(newRequest)) return false;
     const MovementParameters asked = newRequest;  // which may be of the request that ends here
     Finish(MoveOutcome::Cancelled);
     request = asked;
@@ -184,7 +191,10 @@ bool MoveToManager::Serialize(PackCursor& cursor) {
         if (flags & Moves) way.emplace(mover.GetID());
         if (flags & Turns) turn.emplace(mover.GetID());
     }
-    return (!(flags & Active) ||
-            PackFields(cursor, request, target.place, target.height, target.radius, progress, target.status)) &&
-           (!(flags & Moves) || way->Serialize(cursor)) && (!(flags & Turns) || turn->Serialize(cursor));
+    const auto pack = [&](uint32_t flag, auto&... fields) { return !(flags & flag) || PackFields(cursor, fields...); };
+    const bool isDone = pack(Active, request, target.place, target.height, target.radius, progress, target.status) &&
+                        (!(flags & Moves) || way->Serialize(cursor)) && (!(flags & Turns) || turn->Serialize(cursor)) &&
+                        IsSound(request);
+    if (!isDone && cursor.IsUnPacking()) isActive = false;
+    return isDone;
 }

@@ -228,6 +228,12 @@ TEST_F(MotionTest, GivesUpWhatCannotBeFollowed) {
     EXPECT_EQ(mover.placements, 2u);
     place.wall = 100;
 
+    // He is put down while he turns, and keeps the way that he faces there.
+    mover.Motion().SetHeadingTarget(Heading(200));
+    mover.PlaceAt(Position(0x01010001, {}), true);
+    Run(1, 0.1f);
+    EXPECT_TRUE(mover.GetHeading().IsZero());
+
     // Nobody tells of him any more: he does not run on for ever.
     mover.PlaceAt(Position(0x01010001, {}), true);
     mover.Motion().SetLeashAnchor(mover.GetPosition());
@@ -268,6 +274,9 @@ TEST_F(MotionTest, EveryMoveEndsAndSaysSo) {
     MotionController& motion = mover.Motion();
     EXPECT_TRUE(motion.MoveTo(MovementParameters()));  // asks for nothing
     EXPECT_FALSE(motion.MoveTo(MovementParameters(), true));
+    MovementParameters nowhere;
+    nowhere.SetTargetPosition(Position(0x01010001, Frame({0, NAN, 0}, {})));
+    EXPECT_FALSE(motion.MoveTo(nowhere));
     MovementParameters far;
     far.SetArrivalDistance(0.5f);
     far.SetTargetPosition(Position(0x01010001, Frame({0, 50, 0}, {})));
@@ -365,8 +374,21 @@ TEST_F(MotionTest, PacksWhatIsUnusual) {
     PlainMover other(place, InstanceID{2}, Person);
     EXPECT_TRUE(Read(other.Motion(), packed));
     EXPECT_EQ(Packed(other.Motion()), packed);
-    for (size_t length = 0; length < packed.size(); length++)
+    for (size_t length = 0; length < packed.size(); length++) {
         EXPECT_FALSE(Read(other.Motion(), Bytes(packed.begin(), packed.begin() + static_cast<ptrdiff_t>(length))));
+        other.Step(0.1f);
+    }
+    // With a bit turned over it is refused, or he moves all the same.
+    for (size_t bit = 0; bit < packed.size() * 8; bit++) {
+        Bytes damaged = packed;
+        damaged[bit / 8] ^= static_cast<uint8_t>(1 << bit % 8);
+        PlainMover victim(place, InstanceID{8}, Person);
+        victim.isPlayer = bit % 2 == 0;
+        if (!Read(victim.Motion(), damaged)) continue;
+        for (int step = 0; step < 3; step++)
+            victim.Step(0.1f);
+        ASSERT_TRUE(victim.GetPosition().frame.IsValid()) << bit;
+    }
     EXPECT_TRUE(Read(other.Motion(), fresh));
     EXPECT_EQ(Packed(other.Motion()), fresh);
 }
