@@ -22,7 +22,7 @@ bool TargetsObject(const MovementParameters& request) {
     return request.Has(MovementParameters::TargetsObject);
 }
 
-bool IsSound(const MovementParameters& request) {
+bool HasSoundPlaces(const MovementParameters& request) {
     for (const Position& place : request.Waypoints()) {
         if (!place.frame.IsValid()) return false;
     }
@@ -35,7 +35,7 @@ bool IsSound(const MovementParameters& request) {
 
 bool MoveToManager::MoveTo(const MovementParameters& newRequest, bool needsObject) {
     const bool hasObject = TargetsObject(newRequest) && newRequest.TargetObject() != InstanceID::Null;
-    if ((needsObject && !hasObject) || !IsSound(newRequest)) return false;
+    if ((needsObject && !hasObject) || !HasSoundPlaces(newRequest)) return false;
     const MovementParameters asked = newRequest;  // which may be of the request that ends here
     Finish(MoveOutcome::Cancelled);
     request = asked;
@@ -194,7 +194,7 @@ bool MoveToManager::Serialize(PackCursor& cursor) {
     const auto pack = [&](uint32_t flag, auto&... fields) { return !(flags & flag) || PackFields(cursor, fields...); };
     const bool isDone = pack(Active, request, target.place, target.height, target.radius, progress, target.status) &&
                         (!(flags & Moves) || way->Serialize(cursor)) && (!(flags & Turns) || turn->Serialize(cursor)) &&
-                        IsSound(request);
+                        HasSoundPlaces(request);
     if (!isDone && cursor.IsUnPacking()) isActive = false;
     return isDone;
 }
