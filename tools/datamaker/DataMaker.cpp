@@ -433,16 +433,18 @@ void DataMaker::MakeSideBySide() {
         Folder& folder;
         Source& source;
     };
-    std::vector<Task> slow, changed;
+    std::vector<Task> slow, last, changed;
     for (Folder& folder : folders) {
         for (Source& source : folder.sources) {
-            if (CodeFor(folder, SourceKind::Find(source.name))) {
-                slow.push_back({folder, source});
+            const SourceKind* const kind = SourceKind::Find(source.name);
+            if (CodeFor(folder, kind)) {
+                (kind->comesAfterOthers ? last : slow).push_back({folder, source});
             } else {
                 MakeSource(folder, source);
             }
         }
     }
+    std::ranges::copy(last, std::back_inserter(slow));
     for (const Task& task : slow) {
         KeptResult result;
         const bool isKept = ReadKept(task.folder, task.source, SourceKind::Find(task.source.name), result);

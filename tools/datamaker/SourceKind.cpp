@@ -31,7 +31,8 @@ std::string LastFolderOf(std::string file) {
 SourceKind::SourceKind(std::initializer_list<std::string_view> endings, Make makeSource, Results results,
                        std::source_location place)
     : make(std::move(makeSource)),
-      areResultsKept(results == Results::Kept),
+      areResultsKept(results != Results::MadeAnew),
+      comesAfterOthers(results == Results::KeptAfterOthers),
       codeFolder(LastFolderOf(place.file_name())) {
     for (const std::string_view ending : endings) {
         if (Kinds().emplace(ending, this).second) continue;

@@ -25,7 +25,8 @@ public:
 
     // Results are kept from one run of the maker to the next where that saves time, and where a kind learns all that it
     // needs, but the source itself, from the DataMaker: it reads no files and no settings in other ways.
-    enum class Results : uint8_t { MadeAnew, Kept };
+    // What builds on much that others give comes after them, and finds it kept.
+    enum class Results : uint8_t { MadeAnew, Kept, KeptAfterOthers };
 
     // `endings` begin with their dot and are met without regard to case.
     SourceKind(std::initializer_list<std::string_view> endings, Make makeSource, Results results = Results::MadeAnew,
@@ -38,5 +39,6 @@ public:
 
     const Make make;
     const bool areResultsKept;
+    const bool comesAfterOthers;
     const std::string codeFolder;  // the last folder of the kind's own file
 };

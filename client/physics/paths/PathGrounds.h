@@ -1,7 +1,6 @@
 #pragma once
 
-// The grounds of a cell on which one walks: for each node a rectangle, turned in any way, with the heights between which
-// it lies. Cells may share theirs, and a ground that reaches over several cells stands in the list of each.
+// The grounds of a cell on which one walks: for each node a convex outline, with the heights between which it lies. Cells may share theirs, and a ground that reaches over several cells stands in the list of each.
 //
 // They are the places where the middle of a person can be. Whoever leans against a wall or stands in a bush is a little
 // outside of them, and belongs to the nearest.
@@ -13,9 +12,9 @@
 struct PathGround {
     uint32_t nodeId = 0;
     float lowest = 0, highest = 0;
-    Vector corners[4];  // against the clock, as seen from above; their heights are not stored
+    std::vector<Vector> corners;  // against the clock, as seen from above; their heights are not stored. Of a line two
 
-    // How far a point is from it, to the side and up or down; 0 for who stands on it.
+    // How far a point is from it, to the side and up or down together; 0 for who stands on it.
     float DistanceTo(const Vector& point) const;
 
     bool Serialize(PackCursor& cursor);

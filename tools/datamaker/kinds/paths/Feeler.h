@@ -1,0 +1,43 @@
+#pragma once
+
+// Somebody who feels his way through the loaded world, to learn where people can walk. He moves as they do and is a little
+// stouter, so that they get through wherever he did.
+
+#include "client/physics/TransitionPool.h"
+
+// Where he stands, and on what.
+struct Stand {
+    Position place;
+    CollisionCell* cell = nullptr;
+    ContactPlane ground;
+};
+
+class Feeler : public CollisionObject {
+public:
+    Feeler(TransitionPool& moves, float bodyRadius) : radius(bodyRadius), pool(moves) {}
+
+    const float radius;
+
+    // On ground to walk on, no farther off than a hand's breadth.
+    [[nodiscard]] bool PutDown(const Position& place, CollisionCell& cell, Stand& out);
+    // Straight towards a place, which is seen from the same block. False when he does not come to it, or only by going
+    // round something.
+    [[nodiscard]] bool Walk(const Stand& from, const Vector& to, Stand& out);
+
+    float GetStepUpHeight() const override { return StepHeight; }
+    float GetStepDownHeight() const override { return StepHeight; }
+    uint32_t GetStateWord() const override { return 0; }
+    bool IsWalkable(const Plane& ground) const override { return ground.normal.z >= GetWalkableZ(); }
+    float GetWalkableZ() const override { return WalkableZ; }
+    bool CountsFruitlessSteps() const override { return false; }
+    void SetVelocity(const Vector&) override {}
+
+    static constexpr float WalkableZ = 0.72f;  // not quite as steep as people can
+
+private:
+    static constexpr float StepHeight = 0.36f;
+
+    bool Move(const Stand* from, const Position& to, CollisionCell& cell, Stand& out);
+
+    TransitionPool& pool;
+};

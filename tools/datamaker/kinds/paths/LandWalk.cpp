@@ -1,0 +1,524 @@
+#include "tools/datamaker/kinds/paths/LandWalk.h"
+
+#include <algorithm>
+#include <cfloat>
+#include <cmath>
+#include <set>
+
+#include "client/data/FetchData.h"
+#include "client/render/meshes/Mesh.h"
+#include "client/render/meshes/SetupData.h"
+#include "client/scene/land/LandBlockInfo.h"
+#include "client/scene/world/WorldCell.h"
+
+namespace {
+
+constexpr float Spacing = 0.8f;  // of the net outside: no more than a body is wide
+constexpr float SameFloor = 0.6f;
+constexpr float Wading = 0.7f;  // how deep people go into water
+
+int32_t SpotsPerField() {
+    return static_cast<int32_t>(std::lround(LandDefs::CellLength() / Spacing));
+}
+int32_t SpotsPerBlock() {
+    return SpotsPerField() * LandDefs::CellsPerBlockSide();
+}
+size_t IndexOf(int32_t x, int32_t y) {
+    return static_cast<size_t>(x) * static_cast<size_t>(SpotsPerBlock() + 1) + static_cast<size_t>(y);
+}
+// The spot at the block's south-west corner, in the net of all land.
+void FindCorner(uint32_t block, int32_t& x, int32_t& y) {
+    (void)LandDefs::GetBlockCellXY(block, x, y);
+    x *= SpotsPerField();
+    y *= SpotsPerField();
+}
+
+// Ground that is flat and dry enough; false where there is none. Spots at the far edges belong to the block, too.
+bool FindOpenGround(const LandBlock& land, int32_t x, int32_t y, Vector& place) {
+    const float last = LandDefs::BlockLength() - 0.001f;
+    place = {std::min(static_cast<float>(x) * Spacing, last), std::min(static_cast<float>(y) * Spacing, last), 0};
+    Plane ground;
+    if (!land.FindGround(place, ground) || ground.normal.z < Feeler::WalkableZ) return false;
+    ground.SolveZ(place);
+    place.x = static_cast<float>(x) * Spacing;
+    place.y = static_cast<float>(y) * Spacing;
+    return !land.hasWater || place.z > land.WaterLevel() - Wading;
+}
+
+uint32_t OutdoorCellAt(uint32_t block, Vector place) {
+    uint32_t cell = block | LandDefs::FirstOutdoorCell;
+    return Position::AdjustToOutside(cell, place) ? cell : 0;
+}
+
+}  // namespace
+
+LandWalk::LandWalk() {
+    world.objects = &objects;
+    world.landscape = &grid;
+}
+
+LandWalk::~LandWalk() {
+    grid.Shutdown();
+    world.DropReleasedCells();
+    world.landscape = nullptr;
+    world.objects = nullptr;
+}
+
+void LandWalk::Go() {
+    grid.Rebuild();
+    for (int32_t x = 0; x < LandDefs::BlocksX(); x++) {
+        for (int32_t y = 0; y < LandDefs::BlocksY(); y++) {
+            const uint32_t block = static_cast<uint32_t>(x << LandDefs::BlockXShift | y) << LandDefs::BlockShift;
+            const auto land = FetchData<LandBlock>(block | LandDefs::LandBlockIndex);
+            if (!land) continue;
+            land->PrepareScenes();
+            if (land->regionFlag == 0) continue;  // nobody may go there
+            grid.SetCenter(block | LandDefs::FirstOutdoorCell);
+            grid.PrepareAllBlocks();
+            const LandscapeBlock* const loaded = grid.FindBlock(block | LandDefs::FirstOutdoorCell);
+            if (!loaded) continue;
+            WalkGround(*loaded);
+            WalkHouses(*loaded);
+        }
+    }
+    JoinFields();
+    JoinDoors();
+}
+
+// --- on the ground --------------------------------------------------------------------------------------------------
+
+void LandWalk::WalkGround(const LandscapeBlock& land) {
+    const LandBlock& ground = *land.Land();
+    const uint32_t block = land.BlockId() & LandDefs::BlockMask;
+    const int32_t last = SpotsPerBlock(), perField = SpotsPerField();
+    isNearThings.assign(IndexOf(last, last) + 1, 0);
+    for (const LandscapeBlock* const each : grid.Window()) {
+        if (each) MarkThings(*each, block);
+    }
+
+    MarkRooms(land);
+
+    WalkNet net(outside, block, Frame(), Spacing, {0, 0, last, last});
+    const int32_t fields = LandDefs::CellsPerBlockSide();
+    std::vector<uint8_t> isOpen(static_cast<size_t>(fields * fields));
+    for (int32_t column = 0; column < fields; column++) {
+        for (int32_t row = 0; row < fields; row++) {
+            isOpen[static_cast<size_t>(column * fields + row)] = IsOpenField(ground, column, row);
+            if (isOpen[static_cast<size_t>(column * fields + row)]) AddOpenField(ground, column, row);
+        }
+    }
+    const auto isInNet = [&](int32_t x, int32_t y) {
+        for (int32_t column = (x - 1) / perField; column <= std::min(x / perField, fields - 1); column++) {
+            for (int32_t row = (y - 1) / perField; row <= std::min(y / perField, fields - 1); row++) {
+                if (!isOpen[static_cast<size_t>(column * fields + row)]) return true;
+            }
+        }
+        return false;
+    };
+    for (int32_t x = 0; x <= last; x++) {
+        for (int32_t y = 0; y <= last; y++) {
+            Vector place;
+            if (!isNearThings[IndexOf(x, y)] && isInNet(x, y) && FindOpenGround(ground, x, y, place))
+                net.AddOpenSpot(x, y, place, OutdoorCellAt(block, place));
+        }
+    }
+    net.Explore([this](int32_t x, int32_t y) { return isNearThings[IndexOf(x, y)] != 0; },
+                [&](const Stand& stand) {
+                    return LandDefs::IsOutdoor(stand.place.cellId) &&
+                           (!ground.hasWater || stand.place.frame.origin.z > ground.WaterLevel() - Wading);
+                });
+    net.FindAreas(perField);
+    net.Prune(4, [&](const WalkArea& area) {
+        return std::ranges::any_of(area.spots, [&](uint32_t index) {
+            const WalkNet::Spot& spot = net.Spots()[index];
+            return spot.x % perField == 0 || spot.y % perField == 0;
+        });
+    });
+    AddAreas(block, net, false);
+}
+
+bool LandWalk::IsOpenField(const LandBlock& land, int32_t column, int32_t row) const {
+    const int32_t perField = SpotsPerField();
+    for (int32_t x = column * perField; x <= (column + 1) * perField; x++) {
+        for (int32_t y = row * perField; y <= (row + 1) * perField; y++) {
+            if (isNearThings[IndexOf(x, y)]) return false;
+        }
+    }
+    // Between its vertices the ground is flat.
+    const int32_t step = std::max(perField / LandDefs::CellVertexIntervals() / 3, 1);
+    for (int32_t x = column * perField; x <= (column + 1) * perField; x += step) {
+        for (int32_t y = row * perField; y <= (row + 1) * perField; y += step) {
+            Vector place;
+            if (!FindOpenGround(land, x, y, place)) return false;
+        }
+    }
+    return true;
+}
+
+void LandWalk::AddOpenField(const LandBlock& land, int32_t column, int32_t row) {
+    const uint32_t block = land.GetID() & LandDefs::BlockMask;
+    const int32_t perField = SpotsPerField(), west = column * perField, south = row * perField;
+    const auto index = static_cast<uint32_t>(nodes.size());
+    Node& node = nodes.emplace_back();
+    node.block = block;
+    node.isRoom = false;
+    node.ground.lowest = FLT_MAX;
+    node.ground.highest = -FLT_MAX;
+    int32_t cornerX, cornerY;
+    FindCorner(block, cornerX, cornerY);
+    const auto visit = [&](int32_t x, int32_t y) {
+        Vector place;
+        (void)FindOpenGround(land, x, y, place);
+        node.ground.lowest = std::min(node.ground.lowest, place.z);
+        node.ground.highest = std::max(node.ground.highest, place.z);
+        return place;
+    };
+    for (int32_t i = 0; i < 4 * perField; i++) {  // around it
+        const int32_t side = i / perField, along = i % perField;
+        const int32_t x = west + (side == 0 ? along : side == 1 ? perField : side == 2 ? perField - along : 0);
+        const int32_t y = south + (side == 1 ? along : side == 2 ? perField : side == 3 ? perField - along : 0);
+        const Vector place = visit(x, y);
+        edges.push_back({cornerX + x, cornerY + y, place.z, index});
+        if (along == 0) node.ground.corners.push_back(place);
+    }
+    node.middle = visit(west + perField / 2, south + perField / 2);
+    node.cell = OutdoorCellAt(block, node.middle);
+    node.cells = {node.cell};
+}
+
+// --- things ---------------------------------------------------------------------------------------------------------
+
+// Their surfaces, in their own axes.
+const std::vector<LandWalk::Outline>& LandWalk::ShapeOf(uint32_t setupId) {
+    const auto [known, isNew] = shapes.try_emplace(setupId);
+    const auto setup =
+        isNew && TypeOfDataID(setupId) == SetupData::Type ? FetchData<SetupData>(setupId) : RefHandle<SetupData>();
+    if (!setup) return known->second;
+    const SetupData::PlacementTrack* const rest = setup->FindPlacementTrack(SetupData::PlacementTrack::Rest);
+    for (uint32_t part = 0; part < setup->parts.size(); part++) {
+        const RefHandle<Mesh> mesh = setup->hasMeshes ? GetMeshData(setup->parts[part]) : RefHandle<Mesh>();
+        if (!mesh) continue;
+        for (const Polygon& polygon : mesh->data->polygons) {
+            Outline& outline = known->second.emplace_back(polygon.Corners());
+            for (Vector& corner : outline) {
+                for (auto at = static_cast<int32_t>(part); rest && at != SetupData::Joint::NoParent;
+                     at = setup->GetParentIndex(static_cast<uint32_t>(at))) {
+                    const AnimTransform& key = rest->keys[static_cast<size_t>(at)];
+                    corner = key.origin + key.rotation.Rotate(corner.ScaledBy(key.scale));
+                }
+            }
+        }
+    }
+    for (const Cylinder& shape : setup->cylinders) {
+        const Vector reach{shape.radius, 0, 0}, across{0, shape.radius, 0};
+        known->second.push_back({shape.base + reach, shape.base + across, shape.base - reach, shape.base - across});
+    }
+    return known->second;
+}
+
+// Spots where one might touch something on the way to the next. From others one passes by at a distance.
+void LandWalk::MarkThings(const LandscapeBlock& land, uint32_t block) {
+    const float reach = std::hypot(outside.radius, Spacing / 2) + 0.06f;
+    constexpr float Head = 2.2f, Deep = 1;
+    const Vector offset = LandDefs::BlockOffset(block, land.BlockId());
+    const float length = LandDefs::BlockLength();
+    for (const SceneryInstance& instance : land.GetScenery().Instances()) {
+        if (instance.isPlacementRecord) continue;
+        PathGround outline{.lowest = -FLT_MAX, .highest = FLT_MAX, .corners = {}};
+        for (const Outline& surface : ShapeOf(instance.desc ? instance.desc->sourceId : instance.objectId)) {
+            BBox box;
+            outline.corners.clear();
+            for (const Vector& corner : surface) {
+                outline.corners.push_back(instance.frame.LocalToGlobal(corner.ScaledBy(instance.scale)) + offset);
+                box.AddPoint(outline.corners.back());
+            }
+            if (box.max.x < -reach || box.max.y < -reach || box.min.x > length + reach || box.min.y > length + reach)
+                continue;
+            Plane ground;
+            Vector below = box.GetCenter() - offset;
+            if (land.Land()->FindGround(below, ground)) {
+                ground.SolveZ(below);
+                if (box.min.z > below.z + Head || box.max.z < below.z - Deep) continue;
+            }
+            const auto first = [reach](float at) { return std::max(static_cast<int32_t>((at - reach) / Spacing), 0); };
+            const auto last = [reach](float at) {
+                return std::min(static_cast<int32_t>((at + reach) / Spacing), SpotsPerBlock());
+            };
+            for (int32_t x = first(box.min.x); x <= last(box.max.x); x++) {
+                for (int32_t y = first(box.min.y); y <= last(box.max.y); y++) {
+                    uint8_t& isNear = isNearThings[IndexOf(x, y)];
+                    if (isNear) continue;
+                    isNear = outline.DistanceTo({static_cast<float>(x) * Spacing, static_cast<float>(y) * Spacing, 0}) <
+                             reach;
+                }
+            }
+        }
+    }
+}
+
+// Under a floor there may be ground that nobody comes to.
+void LandWalk::MarkRooms(const LandscapeBlock& land) {
+    for (const auto& entry : world.loadedCells) {
+        const WorldCell& room = *entry.value;
+        const Vector offset = LandDefs::BlockOffset(land.BlockId(), room.GetCellId());
+        const auto first = [](float at) { return std::max(static_cast<int32_t>(at / Spacing), 0); };
+        const auto last = [](float at) { return std::min(static_cast<int32_t>(at / Spacing) + 1, SpotsPerBlock()); };
+        for (int32_t x = first(room.bounds.min.x + offset.x); x <= last(room.bounds.max.x + offset.x); x++) {
+            for (int32_t y = first(room.bounds.min.y + offset.y); y <= last(room.bounds.max.y + offset.y); y++) {
+                Vector place;
+                if (FindOpenGround(*land.Land(), x, y, place) && room.ContainsPoint(place + Vector{0, 0, 1} - offset))
+                    isNearThings[IndexOf(x, y)] = 1;
+            }
+        }
+    }
+}
+
+// --- in houses ------------------------------------------------------------------------------------------------------
+
+void LandWalk::WalkHouses(const LandscapeBlock& land) {
+    if (!land.BlockInfo()) return;
+    std::map<std::pair<float, float>, std::vector<const WorldCell*>> houses;  // by where their axes stand
+    for (const uint32_t id : land.BlockInfo()->cellIds) {
+        const WorldCell* const room = LandDefs::SameBlock(id, land.BlockId()) ? GetLoadedIndoorCell(id) : nullptr;
+        if (!room) continue;
+        const Vector& origin = room->position.frame.origin;
+        houses[{origin.x, origin.y}].push_back(room);
+    }
+    for (const auto& [place, rooms] : houses)
+        WalkHouse(land.BlockId() & LandDefs::BlockMask, rooms);
+}
+
+void LandWalk::WalkHouse(uint32_t block, const std::vector<const WorldCell*>& rooms) {
+    constexpr float Fine = 0.2f, Before = 0.9f, AroundDoors = 2.4f, DoorHeight = 1.7f, Large = 40;
+    const Frame& axes = rooms.front()->position.frame;
+    std::vector<Vector> thresholds;
+    BBox box;
+    for (const WorldCell* const room : rooms) {
+        for (int corner = 0; corner < 8; corner++)
+            box.AddPoint(axes.GlobalToLocal(room->bounds.GetCorner(corner)));
+    }
+    const auto spotAt = [](float place) { return static_cast<int32_t>(std::floor(place / Fine)); };
+    WalkNet net(inside, block, axes, Fine,
+                {spotAt(box.min.x - AroundDoors), spotAt(box.min.y - AroundDoors), spotAt(box.max.x + AroundDoors),
+                 spotAt(box.max.y + AroundDoors)});
+    for (const WorldCell* const room : rooms) {
+        for (const CellPortal& portal : room->portals) {
+            if (portal.otherCell != CellPortal::Outdoors || !portal.opening) continue;
+            BBox opening;
+            for (const Vector& corner : portal.opening->Corners())
+                opening.AddPoint(corner);
+            if (opening.max.z - opening.min.z < DoorHeight) continue;  // a window
+            Vector threshold = opening.GetCenter();
+            threshold.z = opening.min.z;
+            thresholds.push_back(room->position.frame.LocalToGlobal(threshold));
+            const Vector out = room->position.frame.LocalToGlobalVec(portal.opening->plane.normal) * -Before;
+            Position place(block | LandDefs::FirstOutdoorCell, Frame(thresholds.back() + out + Vector{0, 0, 0.1f}, {}));
+            if (place.AdjustToOutside()) (void)net.Begin(place);
+        }
+    }
+    net.Explore([](int32_t, int32_t) { return true; },
+                [&](const Stand& stand) {
+                    if (!LandDefs::IsOutdoor(stand.place.cellId)) return true;
+                    const Vector place = stand.place.frame.origin + LandDefs::BlockOffset(block, stand.place.cellId);
+                    return std::ranges::any_of(thresholds, [&](const Vector& each) {
+                        return (each - place).LengthSquared() < AroundDoors * AroundDoors;
+                    });
+                });
+    net.FindAreas(SpotsPerField());
+    net.MergeAreas(Large);
+    net.Prune(2, [&net](const WalkArea& area) {
+        return std::ranges::any_of(area.spots,
+                                   [&](uint32_t spot) { return LandDefs::IsOutdoor(net.Spots()[spot].cellId); });
+    });
+    AddAreas(block, net, true);
+}
+
+// --- nodes ----------------------------------------------------------------------------------------------------------
+
+void LandWalk::AddAreas(uint32_t block, WalkNet& net, bool isHouse) {
+    const std::vector<WalkNet::Spot>& spots = net.Spots();
+    const int32_t perField = SpotsPerField();
+    int32_t cornerX, cornerY;
+    FindCorner(block, cornerX, cornerY);
+    std::vector<std::vector<uint32_t>> bySpot(spots.size());
+    for (const WalkArea& area : net.Areas()) {
+        const auto index = static_cast<uint32_t>(nodes.size());
+        Node& node = nodes.emplace_back();
+        node.block = block;
+        node.isRoom = isHouse;
+        node.ground.lowest = FLT_MAX;
+        node.ground.highest = -FLT_MAX;
+        for (const uint32_t corner : area.corners) {
+            node.ground.corners.push_back(spots[corner].place);
+            node.middle += spots[corner].place * (1 / static_cast<float>(area.corners.size()));
+        }
+        std::set<uint32_t> cells;
+        for (const uint32_t each : area.spots) {
+            const WalkNet::Spot& spot = spots[each];
+            bySpot[each].push_back(index);
+            node.ground.lowest = std::min(node.ground.lowest, spot.place.z);
+            node.ground.highest = std::max(node.ground.highest, spot.place.z);
+            if (LandDefs::SameBlock(spot.cellId, block)) cells.insert(spot.cellId);
+            if (isHouse) {
+                if (LandDefs::IsOutdoor(spot.cellId))
+                    doors.push_back({index, Position(block | LandDefs::FirstOutdoorCell, Frame(spot.place, {}))});
+            } else if (spot.x % perField == 0 || spot.y % perField == 0) {
+                edges.push_back({cornerX + spot.x, cornerY + spot.y, spot.place.z, index});
+            }
+        }
+        node.cells.assign(cells.begin(), cells.end());
+        // Of the cell at its middle, as long as that lies in the block.
+        node.cell = block | LandDefs::FirstOutdoorCell;
+        float least = FLT_MAX;
+        for (const uint32_t each : area.spots) {
+            const float away = (spots[each].place - node.middle).LengthSquared();
+            if (away >= least || !LandDefs::SameBlock(spots[each].cellId, block)) continue;
+            least = away;
+            node.cell = spots[each].cellId;
+        }
+    }
+    // Within the net, they touch where they share spots. These lie in a line, so the outermost tell all.
+    std::map<std::pair<uint32_t, uint32_t>, std::pair<uint32_t, uint32_t>> shared;
+    const auto before = [&](uint32_t a, uint32_t b) {
+        return std::pair(spots[a].x, spots[a].y) < std::pair(spots[b].x, spots[b].y);
+    };
+    for (uint32_t spot = 0; spot < spots.size(); spot++) {
+        for (const uint32_t a : bySpot[spot]) {
+            for (const uint32_t b : bySpot[spot]) {
+                if (a >= b) continue;
+                const auto [known, isNew] = shared.try_emplace({a, b}, spot, spot);
+                auto& [least, most] = known->second;
+                if (before(spot, least)) least = spot;
+                if (before(most, spot)) most = spot;
+            }
+        }
+    }
+    for (const auto& [pair, ends] : shared)
+        AddPassage(pair.first, pair.second, spots[ends.first].place, spots[ends.second].place);
+}
+
+// Both ways.
+void LandWalk::AddPassage(uint32_t from, uint32_t to, const Vector& begin, const Vector& end) {
+    const Vector offset = LandDefs::BlockOffset(nodes[to].block, nodes[from].block);
+    passages.push_back({from, to, begin, end});
+    passages.push_back({to, from, begin + offset, end + offset});
+}
+
+// Fields meet at their edges, where they have the same spots.
+void LandWalk::JoinFields() {
+    std::ranges::sort(edges, {}, [](const EdgeSpot& spot) { return std::tuple(spot.x, spot.y, spot.node); });
+    struct Shared {
+        uint32_t a, b;
+        EdgeSpot spot;
+    };
+    std::vector<Shared> shared;
+    for (size_t i = 0; i < edges.size(); i++) {
+        for (size_t j = i + 1; j < edges.size() && edges[j].x == edges[i].x && edges[j].y == edges[i].y; j++) {
+            if (std::fabs(edges[i].height - edges[j].height) < SameFloor && edges[i].node != edges[j].node)
+                shared.push_back({edges[i].node, edges[j].node, edges[i]});
+        }
+    }
+    std::ranges::stable_sort(shared, {}, [](const Shared& each) { return std::pair(each.a, each.b); });
+    std::set<std::pair<uint32_t, uint32_t>> known;  // within their nets
+    for (const Passage& each : passages)
+        known.insert({each.from, each.to});
+    for (size_t first = 0, next; first < shared.size(); first = next) {
+        for (next = first;
+             next < shared.size() && shared[next].a == shared[first].a && shared[next].b == shared[first].b;)
+            next++;
+        const uint32_t a = shared[first].a, b = shared[first].b;
+        if (known.contains({a, b})) continue;
+        int32_t cornerX, cornerY;
+        FindCorner(nodes[a].block, cornerX, cornerY);
+        const auto place = [&](const EdgeSpot& spot) {
+            return Vector{static_cast<float>(spot.x - cornerX) * Spacing,
+                          static_cast<float>(spot.y - cornerY) * Spacing, spot.height};
+        };
+        AddPassage(a, b, place(shared[first].spot), place(shared[next - 1].spot));
+    }
+}
+
+// Before a door, nodes of the house lie on the ground of those outside.
+void LandWalk::JoinDoors() {
+    constexpr float Inside = 0.01f, Above = 0.5f;
+    std::map<uint32_t, std::vector<uint32_t>> byCell;
+    for (uint32_t node = 0; node < nodes.size(); node++) {
+        for (const uint32_t cell : nodes[node].cells) {
+            if (!nodes[node].isRoom) byCell[cell].push_back(node);
+        }
+    }
+    std::map<std::pair<uint32_t, uint32_t>, std::vector<Vector>> shared;
+    for (const DoorSpot& door : doors) {
+        Position place = door.place;
+        if (!place.AdjustToOutside()) continue;
+        for (const uint32_t node : byCell[place.cellId]) {
+            const Vector seen = place.frame.origin + LandDefs::BlockOffset(nodes[node].block, place.cellId);
+            PathGround ground = nodes[node].ground;
+            ground.lowest -= Above;
+            ground.highest += Above;
+            if (ground.DistanceTo(seen) < Inside) shared[{door.node, node}].push_back(door.place.frame.origin);
+        }
+    }
+    for (const auto& [pair, places] : shared) {
+        // The two that are farthest from each other.
+        const auto farthestFrom = [&places](const Vector& place) {
+            return *std::ranges::max_element(places, {},
+                                             [&](const Vector& each) { return (each - place).LengthSquared(); });
+        };
+        const Vector begin = farthestFrom(places.front());
+        AddPassage(pair.first, pair.second, begin, farthestFrom(begin));
+    }
+}
+
+// --- maps -----------------------------------------------------------------------------------------------------------
+
+std::vector<std::unique_ptr<PathMap>> LandWalk::MakeMaps() {
+    constexpr float Stout = 1;  // whoever is no stouter than that gets through everywhere
+    constexpr float RoomHeight = 2;
+    // Ways lead over the middles of nodes and are a little longer than they need be. With this, searches do not look for
+    // others in vain.
+    constexpr float Eager = 0.8f;
+    std::vector<std::unique_ptr<PathMap>> maps;
+    std::ranges::stable_sort(passages, {}, &Passage::from);
+    std::map<uint32_t, uint32_t> counts;
+    for (Node& node : nodes)
+        node.ground.nodeId = node.block | ++counts[node.block];
+    std::map<uint32_t, PathGrounds> byCell;
+    auto passage = passages.begin();
+    std::map<uint32_t, PathMap*> byBlock;
+    for (uint32_t index = 0; index < nodes.size(); index++) {
+        const Node& node = nodes[index];
+        PathMap*& map = byBlock[node.block];
+        if (!map) {
+            map = maps.emplace_back(std::make_unique<PathMap>()).get();
+            map->SetID(PathMap::IdForCell(node.block));
+        }
+        PathMapNode made;
+        made.id = node.ground.nodeId;
+        made.location = {node.cell, node.middle};
+        made.data.nodeClass = node.isRoom;
+        made.data.clearance = made.data.clearance2 = node.isRoom ? RoomHeight : PathNodeData::NoLimit;
+        for (; passage != passages.end() && passage->from == index; ++passage) {
+            const Node& to = nodes[passage->to];
+            PathLink& link = made.links.emplace_back();
+            link.targetId = to.ground.nodeId;
+            link.cost = Eager * (to.middle + LandDefs::BlockOffset(node.block, to.block) - node.middle).Length();
+            link.portalBegin = passage->begin;
+            link.portalEnd = passage->end;
+            link.widthStart = link.widthEnd = Stout;
+            link.widthMid = Stout + (passage->end - passage->begin).Length();
+            link.height = made.data.clearance;
+        }
+        for (const uint32_t cell : node.cells)
+            byCell[cell].grounds.push_back(node.ground);
+        (void)map->AddNode(std::move(made));
+    }
+    for (auto& [cell, grounds] : byCell) {
+        const auto map = byBlock.find(cell & LandDefs::BlockMask);
+        if (map == byBlock.end()) continue;
+        grounds.id = cell & LandDefs::CellMask;
+        (void)map->second->SetGroundsOfCell(cell, grounds.id);
+        (void)map->second->AddGrounds(std::move(grounds));
+    }
+    return maps;
+}
