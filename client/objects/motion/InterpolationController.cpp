@@ -47,7 +47,7 @@ Vector InterpolationController::Update(float seconds, Heading& heading) {
     const bool isOnTheWay = here.Distance(closest.place) < OnTheWay;
     heading = isOnTheWay ? goal.frame.GetHeading() : here.HeadingTo(goal);
     isThere = HasArrived(here, heading);
-    const bool isInAir = mover.GetCurrentMode() == motion_state::Air;
+    const bool isInAir = mover.GetMotionMode() == motion_state::Air;
     if (!isInAir && !isThere && !CheckProgress(seconds, closest.distance)) return JumpToEnd(heading);
 
     const Vector way = here.GetOffset(goal);

@@ -105,8 +105,9 @@ const MotionValues* MotionController::FindValues(uint32_t mode) const {
     return description ? description->Find({mover.GetCurrentElement(), mode}, groundKey, groundKey) : nullptr;
 }
 
+// Who jumps or falls into water moves so at once, however long his figure takes to change over.
 const MotionValues& MotionController::GetMotionValues() const {
-    const MotionValues* const values = FindValues(mover.GetCurrentMode());
+    const MotionValues* const values = FindValues(mover.GetMotionMode());
     return values ? *values : Ordinary;
 }
 
@@ -259,12 +260,12 @@ void MotionController::Turn(const MotionValues& values, float speed) {
 
 // --- how it looks ---------------------------------------------------------------------------------------------------
 
-void MotionController::Show(bool& sign, uint32_t motion, bool on) {
-    if (sign == on) return;
-    sign = on;
+void MotionController::Show(Sign& sign, uint32_t motion, bool on) {
+    if (sign.isOn == on) return;
+    sign.isOn = on;
     if (on) {
-        mover.ApplyAnimationRecord(motion);
-    } else if (mover.IsPlaying(motion)) {
+        sign.isPlayed = mover.ApplyAnimationRecord(motion);
+    } else if (std::exchange(sign.isPlayed, false) && mover.IsPlaying(motion)) {
         mover.VisualCommand(motion);
     }
 }
@@ -272,7 +273,7 @@ void MotionController::Show(bool& sign, uint32_t motion, bool on) {
 void MotionController::ShowMovement(float seconds, const Vector& velocity, float height) {
     constexpr float Run = 2;  // the square of a speed
     const float square = velocity.LengthSquared();
-    Show(signs.moves, MoveMotion, square > Tolerance || !mover.GetOmega().IsNearZero());
+    Show(moves, MoveMotion, square > Tolerance || !mover.GetOmega().IsNearZero());
     ShowFall(velocity.z, height);
 
     // Once a second for as long as it lasts.
@@ -283,30 +284,30 @@ void MotionController::ShowMovement(float seconds, const Vector& velocity, float
         }
         effectTime += static_cast<double>(seconds);
     };
-    const bool runs = square > Run && mover.HasContact() && mover.GetCurrentMode() == motion_state::Ground;
+    const bool isRunning = square > Run && mover.HasContact() && mover.GetCurrentMode() == motion_state::Ground;
     runTime = square > Run ? runTime + static_cast<double>(seconds) : 0;
-    const bool runsOn = velocity.y > 1.5f && targetVelocity.x <= 0 && runTime > 6 && height == 0;
-    if (runsOn) {
+    const bool isRunningOn = velocity.y > 1.5f && targetVelocity.x <= 0 && runTime > 6 && height == 0;
+    if (isRunningOn) {
         repeat(velocity.y / 5.5f - 0.2f);
-    } else if (runs) {
+    } else if (isRunning) {
         repeat(square);
     } else {
         effectTime = 0;
     }
-    Show(signs.runs, RunMotion, runs);
-    Show(signs.runsOn, RunOnMotion, runsOn);
+    Show(runs, RunMotion, isRunning);
+    Show(runsOn, RunOnMotion, isRunningOn);
 }
 
+// These end by themselves.
 void MotionController::ShowFall(float speed, float height) {
     constexpr float Falls = -2, FallsFast = -19;
-    const bool lands = height > 0 && height < 1.3f && speed < Falls;
-    const bool falls = !lands && (height > 50 || (height > 10 && speed < FallsFast));
-    const auto begin = [&](bool& sign, uint32_t motion, bool on) {
-        if (on && !sign) mover.ApplyAnimationRecord(motion);
-        sign = on;  // it ends by itself
+    const auto begin = [&](Sign& sign, uint32_t motion, bool on) {
+        if (on && !sign.isOn) (void)mover.ApplyAnimationRecord(motion);
+        sign.isOn = on;
     };
-    begin(signs.lands, LandMotion, lands);
-    begin(signs.falls, FallMotion, falls);
+    const bool isLanding = height > 0 && height < 1.3f && speed < Falls;
+    begin(lands, LandMotion, isLanding);
+    begin(falls, FallMotion, !isLanding && (height > 50 || (height > 10 && speed < FallsFast)));
 }
 
 void MotionController::ReportVerticalRate() {

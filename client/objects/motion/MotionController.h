@@ -91,9 +91,10 @@ private:
         bool isActive = false, isEnabled = true;
         Position anchor;
     };
-    // What its speed and height show, each a motion that plays as long as that lasts.
-    struct Signs {
-        bool moves = false, runs = false, runsOn = false, falls = false, lands = false;
+    // What its speed and height show, by a motion for as long as that lasts.
+    struct Sign {
+        bool isOn = false;
+        bool isPlayed = false;  // and does not play anyway
     };
 
     void Clear();
@@ -105,7 +106,7 @@ private:
     void Turn(const MotionValues& values, float speed);
     void ShowMovement(float seconds, const Vector& velocity, float height);
     void ShowFall(float speed, float height);
-    void Show(bool& sign, uint32_t motion, bool on);
+    void Show(Sign& sign, uint32_t motion, bool on);
 
     IMover& mover;
     RefHandle<MIDesc> description;
@@ -121,7 +122,7 @@ private:
     uint32_t controllerValue = 0;
     FlatTable<uint32_t, uint32_t> controllerEntries{32};
 
-    Signs signs;
+    Sign moves, runs, runsOn, falls, lands;
     double runTime = 0, effectTime = 0;
     double sinceLanding = 0, sinceSplash = 0;
 
