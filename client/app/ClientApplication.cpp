@@ -230,6 +230,8 @@ bool ClientApplication::RegisterReceivers() {
 bool ClientApplication::OpenDatFiles() {
     database = ClassFactory::Get()->CreateDatabase();
     if (!database->OpenDatFiles("vantor.dat", readOnlyData)) return false;
+    database->Download().SetServer(&dataLine);
+    database->Download().AddObserver(*this);
     ReadDataNames();
     ReportMissingNames();
     if (!database->OpenLocalDat(GetLanguage())) return false;
@@ -321,13 +323,23 @@ NetErrorRecord ClientApplication::Connect() {
 bool ClientApplication::Disconnect() {
     if (!isConnected) return true;
     net->DisconnectAll();
-    database->CancelAll();
+    database->Reset();
     if (ObjectMaintainer* const objects = ObjectMaintainer::Get()) objects->CancelAllCreations();
     packets.reset();
     net = std::make_unique<ClientNet>();
     if (!RegisterReceivers()) return false;
     isConnected = false;
     return true;
+}
+
+void ClientApplication::OnNotify(DownloadStep step, uint32_t) {
+    if (step != DownloadStep::Finished) return;
+    CrashReporter::DebugPrint("The data files are up to date");
+    UnloadStringTableInfo();
+    database->FlushCaches();
+    if (!LoadStringTableInfo()) CrashReporter::DebugPrint("The new data files have no texts");
+    if (sound) (void)sound->StartEngine();
+    if (InputActionDispatcher* const input = InputActionDispatcher::Get()) input->ReloadActionMap();
 }
 
 // --- frames ---

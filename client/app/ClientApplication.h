@@ -9,6 +9,8 @@
 #include <memory>
 
 #include "client/app/ConnectionReport.h"
+#include "client/app/DataLine.h"
+#include "client/data/DownloadObserver.h"
 #include "client/net/ClientNet.h"
 #include "client/net/NetAuthenticator.h"
 #include "client/net/PacketController.h"
@@ -31,7 +33,7 @@ class TalkClientLoader;
 class UIScreenManager;
 class WorldView;
 
-class ClientApplication : public CommandLineParser {
+class ClientApplication : public CommandLineParser, public DownloadObserver {
 public:
     ClientApplication();
     ~ClientApplication() override;
@@ -78,6 +80,8 @@ protected:
     // One frame; false ends the loop.
     virtual bool Frame();
     virtual void DrawFrame();
+    // The server has brought the data files up to date: whatever was made of them is made anew.
+    void OnNotify(DownloadStep step, uint32_t value) override;
     // Null when the proof of who logs in cannot be had.
     virtual std::unique_ptr<NetAuthenticator> PrepareLogin();
 
@@ -144,6 +148,7 @@ private:
     RefHandle<FrameCounter> frameCount;
     std::unique_ptr<GameEventRegistry> events;
     std::array<ReceiverData, queue_id::Last + 1> queues;
+    DataLine dataLine{queues[queue_id::Data]};
     ConnectionReport connection{host};
     std::unique_ptr<ClientNet> net;
     std::unique_ptr<PacketController> packets;

@@ -69,6 +69,22 @@ bool GameClientApplication::StartUp(const PString& title, int32_t width, int32_t
     return true;
 }
 
+void GameClientApplication::OnNotify(DownloadStep step, uint32_t value) {
+    ClientApplication::OnNotify(step, value);
+    if (step != DownloadStep::Finished) return;
+    LoadKeyMaps();
+    hasOldScripts = true;
+}
+
+// Scripts begin anew once no object runs any, at the latest when the player has left the world.
+bool GameClientApplication::Frame() {
+    if (hasOldScripts && !GameScriptHost::HasObjects()) {
+        hasOldScripts = false;
+        (void)GameScriptHost::Restart();  // the log says why not
+    }
+    return ClientApplication::Frame();
+}
+
 void GameClientApplication::OnPlayerNamed(const StringInfo& name) {
     SetPlayerText(name.ToString());
 }

@@ -11,6 +11,8 @@ public:
     [[nodiscard]] bool StartUp(const PString& title, int32_t width, int32_t height) override;
 
 protected:
+    bool Frame() override;
+    void OnNotify(DownloadStep step, uint32_t value) override;
     std::unique_ptr<NetAuthenticator> PrepareLogin() override;
     void RegisterOptions(CommandLineArgTable& table) override;
     bool CheckOptions() override;
@@ -18,6 +20,7 @@ protected:
 private:
     void OnPlayerNamed(const StringInfo& name) override;
 
+    bool hasOldScripts = false;  // the data files have newer ones
     PString characterToPlay;
     PString characterToCreate;
     PString serviceLibrary;  // empty: the usual one

@@ -142,6 +142,24 @@ LockedDatFile* ClientDatabase::FindFile(uint64_t fileSetId) const {
     return nullptr;
 }
 
+std::vector<LockedDatFile*> ClientDatabase::OpenFiles() const {
+    std::vector<LockedDatFile*> open;
+    for (const auto& each : files) {
+        if (each) open.push_back(each.get());
+    }
+    return open;
+}
+
+void ClientDatabase::Service(bool playerOnlyWaits) {
+    download.Service();
+    Database::Service(playerOnlyWaits);
+}
+
+void ClientDatabase::Reset() {
+    download.Reset();
+    CancelAll();
+}
+
 LockedDatFile* ClientDatabase::FileFor(const QualifiedDataID& id) const {
     switch (GetDataTypeInfo(id.type).file) {
         case DataFileKind::Cell: return InSlot(Slot::Cell);

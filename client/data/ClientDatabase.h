@@ -9,6 +9,7 @@
 // Which file serves an object is told by its type. The loader thread and the main thread use the same files; before one
 // is replaced the loader finishes what it was given. The log tells why a file did not open.
 
+#include "client/data/DataDownload.h"
 #include "client/data/Database.h"
 #include "client/data/LockedDatFile.h"
 
@@ -30,12 +31,20 @@ public:
     bool HasHighResolution() const override { return InSlot(Slot::HighResolution); }
     // By type and id of its set of data; null when it is not open.
     LockedDatFile* FindFile(uint64_t fileSetId) const;
+    std::vector<LockedDatFile*> OpenFiles() const;
+
+    // What the game's server changes in the files, and adds to them.
+    DataDownload& Download() { return download; }
+    void Service(bool playerOnlyWaits = false) override;
+    // The connection has ended: nobody waits for anything.
+    void Reset();
 
 protected:
     bool HasInFile(const QualifiedDataID& id) override;
     bool ReadFromFile(const QualifiedDataID& id, DatFileBuffer& out) override;
     bool WriteToFile(const QualifiedDataID& id, uint64_t fileSetId, std::span<const uint8_t> bytes) override;
     bool RemoveFromFile(const QualifiedDataID& id) override;
+    bool RequestFromServer(const QualifiedDataID& id) override { return download.Request(id); }
 
 private:
     using Files = std::array<std::unique_ptr<LockedDatFile>, 4>;
@@ -49,4 +58,5 @@ private:
     bool isReadOnly = true;
     uint32_t language = 0;
     uint32_t cellNumber = 0;
+    DataDownload download{*this};
 };

@@ -102,6 +102,15 @@ uint32_t DataLoader::StoreAsync(const QualifiedDataID& id, DatFileBuffer bytes, 
     return handle ? handle->id : 0;
 }
 
+uint32_t DataLoader::RunInBackground(std::function<bool()> work, RequestCallback* callback, uint32_t userValue) {
+    const RefHandle<RequestHandle> handle = CreateHandle(callback, userValue, 1);
+    const auto request = MakeRef<DataRequest>(DataRequest::Kind::Work, QualifiedDataID());
+    request->work = std::move(work);
+    if (handle) Attach(handle, request);
+    GiveToThread(*request);
+    return handle ? handle->id : 0;
+}
+
 // --- the life of a load ---
 
 void DataLoader::QueueRequest(const RefHandle<DataRequest>& request) {
@@ -381,7 +390,8 @@ void DataLoader::CompleteRequest(DataRequest& request) {
             if (!request.isAbsent && request.status == RequestStatus::Failed) database.ReportUnreadable(request.id);
             return FinishLoad(request);
         case DataRequest::Kind::Store: HandToWaitingLoad(request); break;
-        case DataRequest::Kind::Remove: break;
+        case DataRequest::Kind::Remove:
+        case DataRequest::Kind::Work: break;
     }
     request.pending = 0;
     NotifyRequest(request);
@@ -408,6 +418,7 @@ void DataLoader::ProcessOnLoaderThread(DataRequest& request) {
         case DataRequest::Kind::Store:
             isDone = database.WriteToFile(request.id, request.fileSetId, request.bytes.Bytes());
             break;
+        case DataRequest::Kind::Work: isDone = request.work(); break;
     }
     request.status = isDone ? RequestStatus::Loaded : RequestStatus::Failed;
 }

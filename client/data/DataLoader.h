@@ -24,6 +24,7 @@ public:
     uint32_t RemoveAsync(const QualifiedDataIDSet& ids, RequestCallback* callback, uint32_t userValue);
     uint32_t StoreAsync(const QualifiedDataID& id, DatFileBuffer bytes, uint64_t fileSetId, RequestCallback* callback,
                         uint32_t userValue);
+    uint32_t RunInBackground(std::function<bool()> work, RequestCallback* callback, uint32_t userValue);
     void CancelHandle(uint32_t id);
     void CancelAll();
     // Loads of the cell file's types that have begun fail, whoever waits for them.

@@ -6,6 +6,7 @@
 // loaded object until somebody fetches it. A request is complete when its own work and everything that its object
 // depends on are; only then its handles hear of it.
 
+#include <functional>
 #include <vector>
 
 #include "client/data/DataObject.h"
@@ -28,7 +29,7 @@ struct RequestHandle final : LocallyCounted<RequestHandle>, Pooled<RequestHandle
 };
 
 struct DataRequest final : LocallyCounted<DataRequest>, Pooled<DataRequest> {
-    enum class Kind : uint8_t { Load, Remove, Store };
+    enum class Kind : uint8_t { Load, Remove, Store, Work };
     enum class Place : uint8_t { Here, InLoader, AtServer };
 
     DataRequest(Kind requestKind, const QualifiedDataID& dataId) : kind(requestKind), id(dataId) {}
@@ -43,6 +44,7 @@ struct DataRequest final : LocallyCounted<DataRequest>, Pooled<DataRequest> {
     DatFileBuffer bytes;
     uint64_t fileSetId = 0;  // of a store: the file to write to; 0: that of the id's type
     bool isAbsent = false;   // no file holds the id
+    std::function<bool()> work;
 
     // The main thread's.
     Place place = Place::Here;  // of a load: who works on it

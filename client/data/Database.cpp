@@ -259,6 +259,10 @@ uint32_t Database::StoreAsync(const QualifiedDataID& id, DatFileBuffer bytes, ui
     return loader->StoreAsync(id, std::move(bytes), fileSetId, callback, userValue);
 }
 
+uint32_t Database::RunInBackground(std::function<bool()> work, RequestCallback* callback, uint32_t userValue) {
+    return loader->RunInBackground(std::move(work), callback, userValue);
+}
+
 void Database::CancelHandle(uint32_t handle) {
     loader->CancelHandle(handle);
 }

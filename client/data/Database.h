@@ -9,6 +9,7 @@
 // file operations are called on both threads.
 
 #include <array>
+#include <functional>
 #include <memory>
 #include <set>
 #include <vector>
@@ -48,6 +49,8 @@ public:
     uint32_t RemoveAsync(const QualifiedDataIDSet& ids, RequestCallback* callback = nullptr, uint32_t userValue = 0);
     uint32_t StoreAsync(const QualifiedDataID& id, DatFileBuffer bytes, uint64_t fileSetId = 0,
                         RequestCallback* callback = nullptr, uint32_t userValue = 0);
+    // Work on the files, on the loader's thread, after all that it was given before. False is a failure.
+    uint32_t RunInBackground(std::function<bool()> work, RequestCallback* callback = nullptr, uint32_t userValue = 0);
     // Nobody calls back any more; objects that no other handle waits for are let go.
     void CancelHandle(uint32_t handle);
     void CancelAll();
@@ -60,7 +63,7 @@ public:
 
     // Once a frame. Takes no time that a player would notice; while he only waits, as before a loading screen, it takes
     // more, and stays as long as there is something to load.
-    void Service(bool playerOnlyWaits = false);
+    virtual void Service(bool playerOnlyWaits = false);
 
     // Null for a type without a class.
     DataObjectCache* GetTypeCache(uint32_t type) const {

@@ -70,6 +70,13 @@ bool GameScriptHost::Restart() {
     return true;
 }
 
+bool GameScriptHost::HasObjects() {
+    const auto* const host = static_cast<GameScriptHost*>(Global());
+    if (!host || !host->Interpreter()) return false;
+    const uint32_t own = host->wanted ? 1 : 0;
+    return host->Interpreter()->Processes().Count() > own;
+}
+
 wpstring GameScriptHost::AskForText(const PString& className, uint16_t function) {
     OrnInterpreter* const machine = Global() ? Global()->Interpreter() : nullptr;
     const std::unique_ptr<OrnProcess> process = machine ? OrnProcess::ForClassName(*machine, className) : nullptr;

@@ -11,6 +11,8 @@ class GameScriptHost final : public ScriptHost {
 public:
     // Becomes the program's host, in place of an earlier one, and loads the library. False without one.
     static bool Restart();
+    // Whether objects of the game have scripts now. They would not outlive a new start.
+    static bool HasObjects();
     // What a function without arguments answers, of the one object of a class; the function is known by its number.
     // Empty when it has nothing to say.
     static wpstring AskForText(const PString& className, uint16_t function);

@@ -16,8 +16,8 @@ bool NetBlob::EncryptAndSend() {
 
     if (id == 0) {
         const bool isAboutObjects = queueId == queue_id::ObjectGlue || queueId == queue_id::SecretObjectGlue;
-        id = blob_id::MakeBlobID(isAboutObjects ? 0x01000000 : 0x03000000, net.NextSequence(queueId),
-                                 packets->NextBlobStamp());
+        const uint32_t kind = isAboutObjects ? 0x01000000 : queueId == queue_id::Data ? 0x23000000 : 0x03000000;
+        id = blob_id::MakeBlobID(kind, net.NextSequence(queueId), packets->NextBlobStamp());
     }
     if (queueId >= queue_id::SecretGlue) net.GetSessionKey().Apply(data);
     state = State::Queued;

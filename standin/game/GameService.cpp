@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "standin/chat/ChatWire.h"
+#include "standin/game/DataShelf.h"
 #include "standin/game/TalkRelay.h"
 #include "standin/login/Accounts.h"
 
@@ -13,12 +14,16 @@ namespace {
 class GameService final : public Service {
 public:
     GameService(std::unique_ptr<GameServer> (&servers)[2], const platform::SocketAddress& chatEngine)
-        : characters(std::move(servers[0])), world(std::move(servers[1])), talk(*characters, chatEngine, OpenPort) {}
+        : characters(std::move(servers[0])),
+          world(std::move(servers[1])),
+          talk(*characters, chatEngine, OpenPort),
+          data(*characters, ".run/changes") {}
 
     void Turn(double now) override {
         characters->Turn(now);
         world->Turn(now);
         talk.Turn();
+        data.Turn();
     }
 
 private:
@@ -31,6 +36,7 @@ private:
 
     const std::unique_ptr<GameServer> characters, world;
     TalkRelay talk;
+    DataShelf data;
 };
 
 }  // namespace

@@ -1,8 +1,9 @@
 // What the server says of the account's characters, and to the player. Most of it is told as a game event.
 
 #include "client/events/GameEventRegistry.h"
-#include "client/glue/messages/GlueMessageTable.h"
+#include "client/glue/messages/GlueTargets.h"
 #include "client/glue/messages/NameIdListRecord.h"
+#include "client/objects/WeenieObject.h"
 #include "client/qualities/appearance/CharacterSet.h"
 
 namespace {
@@ -22,6 +23,13 @@ constexpr GlueCall Telling(const GameEvent<Arguments...>&) {
 template <const auto& event>
 constexpr GlueCall Tells = Telling<event>(event);
 
+// He is told by his own script first, when he is there.
+void TellPlayer(GlueMessageRouter& router, uint32_t kind, const StringInfo& text) {
+    WeenieObject* const player = router.Objects() ? router.Objects()->GetPlayerWeenie() : nullptr;
+    if (player) player->ShowText(kind, text);
+    Fire(game_event::TextArrived, kind, text);
+}
+
 constexpr GlueMessage Messages[] = {
     {0x10055, Tells<game_event::CharacterSet>, "characters"},
     {0x10057, Tells<game_event::CharacterAdded>, "result character detail"},
@@ -30,6 +38,7 @@ constexpr GlueMessage Messages[] = {
     {0x100B4, GlueHandler<[](const StringInfo& text) { Fire(game_event::CharacterError, ErrorInWords, text); }>,
      "text"},
     {0x10027, Tells<game_event::WorldLeft>},
+    {0x100C6, GlueHandler<TellPlayer>, "kind text"},
     {0x100CE, Tells<game_event::PlayerNamed>, "name"},
     {0x100B8, GlueHandler<[](const NameIdListRecord&) {}>, "list"},
 };

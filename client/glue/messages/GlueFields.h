@@ -18,24 +18,29 @@
 class BehaviorParams;
 class CharacterEntry;
 class CharacterSet;
+class MovementParameters;
 class NameIdListRecord;
+class PackBuffer;
 class PhysicsDesc;
 class PhysicsStory;
 class Position;
+class PositionUpdate;
 class Qualities;
 class StringInfo;
 class VisualDesc;
 class gmWeenieDesc;
 struct GlueMessageHeader;
+struct MissileTarget;
+struct Vector;
 
 // clang-format off
 #define GLUE_FIELDS(FIELD)                                                                                             \
-    FIELD(GlueMessageHeader)                                                                                           \
+    FIELD(GlueMessageHeader) FIELD(InstanceID)                                                                         \
     FIELD(bool) FIELD(uint16_t) FIELD(uint32_t) FIELD(int32_t) FIELD(int64_t) FIELD(float) FIELD(double)               \
-    FIELD(InstanceID) FIELD(PString) FIELD(wpstring) FIELD(StringInfo) FIELD(Position)                                 \
-    FIELD(std::vector<uint8_t>) FIELD(std::vector<uint32_t>)                                                           \
-    FIELD(CharacterEntry) FIELD(CharacterSet) FIELD(NameIdListRecord)                                                  \
-    FIELD(VisualDesc) FIELD(PhysicsDesc) FIELD(gmWeenieDesc) FIELD(Qualities) FIELD(BehaviorParams) FIELD(PhysicsStory)
+    FIELD(PString) FIELD(wpstring) FIELD(StringInfo) FIELD(std::vector<uint32_t>) FIELD(Vector) FIELD(Position)        \
+    FIELD(CharacterEntry) FIELD(CharacterSet) FIELD(NameIdListRecord) FIELD(Qualities) FIELD(PackBuffer)               \
+    FIELD(VisualDesc) FIELD(PhysicsDesc) FIELD(gmWeenieDesc) FIELD(BehaviorParams) FIELD(PhysicsStory)                 \
+    FIELD(MovementParameters) FIELD(PositionUpdate) FIELD(MissileTarget)
 // clang-format on
 
 class GlueFieldVisitor {

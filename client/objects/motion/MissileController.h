@@ -9,6 +9,7 @@
 // What fails changes nothing, and is tried again at the next step.
 
 #include "client/objects/motion/IMissile.h"
+#include "client/qualities/motion/MissileTarget.h"
 #include "core/PackFields.h"
 
 class MissileController : public PackObj {
@@ -20,14 +21,7 @@ public:
     // Another target, in flight.
     MissileResult SetTargeting(const MissileTargetingParameters& newTargeting);
     // It flies already, as the server tells.
-    struct Target {
-        InstanceID object = InstanceID::Null;
-        Position aim;
-        Vector velocity;
-        uint32_t isValid = 0;
-
-        bool Serialize(PackCursor& cursor) { return PackFields(cursor, object, aim, velocity, isValid); }
-    };
+    using Target = MissileTarget;
     void SetLaunchState(const Vector& newVelocity, const Target& newTarget);
     void SetFlying(bool on);
     void Reset(InstanceID launcher);

@@ -25,6 +25,7 @@
 #include "client/scene/body/IBodyOwner.h"
 #include "client/scene/world/DrawEntryList.h"
 #include "client/scene/world/IWorldObject.h"
+#include "core/MessageStamp.h"
 #include "core/ids/MotionStates.h"
 
 class EntityDesc;
@@ -248,6 +249,12 @@ public:
     // --- what the server says ---
     uint16_t GetUpdateStamp(uint32_t kind) const { return kind < updateStamps.size() ? updateStamps[kind] : 0; }
     void BumpUpdateStamp(uint32_t kind) { updateStamps[kind & 3]++; }
+    // Whether what bears the stamp is news; older news are none from then on.
+    bool CheckStamp(uint32_t kind, uint16_t stamp) {
+        if (!IsNewerStamp(stamp, updateStamps[kind & 3])) return false;
+        updateStamps[kind & 3] = stamp;
+        return true;
+    }
     void ApplyPhysicsDesc(const PhysicsDesc& desc);
 
     // --- as cells, cameras, pictures and moving bodies see it ---

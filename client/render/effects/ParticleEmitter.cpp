@@ -22,7 +22,7 @@ uint32_t AttributesOf(ParticleMotion motion) {
         case ParticleMotion::None: return 0;
         case ParticleMotion::Thrown:
         case ParticleMotion::Attracted: return StartPlace | EarlierPlace | Velocity | Pulls;
-        case ParticleMotion::Path: return BirthTime | StartPlace | EarlierPlace | Path;
+        case ParticleMotion::Path: return BirthTime | StartPlace | EarlierPlace | PathKey;
         case ParticleMotion::Round: return StartPlace | EarlierPlace | Pulls | Point;
         case ParticleMotion::RoundAtStartSpeed: return StartPlace | EarlierPlace | Pulls | Point | StartSpeed;
     }

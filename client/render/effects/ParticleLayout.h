@@ -18,9 +18,9 @@ constexpr uint32_t Velocity = 0x20;  // when its motion began
 constexpr uint32_t StartRotation = 0x400;
 constexpr uint32_t Rotation = 0x800;
 constexpr uint32_t Spin = 0x1000;
-constexpr uint32_t Pulls = 0x40;  // uint32_t: the accelerations that it heeds
-constexpr uint32_t Keys = 0x80;   // ParticleKeyState
-constexpr uint32_t Path = 0x100;  // uint32_t: the key whose curves it follows
+constexpr uint32_t Pulls = 0x40;     // uint32_t: the accelerations that it heeds
+constexpr uint32_t Keys = 0x80;      // ParticleKeyState
+constexpr uint32_t PathKey = 0x100;  // uint32_t: the key whose curves it follows
 constexpr uint32_t Tail = 0x2000;
 constexpr uint32_t TailPlace = 0x4000;
 constexpr uint32_t EarlierTailPlace = 0x8000;
@@ -55,7 +55,7 @@ public:
                      {Spin, 12},
                      {Pulls, 4},
                      {Keys, 20},
-                     {Path, 4},
+                     {PathKey, 4},
                      {Tail, 4},
                      {TailPlace, 12},
                      {EarlierTailPlace, 12},

@@ -27,7 +27,7 @@ Vector ParticleEmitter::ThrownVelocity(const ParticleLayout& at, const uint8_t* 
 }
 
 Vector ParticleEmitter::PathPlace(const uint8_t* particle, const Stage& stage, float age) const {
-    const uint32_t key = layout.Get<uint32_t>(particle, Path);
+    const uint32_t key = layout.Get<uint32_t>(particle, PathKey);
     const Vector way = key < info.keys.size() ? ValueAt(info.keys[key].path, age - stage.motionAge) : Vector();
     return layout.Get<Vector>(particle, StartPlace) + way * scale;
 }
@@ -91,7 +91,7 @@ void ParticleEmitter::ApplyKeys(uint8_t* particle, float age) const {
         layout.Set(particle, StartPlace, place);
         layout.Set(particle, Place, place);
         layout.Set(particle, Pulls, key.pulls);
-        layout.Set(particle, Path, static_cast<uint32_t>(state.key));
+        layout.Set(particle, PathKey, static_cast<uint32_t>(state.key));
         layout.Set(particle, Point, NoPoint);
         state.from = place;
         state.walked = 0;

@@ -9,8 +9,7 @@
 #include "client/data/EnumNames.h"
 #include "client/data/file/DiskFile.h"
 #include "core/Services.h"
-#include "platform/win/MessageBox.h"
-#include "tests/platform/Sandbox.h"
+#include "tests/client/data/DataFolder.h"
 
 namespace {
 
@@ -26,18 +25,10 @@ void Store(DatFile& file, DataObject& object, DataID id) {
     ASSERT_TRUE(file.WriteFile(id, bytes));
 }
 
-class ClientDatabaseTest : public Sandbox {
+class ClientDatabaseTest : public DataFolder {
 protected:
     void SetUp() override {
-        Sandbox::SetUp();
-        SetVariable("PROJECT_DAT", In("dat"));
-        ASSERT_TRUE(platform::CreateFolder(In("dat")));
-        ASSERT_TRUE(platform::SetCurrentFolder(In("run")));
-        platform::SetBoxAnswerer([this](std::u16string_view text, std::u16string_view, uint32_t) {
-            boxes.emplace_back(text);
-            return platform::BoxAnswer::Ok;
-        });
-
+        DataFolder::SetUp();
         Make("vantor.dat", 1, 0, [](DatFile& file) {
             DIDMapper root, groups;
             root.IDs().Insert(0x40000001, Groups);
@@ -55,30 +46,6 @@ protected:
         });
         Make("local_English.dat", 3, English, [](DatFile&) {});
     }
-    void TearDown() override {
-        platform::SetBoxAnswerer({});
-        ASSERT_TRUE(platform::SetCurrentFolder("/"));
-        Sandbox::TearDown();
-    }
-
-    template <class Fill>
-    void Make(const char* name, uint32_t type, uint32_t id, Fill fill) {
-        DatFile file;
-        DatFileOpenDesc desc;
-        desc.name = name;
-        desc.directory = In("dat/").c_str();
-        desc.dataSetType = type;
-        desc.dataSetId = id;
-        desc.flags = DatMayGrow | DatCreate;
-        desc.blockSize = 256;
-        desc.fileSize = 64 * 1024;
-        desc.dataVersion = 3;
-        ASSERT_TRUE(file.Open(desc));
-        fill(file);
-        ASSERT_TRUE(file.Close());
-    }
-
-    std::vector<std::u16string> boxes;
 };
 
 TEST_F(ClientDatabaseTest, NamesComeFromTheFiles) {

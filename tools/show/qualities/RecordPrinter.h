@@ -14,9 +14,21 @@ public:
     static void Print(const Record& record) {
         PFileNode document;
         Write(document, record);
+        std::printf("%s\n", ToText(document).c_str());
+    }
+    static std::string ToText(const PFileNode& document) {
         PString text;
         PFileParser().WriteToString(document, text);
-        std::printf("%s\n", platform::ToUtf8(text.ToWide().AsView()).c_str());
+        return platform::ToUtf8(text.ToWide().AsView());
+    }
+    // Under its name, even if it says nothing.
+    template <class T>
+    static void AddField(PFileNode& block, const PString& name, const T& value) {
+        const uint32_t before = block.ChildCount();
+        const auto node = MakeRef<PFileNode>();
+        node->SetString(name);
+        if (!WriteValue(*node, value)) WriteBelow(block, name, value);
+        if (block.ChildCount() == before) block.AddChild(node);
     }
 
 private:

@@ -72,12 +72,12 @@ TEST_F(GlueMessages, TellOnceWhatNobodyCouldHandle) {
     ASSERT_TRUE(ReportFile::SetPath(In("log").c_str()));
     EXPECT_TRUE(Dispatch(Pack(8u, 5u)));
     for (int i = 0; i < 2; i++) {
-        EXPECT_TRUE(Dispatch(Pack(0x10099u, 1u)));
+        EXPECT_TRUE(Dispatch(Pack(0x20099u, 1u)));
         EXPECT_FALSE(Dispatch(Pack(8u, 6u)));
     }
     ReportFile::SetPath("");
     const std::string log = Contents("log");
-    for (const char* const line : {"0x10099 (8 bytes): nobody", "0x8 (8 bytes): it does not fit"}) {
+    for (const char* const line : {"0x20099 (8 bytes): nobody", "0x8 (8 bytes): it does not fit"}) {
         EXPECT_THAT(log, HasSubstr(line));
         EXPECT_EQ(log.find(line), log.rfind(line)) << line;
     }

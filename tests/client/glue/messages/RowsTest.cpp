@@ -6,8 +6,12 @@
 #include "client/glue/messages/NameIdListRecord.h"
 #include "client/qualities/Qualities.h"
 #include "client/qualities/appearance/CharacterSet.h"
+#include "client/qualities/motion/MissileTarget.h"
+#include "client/qualities/motion/MovementParameters.h"
 #include "client/qualities/motion/PhysicsDesc.h"
 #include "client/qualities/motion/PhysicsStory.h"
+#include "client/qualities/motion/PositionUpdate.h"
+#include "client/script/PackBuffer.h"
 #include "tests/support/Records.h"
 
 namespace {
