@@ -23,8 +23,8 @@ namespace {
 using namespace standin;
 
 // Each answers null, having said why, when it cannot begin.
-constexpr std::unique_ptr<Service> (*Services[])(uint16_t port) = {MakeGameService, MakeOnlineService, MakeLoginService,
-                                                                   MakeChatService};
+constexpr std::unique_ptr<Service> (*Services[])(uint16_t port) = {
+    [](uint16_t port) { return MakeGameService(port); }, MakeOnlineService, MakeLoginService, MakeChatService};
 
 double Seconds() {
     return static_cast<double>(platform::Counter()) / static_cast<double>(platform::CounterFrequency());

@@ -51,6 +51,7 @@ void ObjectEntry::Shutdown() {
 // --- messages -------------------------------------------------------------------------------------------------------
 
 void ObjectEntry::QueueOrdered(NetBlob& message, uint16_t sequence) {
+    if (ordered.Pass(sequence)) return (void)objects.Dispatch(*this, message);
     ordered.Push(sequence, RefHandle<NetBlob>::Share(&message));
     objects.DrainOrdered(*this);
 }

@@ -8,6 +8,12 @@
 
 class OrderedMessageQueue {
 public:
+    // Whether it is the next, and nothing waits: then it needs no place here.
+    bool Pass(uint16_t sequence) {
+        const bool passes = waiting.IsEmpty() && sequence == static_cast<uint16_t>(current + 1);
+        current += passes;
+        return passes;
+    }
     void Push(uint16_t sequence, RefHandle<NetBlob> message) {
         waiting.Push(ExtendStamp(sequence, current), std::move(message));
     }

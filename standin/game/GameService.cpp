@@ -13,17 +13,20 @@ namespace {
 
 class GameService final : public Service {
 public:
-    GameService(std::unique_ptr<GameServer> (&servers)[2], const platform::SocketAddress& chatEngine)
+    GameService(std::unique_ptr<GameServer> (&servers)[2], const platform::SocketAddress& chatEngine,
+                std::vector<TaleMessage> told)
         : characters(std::move(servers[0])),
           world(std::move(servers[1])),
           talk(*characters, chatEngine, OpenPort),
-          data(*characters, ".run/changes") {}
+          data(*characters, ".run/changes"),
+          tale(*characters, *world, std::move(told)) {}
 
     void Turn(double now) override {
         characters->Turn(now);
         world->Turn(now);
         talk.Turn();
         data.Turn();
+        tale.Turn(now);
     }
 
 private:
@@ -37,11 +40,12 @@ private:
     const std::unique_ptr<GameServer> characters, world;
     TalkRelay talk;
     DataShelf data;
+    WorldTale tale;
 };
 
 }  // namespace
 
-std::unique_ptr<Service> MakeGameService(uint16_t port) {
+std::unique_ptr<Service> MakeGameService(uint16_t port, std::vector<TaleMessage> tale) {
     std::unique_ptr<GameServer> servers[2];
     for (const GameServer::Role role : {GameServer::Role::Characters, GameServer::Role::World}) {
         const bool isWorld = role == GameServer::Role::World;
@@ -62,7 +66,7 @@ std::unique_ptr<Service> MakeGameService(uint16_t port) {
     servers[0]->SetWorld(*servers[1], {platform::LocalHost, static_cast<uint16_t>(port + 2)});
     std::printf("game: ready at port %d\n", port);
     return std::make_unique<GameService>(
-        servers, platform::SocketAddress{platform::LocalHost, static_cast<uint16_t>(port + ChatPort)});
+        servers, platform::SocketAddress{platform::LocalHost, static_cast<uint16_t>(port + ChatPort)}, std::move(tale));
 }
 
 }  // namespace standin

@@ -6,9 +6,11 @@
 #include <memory>
 
 #include "standin/Service.h"
+#include "standin/game/WorldTale.h"
 
 namespace standin {
 
-std::unique_ptr<Service> MakeGameService(uint16_t port);
+// The tale is what happens in the world.
+std::unique_ptr<Service> MakeGameService(uint16_t port, std::vector<TaleMessage> tale = {});
 
 }  // namespace standin

@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "client/objects/ObjectMaintainer.h"
 #include "client/objects/world/WorldObject.h"
 #include "core/Random.h"
+#include "tests/client/objects/BodilessObjects.h"
 #include "tests/core/FakeTime.h"
 
 namespace {
@@ -26,7 +26,7 @@ protected:
     bool Has(InstanceID id) const { return objects.FindEntry(id); }
 
     FakeTime time;
-    ObjectMaintainer objects;
+    BodilessObjects objects;
 };
 
 TEST_F(Register, GivesLocalObjectsTheLowestFreeId) {

@@ -5,10 +5,10 @@
 
 #include "client/events/GameEventRegistry.h"
 #include "client/glue/messages/GlueMessageRouter.h"
-#include "client/objects/ObjectMaintainer.h"
 #include "client/objects/WeenieObject.h"
 #include "client/objects/world/WorldObject.h"
 #include "core/ids/OtherProperties.h"
+#include "tests/client/objects/BodilessObjects.h"
 #include "tests/core/FakeTime.h"
 
 namespace {
@@ -99,7 +99,7 @@ protected:
 
     FakeTime time;
     GameEventRegistry events;
-    ObjectMaintainer objects;
+    BodilessObjects objects;
     ReceiverData received;
     Router router{received};
 };
