@@ -408,7 +408,10 @@ void MotionState::End(uint32_t motion) {
 
 void MotionState::Update(float seconds) {
     context.hasMotion1 = HasEntry(FirstMotion);
-    for (const uint32_t motion : Motions())
+    walked.clear();
+    for (const auto& [motion, entry] : entries)
+        walked.push_back(motion);
+    for (const uint32_t motion : walked)
         UpdateMotion(motion, seconds);
     if (openRequests == 0 && !HasEntry(IdleMotions[0])) becameIdle = true;
 }

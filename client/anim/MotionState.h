@@ -136,4 +136,5 @@ private:
     Entries entries{32};
     ChannelTable channelMotions{32};
     ChannelTable fadingMotions{32};
+    std::vector<uint32_t> walked;  // by the update at hand
 };

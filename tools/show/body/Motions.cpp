@@ -1,8 +1,7 @@
 // A figure that does what it is told, by its behaviour table: a strip of pictures, and a log of its states, of how its
 // requests end, and of its effects.
 //
-//     show motions day.png villager.set people.animmap people.behaviortable
-//          1 ahead=1.45 2 turn=60 1 ahead=4.4 1 mode=Air 1 mode=Ground 1 play=Greet 3 mode=Submerged 2
+//     show motions day.png traveller.vd 1 ahead=1.45 2 turn=60 1 ahead=4.4 1 mode=Air 1 mode=Ground 1 play=Greet 3
 //
 // A number lets so many seconds go by. `ahead`, `right`, `up` and `turn` tell how it moves; `mode` and `element` where it is
 // to get, at once with `force`; `play` and `stop` name motions, and `end` lets a loop come to its end. With `every=0.1`
@@ -11,11 +10,11 @@
 #include <cstdio>
 #include <cstring>
 
-#include "client/anim/MotionFigure.h"
+#include "client/anim/AnimationEffectQueue.h"
+#include "client/anim/MotionSequencer.h"
 #include "client/data/EnumNames.h"
-#include "client/data/FetchData.h"
 #include "client/render/frame/RenderFrame.h"
-#include "client/render/meshes/Mesh.h"
+#include "client/scene/body/VisualObjectCache.h"
 #include "core/ids/Enumerations.h"
 #include "core/ids/MotionStates.h"
 #include "tools/show/RenderStage.h"
@@ -31,8 +30,17 @@ std::string NameOf(uint32_t group, uint32_t value) {
     return EnumValueToName(group, value, name) ? std::string(name.AsView()) : std::to_string(value);
 }
 
-class ToldFigure final : public MotionFigure {
+class ToldFigure final : public IBodyOwner {
 public:
+    // False when there is none that moves by itself.
+    [[nodiscard]] bool Init(DataID description) {
+        body = bodies.GetVisualObject(this, description, false);
+        return body && body->Setup() && body->GetSequencer() && body->GetSequencer()->Table();
+    }
+    ~ToldFigure() {
+        if (body) body->SetOwner(nullptr);
+    }
+
     template <class... Arguments>
     void Tell(const char* format, const Arguments&... arguments) const {
         std::printf("%6.2f s  ", time);
@@ -40,15 +48,9 @@ public:
         std::printf("\n");
     }
 
-    void ReportMotionStatus(uint32_t request, uint32_t status) override {
-        Tell("%s ends with status %u", requests.at(request).c_str(), status);
-    }
-    void ReportMotionStatusAlt(uint32_t request, uint32_t status) override { ReportMotionStatus(request, status); }
-    void NotifyModeRequest(uint32_t request, uint32_t status) override { ReportMotionStatus(request, status); }
-
     void Go(float seconds) {
         time += static_cast<double>(seconds);
-        Update(seconds);
+        body->Animate(seconds, true);
         TellStates();
         TellEffects();
     }
@@ -67,35 +69,39 @@ public:
         } else if (word == "turn") {
             turn = number;
         } else if (word == "mode" && numberOf(enumeration::MotionModes, id)) {
-            (void)sequencer.SetMode(NewRequest(word, value), id);
+            Tell("mode %s%s", value, body->SetMode(0, id) ? "" : ": there is no way");
         } else if (word == "force" && numberOf(enumeration::MotionModes, id)) {
-            sequencer.ForceMode(id);
+            body->ForceMode(id);
         } else if (word == "element" && numberOf(enumeration::MotionElements, id)) {
-            Tell("element %s: %s", value, sequencer.SetElement(id) ? "there is a way" : "there is no way");
+            Tell("element %s%s", value, body->SetElement(id) ? "" : ": there is no way");
         } else if (word == "play" && numberOf(enumeration::Motions, id)) {
             BehaviorParams request(id);
             request.requestId = NewRequest(word, value);
-            (void)sequencer.PlayRequest(request);
+            (void)body->PlayMotion(request);
         } else if (word == "stop" && numberOf(enumeration::Motions, id)) {
-            Tell("stop %s: status %u", value, sequencer.StopMotion(id));
+            Tell("stop %s: status %u", value, body->StopMotion(id));
         } else if (word == "end" && numberOf(enumeration::Motions, id)) {
             BehaviorParams last;
             last.requestId = NewRequest(word, value);
-            sequencer.FinishLoop(id, last);
+            body->FinishLoop(id, last);
         } else {
             return false;
         }
         return true;
     }
 
+    const Position& GetPosition() const override { return position; }
     Vector GetReportedVelocity() const override { return pace; }
     Vector GetOmega() const override { return {0, 0, turn}; }
-    Position GetPosition() const override { return Position(0x10100001, Frame({12, 12, 0}, {})); }
-    bool HasContact() const override { return sequencer.GetTargetState().mode == motion_state::Ground; }
+    bool HasContact() const override { return body && body->GetTargetMode() == motion_state::Ground; }
     Plane GetContactPlane() const override { return {{0, 0, 1}, 0}; }
+    AnimationEffectQueue* GetHookQueue() override { return &effects; }
+    void ReportMotionStatus(uint32_t request, uint32_t status) override {
+        Tell("%s ends with status %u", requests.at(request).c_str(), status);
+    }
 
+    RefHandle<VisualObject> body;
     double time = 0;
-    Vector pace;  // to the right, ahead and up
 
 private:
     uint32_t NewRequest(const std::string& word, const char* value) {
@@ -108,6 +114,7 @@ private:
         return layer ? NameOf(enumeration::MotionModes, layer->GetState().mode) : "";
     }
     void TellStates() {
+        const MotionSequencer& sequencer = *body->GetSequencer();
         std::string now = NameOfLayer(sequencer.Current());
         if (sequencer.Next()) now += " to " + NameOfLayer(sequencer.Next());
         MotionState* const layer = sequencer.Next() ? sequencer.Next() : sequencer.Current();
@@ -134,6 +141,10 @@ private:
         effects.Flush();
     }
 
+    VisualObjectCache bodies;
+    AnimationEffectQueue effects;
+    const Position position{0x10100001, Frame({12, 12, 0}, {})};
+    Vector pace;  // metres a second: to the right, ahead and up
     float turn = 0;
     std::string told;
     std::vector<std::string> requests{""};  // by their numbers
@@ -141,9 +152,8 @@ private:
 
 class Strip {
 public:
-    Strip(D3DRenderDevice& toDevice, RenderFrame& inFrame, const SetupData& setup, uint32_t pictures, float fromHeading)
-        : device(toDevice), frame(inFrame), mesh(GetMeshData(setup.parts.at(0))), heading(fromHeading) {
-        mesh->GetSavedBounds(box);
+    Strip(D3DRenderDevice& toDevice, RenderFrame& inFrame, VisualObject& figure, uint32_t pictures, float fromHeading)
+        : device(toDevice), frame(inFrame), body(figure), heading(fromHeading), box(figure.GetBoundingBox()) {
         const Vector half = box.GetHalfSize();
         wide = std::max({half.x, half.y, half.z * 0.6f}) * 1.25f;
         high = half.z * 1.4f;
@@ -155,7 +165,7 @@ public:
         }
     }
 
-    void Draw(const SkeletonPose& pose) {
+    void Draw() {
         device.SetViewport(place % across * cellWidth, place / across * cellHeight, cellWidth, cellHeight);
         place++;
         const float angle = heading * RadiansPerDegree;
@@ -175,17 +185,15 @@ public:
         const float far = wide * 8;
         const Vector field[] = {{-far, -far, 0}, {far, -far, 0}, {far, far, 0}, {-far, far, 0}};
         (void)frame.painter.DrawPolygon(field, {0.55f, 0.56f, 0.42f, 1}, true);
-        device.SetCurrentDrawId({place, pose.SkinMatrices().data(), pose.Count()});
-        (void)mesh->SelectLod(frame, {}, {});
-        device.SetCurrentDrawId({});
+        (void)body.Draw(frame, {.position = Position(body.GetPosition().cellId, {}), .distance = 1, .isDynamic = true});
     }
 
 private:
     D3DRenderDevice& device;
     RenderFrame& frame;
-    const RefHandle<Mesh> mesh;
+    VisualObject& body;
     const float heading;
-    BBox box;
+    const BBox box;
     float wide = 0, high = 0;
     uint32_t across = 1, cellWidth = 0, cellHeight = 0, place = 0;
 };
@@ -218,25 +226,22 @@ struct Telling {
 
 int ShowMotions(Verb::Arguments arguments) {
     Telling telling;
-    if (arguments.size() < 5 || !telling.Read(arguments.subspan(4))) return Verb::Misused;
+    if (arguments.size() < 3 || !telling.Read(arguments.subspan(2))) return Verb::Misused;
     RenderStage stage;
     if (!stage.OpenData()) return 1;
     (void)(LandDefs::SetMeasures({}) && LandDefs::SetWorldSize(255, 255));  // it stands somewhere
-    const DataID setup = FindDataIDByNameOfType(arguments[1], SetupData::Type);
+    if (!stage.CreateDevice(PictureWidth, PictureHeight)) return 1;
     ToldFigure figure;
-    if (!figure.Init(setup, FindDataIDByNameOfType(arguments[2], AnimMap::Type),
-                     FindDataIDByNameOfType(arguments[3], BehaviorTable::Type))) {
-        std::fprintf(stderr, "there is no such figure, or no such table\n");
+    if (!figure.Init(FindDataIDByNameOfType(arguments[1], VisualDesc::Type))) {
+        std::fprintf(stderr, "%s is no figure that moves by itself\n", arguments[1]);
         return 1;
     }
-    if (!stage.CreateDevice(PictureWidth, PictureHeight)) return 1;
     {
         RenderFrame frame;
         if (!frame.Init()) return 1;
         frame.SetClearColor({0.78f, 0.8f, 0.8f, 0});
         frame.BeginFrame(RenderFrame::ClearAll);
-        Strip strip(*RenderDevice::Get()->AsD3DDevice(), frame, *figure.pose.Setup(), telling.Pictures(),
-                    telling.heading);
+        Strip strip(*RenderDevice::Get()->AsD3DDevice(), frame, *figure.body, telling.Pictures(), telling.heading);
         float next = 0;
         for (const auto& [word, value] : telling.words) {
             if (!word.empty()) {
@@ -247,7 +252,7 @@ int ShowMotions(Verb::Arguments arguments) {
             for (float left = static_cast<float>(std::atof(value.c_str())); left > StepTime / 2; left -= StepTime) {
                 figure.Go(StepTime);
                 if (figure.time < static_cast<double>(next)) continue;
-                strip.Draw(figure.pose);
+                strip.Draw();
                 next += telling.every;
             }
         }
@@ -256,8 +261,6 @@ int ShowMotions(Verb::Arguments arguments) {
     return stage.SavePicture(arguments[0]) ? 0 : 1;
 }
 
-const Verb motions("motions",
-                   "PICTURE FIGURE.set MAP.animmap TABLE.behaviortable WORD=VALUE|SECONDS...: who does as told",
-                   ShowMotions);
+const Verb motions("motions", "PICTURE FIGURE.vd WORD=VALUE|SECONDS...: who does as told", ShowMotions);
 
 }  // namespace
