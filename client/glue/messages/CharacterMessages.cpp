@@ -30,7 +30,7 @@ void TellPlayer(GlueMessageRouter& router, uint32_t kind, const StringInfo& text
     Fire(game_event::TextArrived, kind, text);
 }
 
-constexpr GlueMessage Messages[] = {
+constexpr GlueMessage CharacterRows[] = {
     {0x10055, Tells<game_event::CharacterSet>, "characters"},
     {0x10057, Tells<game_event::CharacterAdded>, "result character detail"},
     {0x10029, Tells<game_event::CharacterDeleted>, "result detail"},
@@ -42,6 +42,6 @@ constexpr GlueMessage Messages[] = {
     {0x100CE, Tells<game_event::PlayerNamed>, "name"},
     {0x100B8, GlueHandler<[](const NameIdListRecord&) {}>, "list"},
 };
-const GlueMessageRows characterMessages(Messages);
+const GlueMessageRows characterMessages(CharacterRows);
 
 }  // namespace

@@ -22,7 +22,7 @@ void CallScriptOf(Target& target, uint32_t function, const PackBuffer& arguments
 constexpr GlueCall PlayersScript = GlueHandler<CallScriptOf<PlayersOwn<WeenieObject>>>;
 constexpr GlueCall ObjectsScript = GlueHandler<CallScriptOf<Addressee<WeenieObject>>>;
 
-constexpr GlueMessage Messages[] = {
+constexpr GlueMessage PropertyRows[] = {
     {0x1006B, PlayersProperty<PropertyKind::Bool>, "property value"},
     {0x1006C, ObjectsProperty<PropertyKind::Bool>, "header property value"},
     {0x10071, PlayersProperty<PropertyKind::DID>, "property value"},
@@ -52,6 +52,6 @@ constexpr GlueMessage Messages[] = {
     {0x10067, ObjectsScript, "header function arguments"},
     {0x100C4, ObjectsScript, "header function arguments"},
 };
-const GlueMessageRows propertyMessages(Messages);
+const GlueMessageRows propertyMessages(PropertyRows);
 
 }  // namespace

@@ -39,7 +39,7 @@ void TakeOther(const Object& other) {
 template <class... Fields>
 constexpr GlueCall Unheard = GlueHandler<[](GlueMessageHeader, Fields...) { return false; }>;
 
-constexpr GlueMessage Messages[] = {
+constexpr GlueMessage WorldRows[] = {
     // --- motions and what goes with them ---
     {0x1007F, GlueHandler<Play>, "header motion"},
     {0x1009B, GlueHandler<[](Object object, uint32_t style, const BehaviorParams& motion) {
@@ -113,6 +113,6 @@ constexpr GlueMessage Messages[] = {
     {0x100C3, GlueHandler<[](Object, Object other) { TakeOther(other); }>, "header other"},
     {0x100CB, GlueHandler<[](Object other, PlayersOwn<WorldObject>) { TakeOther(other); }>, "other"},
 };
-const GlueMessageRows worldMessages(Messages);
+const GlueMessageRows worldMessages(WorldRows);
 
 }  // namespace

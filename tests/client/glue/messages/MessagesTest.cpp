@@ -22,7 +22,7 @@ struct Heard {
 };
 Heard heard;
 
-constexpr GlueMessage Messages[] = {
+constexpr GlueMessage HeardRows[] = {
     {7,
      GlueHandler<[](GlueMessageRouter&, NetBlob& blob, InstanceID object, uint16_t stamp, bool isOn,
                     const wpstring& text, const std::vector<uint32_t>& numbers) {
@@ -31,7 +31,7 @@ constexpr GlueMessage Messages[] = {
      "object stamp is_on text numbers"},
     {8, GlueHandler<[](uint32_t code) { return code == 5; }>, "code"},
 };
-const GlueMessageRows testMessages(Messages);
+const GlueMessageRows heardMessages(HeardRows);
 
 class GlueMessages : public Sandbox {
 protected:

@@ -1,0 +1,263 @@
+// A figure that does what it is told, by its behaviour table: a strip of pictures, and a log of its states, of how its
+// requests end, and of its effects.
+//
+//     show motions day.png villager.set people.animmap people.behaviortable
+//          1 ahead=1.45 2 turn=60 1 ahead=4.4 1 mode=Air 1 mode=Ground 1 play=Greet 3 mode=Submerged 2
+//
+// A number lets so many seconds go by. `ahead`, `right`, `up` and `turn` tell how it moves; `mode` and `element` where it is
+// to get, at once with `force`; `play` and `stop` name motions, and `end` lets a loop come to its end. With `every=0.1`
+// there is a picture each tenth of a second, and `from=20` looks from another side.
+
+#include <cstdio>
+#include <cstring>
+
+#include "client/anim/MotionFigure.h"
+#include "client/data/EnumNames.h"
+#include "client/data/FetchData.h"
+#include "client/render/frame/RenderFrame.h"
+#include "client/render/meshes/Mesh.h"
+#include "core/ids/Enumerations.h"
+#include "core/ids/MotionStates.h"
+#include "tools/show/RenderStage.h"
+#include "tools/show/Verb.h"
+
+namespace {
+
+constexpr uint32_t PictureWidth = 1020, PictureHeight = 760;  // which any display has
+constexpr float StepTime = 1 / 60.0f;
+
+std::string NameOf(uint32_t group, uint32_t value) {
+    PString name;
+    return EnumValueToName(group, value, name) ? std::string(name.AsView()) : std::to_string(value);
+}
+
+class ToldFigure final : public MotionFigure {
+public:
+    template <class... Arguments>
+    void Tell(const char* format, const Arguments&... arguments) const {
+        std::printf("%6.2f s  ", time);
+        std::printf(format, arguments...);
+        std::printf("\n");
+    }
+
+    void ReportMotionStatus(uint32_t request, uint32_t status) override {
+        Tell("%s ends with status %u", requests.at(request).c_str(), status);
+    }
+    void ReportMotionStatusAlt(uint32_t request, uint32_t status) override { ReportMotionStatus(request, status); }
+    void NotifyModeRequest(uint32_t request, uint32_t status) override { ReportMotionStatus(request, status); }
+
+    void Go(float seconds) {
+        time += static_cast<double>(seconds);
+        Update(seconds);
+        TellStates();
+        TellEffects();
+    }
+
+    // "mode=Air"; false when that makes no sense.
+    bool Do(const std::string& word, const char* value) {
+        const auto numberOf = [value](uint32_t group, uint32_t& out) { return EnumNameToValue(group, value, out); };
+        const auto number = static_cast<float>(std::atof(value));
+        uint32_t id = 0;
+        if (word == "ahead") {
+            pace.y = number;
+        } else if (word == "right") {
+            pace.x = number;
+        } else if (word == "up") {
+            pace.z = number;
+        } else if (word == "turn") {
+            turn = number;
+        } else if (word == "mode" && numberOf(enumeration::MotionModes, id)) {
+            (void)sequencer.SetMode(NewRequest(word, value), id);
+        } else if (word == "force" && numberOf(enumeration::MotionModes, id)) {
+            sequencer.ForceMode(id);
+        } else if (word == "element" && numberOf(enumeration::MotionElements, id)) {
+            Tell("element %s: %s", value, sequencer.SetElement(id) ? "there is a way" : "there is no way");
+        } else if (word == "play" && numberOf(enumeration::Motions, id)) {
+            BehaviorParams request(id);
+            request.requestId = NewRequest(word, value);
+            (void)sequencer.PlayRequest(request);
+        } else if (word == "stop" && numberOf(enumeration::Motions, id)) {
+            Tell("stop %s: status %u", value, sequencer.StopMotion(id));
+        } else if (word == "end" && numberOf(enumeration::Motions, id)) {
+            BehaviorParams last;
+            last.requestId = NewRequest(word, value);
+            sequencer.FinishLoop(id, last);
+        } else {
+            return false;
+        }
+        return true;
+    }
+
+    Vector GetReportedVelocity() const override { return pace; }
+    Vector GetOmega() const override { return {0, 0, turn}; }
+    Position GetPosition() const override { return Position(0x10100001, Frame({12, 12, 0}, {})); }
+    bool HasContact() const override { return sequencer.GetTargetState().mode == motion_state::Ground; }
+    Plane GetContactPlane() const override { return {{0, 0, 1}, 0}; }
+
+    double time = 0;
+    Vector pace;  // to the right, ahead and up
+
+private:
+    uint32_t NewRequest(const std::string& word, const char* value) {
+        requests.push_back(word + " " + value);
+        Tell("%s", requests.back().c_str());
+        return static_cast<uint32_t>(requests.size()) - 1;
+    }
+
+    static std::string NameOfLayer(const MotionState* layer) {
+        return layer ? NameOf(enumeration::MotionModes, layer->GetState().mode) : "";
+    }
+    void TellStates() {
+        std::string now = NameOfLayer(sequencer.Current());
+        if (sequencer.Next()) now += " to " + NameOfLayer(sequencer.Next());
+        MotionState* const layer = sequencer.Next() ? sequencer.Next() : sequencer.Current();
+        std::string plays;
+        for (const auto& [motion, entry] : layer->Playing())
+            plays += " " + NameOf(enumeration::Motions, motion) + (entry.fadingOut ? " (ends)" : "");
+        now += ":" + plays;
+        if (now != told) Tell("%s", now.c_str());
+        told = now;
+    }
+    void TellEffects() {
+        for (const auto& [effect, hook] : effects.started) {
+            if (hook.last) Tell("begins %s, %.2f", NameOf(enumeration::Effects, effect).c_str(), hook.intensity);
+        }
+        for (const auto& [key, hook] : effects.animationKeys) {
+            PString name;
+            if (EnumValueToName(enumeration::Effects, key, name)) Tell("begins %s", name.Text());
+        }
+        for (const auto& [effect, hook] : effects.stopped)
+            Tell("ends %s", NameOf(enumeration::Effects, effect).c_str());
+        for (const Impulse& impulse : effects.impulses)
+            Tell("is pushed %s", impulse.jump ? "up" : "along");
+        effects.animationKeys.Clear();
+        effects.Flush();
+    }
+
+    float turn = 0;
+    std::string told;
+    std::vector<std::string> requests{""};  // by their numbers
+};
+
+class Strip {
+public:
+    Strip(D3DRenderDevice& toDevice, RenderFrame& inFrame, const SetupData& setup, uint32_t pictures, float fromHeading)
+        : device(toDevice), frame(inFrame), mesh(GetMeshData(setup.parts.at(0))), heading(fromHeading) {
+        mesh->GetSavedBounds(box);
+        const Vector half = box.GetHalfSize();
+        wide = std::max({half.x, half.y, half.z * 0.6f}) * 1.25f;
+        high = half.z * 1.4f;
+        for (uint32_t columns = 1; columns <= pictures; columns++) {
+            const uint32_t rows = (pictures + columns - 1) / columns, width = PictureWidth / columns;
+            const uint32_t height = std::min(PictureHeight / rows, static_cast<uint32_t>(float(width) * high / wide));
+            if (height <= cellHeight) continue;
+            across = columns, cellWidth = width, cellHeight = height;
+        }
+    }
+
+    void Draw(const SkeletonPose& pose) {
+        device.SetViewport(place % across * cellWidth, place / across * cellHeight, cellWidth, cellHeight);
+        place++;
+        const float angle = heading * RadiansPerDegree;
+        const Vector way = Vector{-std::sin(angle), -std::cos(angle), -0.12f}.Normalized();
+        const float size = std::max(high, wide * static_cast<float>(cellHeight) / static_cast<float>(cellWidth));
+        CameraView camera;
+        camera.fieldOfView = 20;
+        camera.current.frame.origin = Vector{0, 0, box.GetCenter().z} - way * (size / std::tan(10 * RadiansPerDegree));
+        camera.current.frame.SetFacing(way);
+        camera.farDistance = 200;
+        frame.SetCamera(camera);
+        device.SetAmbientColor({0.5f, 0.54f, 0.62f, 1});
+        device.ClearLights();
+        device.AddLight({.type = platform::LightType::Directional,
+                         .diffuse = {0.95f, 0.78f, 0.55f, 1},
+                         .direction = {-0.62f, -0.5f, -0.6f}});
+        const float far = wide * 8;
+        const Vector field[] = {{-far, -far, 0}, {far, -far, 0}, {far, far, 0}, {-far, far, 0}};
+        (void)frame.painter.DrawPolygon(field, {0.55f, 0.56f, 0.42f, 1}, true);
+        device.SetCurrentDrawId({place, pose.SkinMatrices().data(), pose.Count()});
+        (void)mesh->SelectLod(frame, {}, {});
+        device.SetCurrentDrawId({});
+    }
+
+private:
+    D3DRenderDevice& device;
+    RenderFrame& frame;
+    const RefHandle<Mesh> mesh;
+    const float heading;
+    BBox box;
+    float wide = 0, high = 0;
+    uint32_t across = 1, cellWidth = 0, cellHeight = 0, place = 0;
+};
+
+struct Telling {
+    std::vector<std::pair<std::string, std::string>> words;  // a number stands alone
+    float every = 0.25f, heading = 60, seconds = 0;
+
+    bool Read(Verb::Arguments arguments) {
+        for (const char* const argument : arguments) {
+            const char* const equals = std::strchr(argument, '=');
+            if (!equals) {
+                seconds += static_cast<float>(std::atof(argument));
+                words.emplace_back("", argument);
+                continue;
+            }
+            const std::string word(argument, equals);
+            if (word == "every") {
+                every = std::max(static_cast<float>(std::atof(equals + 1)), StepTime);
+            } else if (word == "from") {
+                heading = static_cast<float>(std::atof(equals + 1));
+            } else {
+                words.emplace_back(word, equals + 1);
+            }
+        }
+        return seconds > 0;
+    }
+    uint32_t Pictures() const { return static_cast<uint32_t>(seconds / every + 0.5f) + 1; }
+};
+
+int ShowMotions(Verb::Arguments arguments) {
+    Telling telling;
+    if (arguments.size() < 5 || !telling.Read(arguments.subspan(4))) return Verb::Misused;
+    RenderStage stage;
+    if (!stage.OpenData()) return 1;
+    (void)(LandDefs::SetMeasures({}) && LandDefs::SetWorldSize(255, 255));  // it stands somewhere
+    const DataID setup = FindDataIDByNameOfType(arguments[1], SetupData::Type);
+    ToldFigure figure;
+    if (!figure.Init(setup, FindDataIDByNameOfType(arguments[2], AnimMap::Type),
+                     FindDataIDByNameOfType(arguments[3], BehaviorTable::Type))) {
+        std::fprintf(stderr, "there is no such figure, or no such table\n");
+        return 1;
+    }
+    if (!stage.CreateDevice(PictureWidth, PictureHeight)) return 1;
+    {
+        RenderFrame frame;
+        if (!frame.Init()) return 1;
+        frame.SetClearColor({0.78f, 0.8f, 0.8f, 0});
+        frame.BeginFrame(RenderFrame::ClearAll);
+        Strip strip(*RenderDevice::Get()->AsD3DDevice(), frame, *figure.pose.Setup(), telling.Pictures(),
+                    telling.heading);
+        float next = 0;
+        for (const auto& [word, value] : telling.words) {
+            if (!word.empty()) {
+                if (figure.Do(word, value.c_str())) continue;
+                std::fprintf(stderr, "%s=%s makes no sense\n", word.c_str(), value.c_str());
+                return 1;
+            }
+            for (float left = static_cast<float>(std::atof(value.c_str())); left > StepTime / 2; left -= StepTime) {
+                figure.Go(StepTime);
+                if (figure.time < static_cast<double>(next)) continue;
+                strip.Draw(figure.pose);
+                next += telling.every;
+            }
+        }
+        (void)frame.EndFrame();
+    }
+    return stage.SavePicture(arguments[0]) ? 0 : 1;
+}
+
+const Verb motions("motions",
+                   "PICTURE FIGURE.set MAP.animmap TABLE.behaviortable WORD=VALUE|SECONDS...: who does as told",
+                   ShowMotions);
+
+}  // namespace
