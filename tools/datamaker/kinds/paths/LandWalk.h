@@ -12,9 +12,9 @@
 #include <vector>
 
 #include "client/physics/paths/PathMap.h"
+#include "client/scene/body/PlainObjects.h"
 #include "client/scene/world/LandscapeGrid.h"
 #include "client/scene/world/LoadedWorld.h"
-#include "client/scene/world/SceneObjects.h"
 #include "tools/datamaker/kinds/paths/WalkNet.h"
 
 class LandWalk {
@@ -66,7 +66,7 @@ private:
     void JoinDoors();
 
     LoadedWorld world;
-    SceneObjects objects;
+    PlainObjects objects;
     LandscapeGrid grid;
     // Between the walls of a house there is less room.
     Feeler outside{world.moves, 0.45f}, inside{world.moves, 0.38f};
