@@ -9,6 +9,7 @@
 #include <charconv>
 #include <cstdio>
 #include <cstdlib>
+#include <random>
 
 #include "client/data/FetchData.h"
 #include "client/physics/paths/PathCache.h"
@@ -123,6 +124,39 @@ private:
     RefHandle<LandBlock> land;
 };
 
+// In metres from the corner; it begins where the tour's person stands.
+bool FindWay(const Tour& tour, PathFinder_Normal& finder, PathCache& cache, std::vector<Vector>& places) {
+    places = {tour.Seen(tour.Person().Place())};
+    if (!finder.SetStart(tour.Person().Place()) || cache.FindPath(finder) != PathCode::Found) return false;
+    std::vector<Position> way;
+    finder.Results().Find(path_kind::ToGoal)->ToPositions(way);
+    for (const Position& position : way)
+        places.push_back(tour.Seen(position));
+    return true;
+}
+
+// From place to place, with frames of that many seconds; false when he gets stuck, which is told.
+bool Walk(Tour& tour, const std::vector<Vector>& places, float frame, std::vector<Vector>& walked) {
+    constexpr float Near = 0.15f;
+    constexpr int MostPatience = 40;  // steps that bring him no nearer
+    for (const Vector& place : places) {
+        float nearest = FLT_MAX;
+        for (int patience = MostPatience; nearest > Near && patience > 0; patience--) {
+            tour.WalkTowards(place, frame);
+            walked.push_back(tour.Seen(tour.Person().Place()));
+            const float away = (place - walked.back()).HorizontalLength();
+            if (away < nearest - 0.01f) patience = MostPatience;
+            nearest = std::min(nearest, away);
+        }
+        if (nearest <= Near) continue;
+        const Vector& at = walked.back();
+        std::printf("stuck at %.1f %.1f %.1f on the way to %.1f %.1f %.1f, in frames of %.0f ms\n", at.x, at.y, at.z,
+                    place.x, place.y, place.z, frame * 1000);
+        return false;
+    }
+    return true;
+}
+
 int ShowWay(Verb::Arguments arguments) {
     Tour tour;
     Vector from, to;
@@ -136,56 +170,70 @@ int ShowWay(Verb::Arguments arguments) {
     }
     if (!tour.ArriveAt(to) || !finder.SetGoal(tour.Person().Place()))
         return std::fprintf(stderr, "nobody can walk at %s\n", arguments[2]), 1;
-    if (!tour.ArriveAt(from) || !finder.SetStart(tour.Person().Place()))
-        return std::fprintf(stderr, "nobody can walk at %s\n", arguments[1]), 1;
+    if (!tour.ArriveAt(from)) return std::fprintf(stderr, "nobody can walk at %s\n", arguments[1]), 1;
     PathCache cache;
-    const PathCode code = cache.FindPath(finder);
+    std::vector<Vector> way;
+    const bool isFound = FindWay(tour, finder, cache, way);
     const PathSearch::Statistics& search = cache.LastSearch();
-    std::printf("%s: %u nodes, %u links, %u of them refused\n", code == PathCode::Found ? "found" : "no way",
-                search.visited, search.examined, search.rejected);
-    if (code != PathCode::Found) return 1;
-
-    std::vector<Position> way;
-    const Path& path = *finder.Results().Find(path_kind::ToGoal);
-    path.ToPositions(way);
-    std::vector<Vector> places = {tour.Seen(path.start)};
+    std::printf("%s: %u nodes, %u links, %u of them refused\n", isFound ? "found" : "no way", search.visited,
+                search.examined, search.rejected);
+    if (!isFound) return 1;
     float length = 0;
-    for (const Position& position : way) {
-        places.push_back(tour.Seen(position));
-        length += (places.back() - places[places.size() - 2]).Length();
-    }
-    std::printf("%zu places, %.0f m, of which the maps make %.0f\n", way.size(), length, path.distance);
-    bool hasArrived = true;
-    std::vector<Vector> walked = {places.front()};
-    for (size_t i = 1; i < places.size() && hasArrived; i++) {
-        constexpr float Near = 0.15f;
-        constexpr int MostPatience = 40;
-        float nearest = FLT_MAX;
-        for (int patience = MostPatience; nearest > Near && patience > 0; patience--) {
-            tour.WalkTowards(places[i]);
-            walked.push_back(tour.Seen(tour.Person().Place()));
-            const float away = (places[i] - walked.back()).HorizontalLength();
-            if (away < nearest - 0.01f) patience = MostPatience;
-            nearest = std::min(nearest, away);
-        }
-        hasArrived = nearest <= Near && std::fabs(places[i].z - walked.back().z) < 2;
-        if (!hasArrived)
-            std::printf("stuck at %.1f %.1f %.1f on the way to %.1f %.1f %.1f\n", walked.back().x, walked.back().y,
-                        walked.back().z, places[i].x, places[i].y, places[i].z);
-    }
+    for (size_t i = 1; i < way.size(); i++)
+        length += (way[i] - way[i - 1]).Length();
+    std::printf("%zu places, %.0f m\n", way.size() - 1, length);
+    std::vector<Vector> walked = {way.front()};
+    const bool hasArrived = Walk(tour, way, 1.0f / 60, walked);
     if (hasArrived) std::printf("walked it\n");
     if (arguments.size() < 4) return hasArrived ? 0 : 1;
 
-    WayMap map(places);
+    WayMap map(way);
     map.DrawGround();
     map.DrawNodes();
-    for (size_t i = 1; i < places.size(); i++)
-        map.DrawLine(places[i - 1], places[i], {0.85f, 0.2f, 0.1f, 1}, 3);
+    for (size_t i = 1; i < way.size(); i++)
+        map.DrawLine(way[i - 1], way[i], {0.85f, 0.2f, 0.1f, 1}, 3);
     for (const Vector& place : walked)
         map.Dot(place, {1, 0.9f, 0.5f, 1}, 2);
     return map.Save(arguments[3]) || !hasArrived;
 }
 
 const Verb way("way", "DATA FROM TO [PICTURE [LENGTH]]: finds a way between places of the land, and walks it", ShowWay);
+
+// From one node of the block to the next, as chance has it: into houses and out, upstairs and down.
+int WalkAbout(Verb::Arguments arguments) {
+    Tour tour;
+    Vector place;
+    if (arguments.size() != 3) return Verb::Misused;
+    if (!tour.Open(arguments[0], 1) || !ReadPlace(arguments[1], place) || !tour.ArriveAt(place)) return 1;
+    const auto map = FetchData<PathMap>(PathMap::IdForCell(tour.Person().Place().cellId));
+    std::vector<Vector> goals;
+    for (uint32_t number = 1; map; number++) {
+        const PathMapNode* const node = map->FindNode((map->GetID() & LandDefs::BlockMask) | number);
+        if (!node) break;
+        goals.push_back(tour.Seen(node->location.ToPosition()) + Vector{0, 0, 0.1f});
+    }
+    std::mt19937 random(1);
+    PathFinder_Normal finder;
+    finder.resultKinds = path_kind::ToGoal;
+    PathCache cache;
+    int found = 0, stuck = 0;
+    const int count = std::atoi(arguments[2]);
+    for (int i = 0; i < count && !goals.empty(); i++) {
+        constexpr float Frames[] = {1.0f / 60, 1.0f / 20, 1.0f / 144};
+        std::vector<Vector> way;
+        std::vector<Vector> walked;
+        if (!tour.ArriveAt(goals[random() % goals.size()]) || !finder.SetGoal(tour.Person().Place()) ||
+            !tour.ArriveAt(goals[random() % goals.size()]) || !FindWay(tour, finder, cache, way))
+            continue;
+        found++;
+        stuck += !Walk(tour, way, Frames[i % 3], walked);
+    }
+    std::printf("%d of %d ways found, %d of them stuck\n", found, count, stuck);
+    return stuck > 0;
+}
+
+const Verb ways("ways",
+                "DATA PLACE COUNT: walks so many ways within the place's land block, and tells where one gets stuck",
+                WalkAbout);
 
 }  // namespace

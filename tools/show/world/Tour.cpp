@@ -8,7 +8,7 @@
 namespace {
 
 constexpr uint32_t CornerCell = 0x09090001;
-constexpr float Speed = 4.6f, Acceleration = 16, Step = 1.0f / 60;  // in metres and seconds, as the player runs
+constexpr float Speed = 4.6f, Acceleration = 16;  // in metres and seconds, as the player runs
 
 }  // namespace
 
@@ -54,13 +54,13 @@ bool Tour::ArriveAt(const Vector& place) {
     return walker.PutDown(position, GetCell(position.cellId));
 }
 
-void Tour::WalkTowards(const Vector& place) {
+void Tour::WalkTowards(const Vector& place, float frame) {
     constexpr int Steps = 3;
     for (int i = 0; i < Steps; i++) {
         const Vector way = (place - Seen(walker.Place())).Horizontal(), pace = walker.Velocity().Horizontal();
-        const Vector change = (way.Length() > Speed * Step ? way.Normalized() * Speed : way / Step) - pace;
-        const float most = Acceleration * Step;
-        walker.Walk(pace + (change.Length() > most ? change.Normalized() * most : change), Step);
+        const Vector change = (way.Length() > Speed * frame ? way.Normalized() * Speed : way / frame) - pace;
+        const float most = Acceleration * frame;
+        walker.Walk(pace + (change.Length() > most ? change.Normalized() * most : change), frame);
     }
     Follow(walker.Place(), false);
 }

@@ -23,8 +23,8 @@ public:
 
     // Waits until everything around the place is there, and stands there. False where nobody can stand.
     [[nodiscard]] bool ArriveAt(const Vector& place);
-    // For a short while.
-    void WalkTowards(const Vector& place);
+    // For three frames.
+    void WalkTowards(const Vector& place, float frame = 1.0f / 60);
     // Brings the world up to the place where he is.
     void Follow(const Position& viewer, bool hasArrived);
 

@@ -14,9 +14,11 @@ struct Stand {
 
 class Feeler : public CollisionObject {
 public:
-    Feeler(TransitionPool& moves, float bodyRadius) : radius(bodyRadius), pool(moves) {}
+    Feeler(TransitionPool& moves, float bodyRadius, float highestStep)
+        : radius(bodyRadius), stepHeight(highestStep), pool(moves) {}
 
     const float radius;
+    const float stepHeight;
 
     // On ground to walk on, no farther off than a hand's breadth.
     [[nodiscard]] bool PutDown(const Position& place, CollisionCell& cell, Stand& out);
@@ -24,8 +26,8 @@ public:
     // round something.
     [[nodiscard]] bool Walk(const Stand& from, const Vector& to, Stand& out);
 
-    float GetStepUpHeight() const override { return StepHeight; }
-    float GetStepDownHeight() const override { return StepHeight; }
+    float GetStepUpHeight() const override { return stepHeight; }
+    float GetStepDownHeight() const override { return stepHeight; }
     uint32_t GetStateWord() const override { return 0; }
     bool IsWalkable(const Plane& ground) const override { return ground.normal.z >= GetWalkableZ(); }
     float GetWalkableZ() const override { return WalkableZ; }
@@ -35,8 +37,6 @@ public:
     static constexpr float WalkableZ = 0.72f;  // not quite as steep as people can
 
 private:
-    static constexpr float StepHeight = 0.36f;
-
     bool Move(const Stand* from, const Position& to, CollisionCell& cell, Stand& out);
 
     TransitionPool& pool;

@@ -68,8 +68,8 @@ private:
     LoadedWorld world;
     PlainObjects objects;
     LandscapeGrid grid;
-    // Between the walls of a house there is less room.
-    Feeler outside{world.moves, 0.45f}, inside{world.moves, 0.38f};
+    // Between the walls of a house there is less room, and what is higher than a stair there is furniture.
+    Feeler outside{world.moves, 0.45f, 0.36f}, inside{world.moves, 0.38f, 0.26f};
 
     std::vector<Node> nodes;
     std::vector<Passage> passages;

@@ -306,6 +306,10 @@ bool WalkNet::TryMerge(const WalkArea& a, const WalkArea& b, float largest, Walk
     const float added = out.size - a.size - b.size;
     if (out.size > largest || added > MostAdded * out.size + spacing * spacing) return false;
 
+    out.spots.clear();
+    std::ranges::set_union(a.spots, b.spots, std::back_inserter(out.spots));
+    if (!IsEven(out)) return false;
+
     const auto isIn = [](const WalkArea& area, uint32_t spot) { return std::ranges::binary_search(area.spots, spot); };
     for (size_t i = 0; i < hull.size(); i++) {
         for (size_t j = i + 1; j < hull.size(); j++) {
@@ -318,9 +322,21 @@ bool WalkNet::TryMerge(const WalkArea& a, const WalkArea& b, float largest, Walk
                 return false;
         }
     }
-    out.spots.clear();
-    std::ranges::set_union(a.spots, b.spots, std::back_inserter(out.spots));
     return true;
+}
+
+// Flat, or one slope. Stairs and the floor beside them are not: whoever misses the first step stands under the last.
+bool WalkNet::IsEven(const WalkArea& area) const {
+    constexpr float Step = 0.3f;
+    const size_t count = area.corners.size();
+    const Vector &a = spots[area.corners[0]].place, &b = spots[area.corners[(count + 1) / 3]].place,
+                 &c = spots[area.corners[2 * count / 3]].place;
+    Vector across = c - a;
+    if (count == 2) across = (b - a).Cross({0, 0, 1});
+    const Vector normal = (b - a).Cross(across).Normalized();
+    return std::ranges::all_of(area.spots, [&](uint32_t spot) {
+        return std::fabs((spots[spot].place - a).Dot(normal)) < Step * std::fabs(normal.z);
+    });
 }
 
 void WalkNet::MergeAreas(float largest) {

@@ -79,6 +79,7 @@ private:
     void FindLines(const Squares& squares);
     WalkArea Rectangle(int32_t southWest, int32_t wide, int32_t high) const;
     bool TryMerge(const WalkArea& a, const WalkArea& b, float largest, WalkArea& out);
+    bool IsEven(const WalkArea& area) const;
     std::vector<std::vector<uint32_t>> FindNeighbours() const;
 
     Feeler& feeler;
