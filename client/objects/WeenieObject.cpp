@@ -60,7 +60,7 @@ void WeenieObject::CollectDependencies(const gmWeenieDesc& given, QualifiedDataI
 }
 
 WeenieObject::WeenieObject(const GameObjectDescription& description, OrnInterpreter* machine)
-    : id(description.id), qualities(BaseOf(description)) {
+    : id(description.id), entityDataId(description.entityDataId), qualities(BaseOf(description)) {
     (void)qualities.LoadBase();  // not every sort of things has one
     if (!machine) return;
     const DataID stored = description.entityDataId ? DataOf(description, 0, FirstEntityScript) : 0;

@@ -36,6 +36,8 @@ public:
     ~WeenieObject() override;
 
     InstanceID GetID() const { return id; }
+    // What it is like, if it is not as all of its class; else 0.
+    DataID GetEntityDataID() const { return entityDataId; }
     bool IsPlayer() const;
     // The register's record of it, and its place in the world. Both are set by the register, and outlive it or are taken
     // away before.
@@ -168,6 +170,7 @@ private:
     };
 
     const InstanceID id;
+    const DataID entityDataId;
     Qualities qualities;
     EventRegistry events;
 

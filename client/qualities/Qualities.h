@@ -63,8 +63,23 @@ public:
     // False, with `out` unchanged, when no level has the property.
     template <PropertyKind kind>
     bool Inq(uint32_t id, PropertyValue<kind>& out) const;
+    // The same of this set alone.
+    template <PropertyKind kind>
+    bool InqLocal(uint32_t id, PropertyValue<kind>& out) const;
     template <PropertyKind kind>
     void Set(uint32_t id, const PropertyValue<kind>& value);
+    // What sums are kept within.
+    template <class Value>
+    struct Range {
+        Value least, most;
+
+        // What is left of a sum; one that has wrapped around is known by the old value.
+        Value Clamp(Value old, Value delta, Value sum) const;
+    };
+    // For kinds that are signed numbers. False when there is nothing to add to.
+    template <PropertyKind kind>
+    bool Adjust(uint32_t id, PropertyValue<kind> delta, const Range<PropertyValue<kind>>* range,
+                PropertyValue<kind>& now, PropertyValue<kind>& old);
     // Of this set; what the BASE has shows again.
     template <PropertyKind kind>
     bool Remove(uint32_t id, PropertyValue<kind>& old);
@@ -120,23 +135,12 @@ public:
 private:
     static constexpr uint32_t HasDescription = 0x1;
 
-    template <class Value>
-    struct Range {
-        Value least, most;
-
-        // What is left of a sum; one that has wrapped around is known by the old value.
-        Value Clamp(Value old, Value delta, Value sum) const;
-    };
-
     template <PropertyKind kind>
     std::unique_ptr<StatHashTable<kind>>& Table() {
         return slots.StatSlot<kind>::table;
     }
     template <PropertyKind kind>
     StatHashTable<kind>& NeedTable();
-    template <PropertyKind kind>
-    bool Adjust(uint32_t id, PropertyValue<kind> delta, const Range<PropertyValue<kind>>* range,
-                PropertyValue<kind>& now, PropertyValue<kind>& old);
 
     RefHandle<Qualities> base;
     std::unique_ptr<gmWeenieDesc> description;
@@ -144,11 +148,16 @@ private:
 };
 
 template <PropertyKind kind>
+bool Qualities::InqLocal(uint32_t id, PropertyValue<kind>& out) const {
+    if (description && description->Inq<kind>(id, out)) return true;
+    const StatHashTable<kind>* const table = GetTable<kind>();
+    return table && table->Lookup(id, out);
+}
+
+template <PropertyKind kind>
 bool Qualities::Inq(uint32_t id, PropertyValue<kind>& out) const {
     for (const Qualities* level = this; level; level = level->Base()) {
-        if (level->description && level->description->Inq<kind>(id, out)) return true;
-        const StatHashTable<kind>* const table = level->GetTable<kind>();
-        if (table && table->Lookup(id, out)) return true;
+        if (level->InqLocal<kind>(id, out)) return true;
     }
     return false;
 }

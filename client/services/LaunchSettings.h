@@ -9,6 +9,7 @@
 
 struct LaunchSettings {
     uint32_t autonomyLevel = 3;
+    PString userDataFolder;           // where the player's own files lie; empty when he has no documents
     PString characterGenerationFile;  // where the network layer keeps the data of a created character
     // For the script host; see its operations of similar names.
     std::optional<PString> diskLibraryPath;

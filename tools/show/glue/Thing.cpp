@@ -1,0 +1,67 @@
+// Lets a scripted thing of the sample be tried without a server:
+//
+//     show thing build/release/data 0x20
+//
+// Lines are commands of the thing, as a player types them ("/look"). "+2.5" lets so many seconds pass, in which scripts that
+// sleep or wait may go on. What they print is shown with the log, which also tells what is wrong with them.
+
+#include <cstdio>
+#include <cstdlib>
+#include <iostream>
+#include <string>
+
+#include "client/glue/GameScriptHost.h"
+#include "client/objects/WeenieObject.h"
+#include "client/services/ReportFile.h"
+#include "core/DeferredCallQueue.h"
+#include "core/GameClock.h"
+#include "platform/Clock.h"
+#include "platform/CodePage.h"
+#include "tools/show/Verb.h"
+#include "tools/show/qualities/Stage.h"
+
+namespace {
+
+// As the game's frames do it.
+void LetTimePass(double seconds) {
+    constexpr double Frame = 0.05;
+    const double start = GameClock::GameTime();
+    for (double passed = 0; passed < seconds; passed += Frame) {
+        GameClock::AdvanceTo(start + passed);
+        GetDatabase()->Service(true);
+        DeferredCalls().RunDue(GameClock::GameTime());
+        platform::Sleep(1);
+    }
+    GameClock::AdvanceTo(start + seconds);
+    DeferredCalls().RunDue(GameClock::GameTime());
+}
+
+int Try(Verb::Arguments arguments) {
+    if (arguments.size() != 2) return Verb::Misused;
+    ReportFile::SetPath("/dev/stdout");
+    const Stage stage(arguments[0], "");
+    if (!stage.IsReady() || !GameScriptHost::Restart()) return 1;
+
+    gmWeenieDesc description;
+    description.SetHeaderWord1(static_cast<uint32_t>(std::strtoul(arguments[1], nullptr, 0)));
+    const std::unique_ptr<WeenieObject> thing = WeenieObject::Create(InstanceID{1}, description);
+    if (!thing || !thing->GetScriptProcess()) {
+        std::fprintf(stderr, "no class has the number %s\n", arguments[1]);
+        return 1;
+    }
+    thing->ApplyWeenieDesc(description);
+    thing->OnCreated();
+    for (std::string line; std::getline(std::cin, line);) {
+        if (line.starts_with('+')) {
+            LetTimePass(std::strtod(line.c_str(), nullptr));
+        } else if (thing->SubmitCommandLine(platform::FromUtf8(line).c_str()) == CommandResult::Unknown) {
+            std::fprintf(stderr, "It has no such command.\n");
+        }
+    }
+    thing->OnLeaving(true);
+    return 0;
+}
+
+const Verb thing("thing", "DATA CLASS: takes commands for a scripted thing from its input, and lets time pass", Try);
+
+}  // namespace
