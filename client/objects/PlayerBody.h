@@ -17,8 +17,7 @@ public:
         float ahead = 0, right = 0, turn = 0;
     };
 
-    // Of a visual description, or a setup, which stands stiffly. Null when there is no such figure. Those who make bodies know
-    // who keeps marks on the ground.
+    // Null when there is no such figure.
     static std::unique_ptr<PlayerBody> Create(DataID figure, InstanceID id, VisualObjectCache* bodies = nullptr);
     ~PlayerBody() override { Disown(); }
 

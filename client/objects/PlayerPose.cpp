@@ -5,6 +5,10 @@
 #include "client/scene/world/IWorldObject.h"
 #include "core/ids/MotionStates.h"
 
+const Position& PlayerPose::GetPosition() const {
+    return object.GetPosition();
+}
+
 void PlayerPose::Update(VisualObject& body, float seconds, const Way& newWay) {
     constexpr float EvenTime = 0.09f, Hop = 0.1f;  // steps and stairs change nothing at once, nor does a small hop
     const float share = 1 - std::exp(-seconds / EvenTime);
@@ -27,8 +31,4 @@ void PlayerPose::ShowEffects(VisualObject& body) {
         body.RemoveEffect(effect);
     effects.animationKeys.Clear();
     effects.Flush();
-}
-
-const Position& PlayerPose::GetPosition() const {
-    return player.GetPosition();
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// How the player's figure moves, by its behaviour table, and what is seen and heard of that: steps raise dust, sound like their
-// ground, and leave marks.
+// How the player's figure moves: by its behaviour table, as the way that it goes asks. What it brings about is seen and heard
+// on the figure.
 
 #include "client/anim/AnimationEffectQueue.h"
 #include "client/scene/body/VisualObject.h"
@@ -16,9 +16,8 @@ public:
         bool isOnGround = true;
     };
 
-    explicit PlayerPose(const IWorldObject& ofPlayer) : player(ofPlayer) {}
+    explicit PlayerPose(const IWorldObject& ofObject) : object(ofObject) {}
 
-    // Once a frame.
     void Update(VisualObject& body, float seconds, const Way& newWay);
 
 private:
@@ -28,11 +27,10 @@ private:
     bool HasContact() const override { return way.isOnGround; }
     Plane GetContactPlane() const override { return {{0, 0, 1}, 0}; }
     AnimationEffectQueue* GetHookQueue() override { return &effects; }
-
     void ShowEffects(VisualObject& body);
 
-    const IWorldObject& player;
-    AnimationEffectQueue effects;
+    const IWorldObject& object;
     Way way;
     float airTime = 0;  // seconds since he left the ground
+    AnimationEffectQueue effects;
 };

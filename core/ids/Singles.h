@@ -43,6 +43,8 @@ namespace single
   const uint32_t LightPoolAtNight = 0x4000002C; // 1073741868
   const uint32_t Tunnel = 0x40FF0001; // 1090453505
   const uint32_t Window = 0x40FF0002; // 1090453506
+
+  // The player's own figure.
   const uint32_t Traveller = 0x40FF0005; // 1090453509
   const uint32_t LampGlow = 0x40FF0008; // 1090453512
   const uint32_t Carving = 0x40FF0009; // 1090453513

@@ -136,14 +136,14 @@ wpstring StartView::GetInvitation() const {
 }
 
 bool StartView::SetPlayerDown() {
-    Position place = PlaceOnGround(Green);
     ObjectMaintainer* const objects = ObjectMaintainer::Get();
-    if (!place.cellId || !objects) return false;
-    if (auto* const scene = dynamic_cast<WorldScene*>(&view.Scene()))
-        objects->Bodies()->surroundings.marks = scene->Marks();
+    if (!objects) return false;
+    VisualObjectCache* const bodies = objects->Bodies();
+    if (auto* const scene = dynamic_cast<WorldScene*>(&view.Scene())) bodies->surroundings.marks = scene->Marks();
+    Position place = PlaceOnGround(Green);
     std::unique_ptr<PlayerBody> made = PlayerBody::Create(MapDataID(single::Traveller, id_map::Singles),
-                                                          MakeInstanceId(InstanceKind::Local, 1), objects->Bodies());
-    if (!made) return false;
+                                                          MakeInstanceId(InstanceKind::Local, 1), bodies);
+    if (!place.cellId || !made) return false;
     PlayerBody& body = *made;
     objects->SetPlayer(std::move(made));
     place.SetHeading(Heading(GreenHeading));

@@ -21,7 +21,7 @@ namespace {
 constexpr RGBAColor DropColor{1.3f, 1.3f, 1.4f, 0.45f};  // of the air's
 
 // Metres and seconds. Drops are the denser the nearer the viewer they fall.
-constexpr float Reach = 65, Height = 26, Speed = 42, Streak = 2.4f;
+constexpr float Reach = 65, Height = 26, Speed = 42, StreakLength = 2.4f;
 constexpr float SplashesWithin = 18, RingsWithin = 35;
 
 struct DropVertex {
@@ -106,7 +106,7 @@ uint32_t Precipitation::WriteStreaks(const Position& eye, const RGBAColor& air) 
     for (const Drop& each : std::span(drops).first(begin ? count : 0)) {
         if (!each.isThere) continue;
         const Vector ground = each.ground.frame.origin + LandDefs::BlockOffset(eye.cellId, each.ground.cellId);
-        const Vector bottom = ground - each.direction * each.above, top = bottom - each.direction * Streak;
+        const Vector bottom = ground - each.direction * each.above, top = bottom - each.direction * StreakLength;
         const float distance = (bottom - eye.frame.origin).HorizontalLength();
         const float strength = DropColor.a * std::clamp((distance - Near) / (Clear - Near), 0.0f, 1.0f);
         const uint32_t low = color | static_cast<uint32_t>(strength * 255) << 24;

@@ -134,10 +134,10 @@ private:
 
     bool Arrive() {
         view->Camera().Reset();
-        VisualObjectCache& bodies = *ObjectMaintainer::Get()->Bodies();
-        bodies.surroundings.marks = static_cast<WorldScene&>(view->Scene()).Marks();
+        VisualObjectCache* const bodies = ObjectMaintainer::Get()->Bodies();
+        bodies->surroundings.marks = static_cast<WorldScene&>(view->Scene()).Marks();
         auto body = PlayerBody::Create(MapDataID(single::Traveller, id_map::Singles),
-                                       MakeInstanceId(InstanceKind::Local, 1), &bodies);
+                                       MakeInstanceId(InstanceKind::Local, 1), bodies);
         if (!body) return false;
         PlayerBody& player = *body;
         ObjectMaintainer::Get()->SetPlayer(std::move(body));
