@@ -8,6 +8,7 @@
 #include "client/glue/GameScriptHost.h"
 #include "client/input/PlayerKeyMaps.h"
 #include "client/net/MessageDump.h"
+#include "client/qualities/appearance/CharacterSet.h"
 #include "client/services/LaunchSettings.h"
 #include "core/PackCursor.h"
 #include "core/Paths.h"
@@ -60,6 +61,7 @@ bool GameClientApplication::StartUp(const PString& title, int32_t width, int32_t
     }
     if (!ClientApplication::StartUp(title, width, height)) return false;
     GameEventRegistry::Get()->Register(game_event::PlayerNamed, *this);
+    GameEventRegistry::Get()->Register(game_event::CharacterSet, *this);
     // Without scripts it is a client, too; the log says why.
     constexpr uint16_t Greeting = 1;
     if (GameScriptHost::Restart()) FirstScreen().SetLine("script", GameScriptHost::AskForText("Lanthorp", Greeting));
@@ -83,6 +85,10 @@ bool GameClientApplication::Frame() {
         (void)GameScriptHost::Restart();  // the log says why not
     }
     return ClientApplication::Frame();
+}
+
+void GameClientApplication::OnCharacterSet(const CharacterSet& set) {
+    if (set.usesRoomChat) (void)CreateTalkClient();  // without it he plays, too
 }
 
 void GameClientApplication::OnPlayerNamed(const StringInfo& name) {

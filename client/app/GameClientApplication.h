@@ -18,6 +18,7 @@ protected:
     bool CheckOptions() override;
 
 private:
+    void OnCharacterSet(const CharacterSet& set) override;
     void OnPlayerNamed(const StringInfo& name) override;
 
     bool hasOldScripts = false;  // the data files have newer ones
