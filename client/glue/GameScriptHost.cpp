@@ -1,8 +1,9 @@
 #include "client/glue/GameScriptHost.h"
 
-#include "client/data/FetchData.h"
+#include "client/data/Database.h"
 #include "client/data/text/CommandLine.h"
 #include "client/glue/EngineGlue.h"
+#include "client/glue/library/ScriptClassData.h"
 #include "client/glue/library/ScriptLibraryData.h"
 #include "client/objects/WeenieObject.h"
 #include "client/script/ScriptCall.h"
@@ -18,6 +19,15 @@ class ClientServices final : public ScriptServices {
 public:
     void Log(const PString& line) override { CrashReporter::DebugPrint("Scripts: %s", line); }
     void Print(const PString& text) override { CrashReporter::DebugPrint("%s", text); }
+
+    bool ReadClassData(uint32_t id, std::vector<uint8_t>& bytes) override {
+        const QualifiedDataID wanted(id, ScriptClassData::Type);
+        Database* const database = GetDatabase();
+        if (!database || !(database->GetCachedObject(wanted) || database->Exists(wanted))) return false;
+        const auto object = FetchData<ScriptClassData>(id);
+        if (object) bytes.assign(object->graph.Bytes().begin(), object->graph.Bytes().end());
+        return static_cast<bool>(object);
+    }
 
     uint32_t FindLibrary(const PString& name) override {
         const DataID id = ScriptLibraryData::FindByName(name);

@@ -344,16 +344,18 @@ struct Argument<OrnAnswer<T>> {
     return OrnResult::Stop;
 }
 
-template <auto function, Search search, class Result, class... Parameters>
-[[gnu::always_inline]] inline OrnResult Call(OrnContext& context, Result (*)(Parameters...));
+template <Search search, class Function, class Result, class... Parameters>
+[[gnu::always_inline]] inline OrnResult Call(OrnContext& context, Function function, Result (*type)(Parameters...));
 
-template <auto function>
-[[gnu::noinline]] OrnResult CallThoroughly(OrnContext& context) {
-    return Call<function, Search::Thorough>(context, +function);
+// Shared by all functions of one type, so that the compiler reads it once for them.
+template <class Result, class... Parameters>
+[[gnu::noinline]] OrnResult CallThoroughly(OrnContext& context, Result (*function)(Parameters...)) {
+    return Call<Search::Thorough>(context, function, function);
 }
 
-template <auto function, Search search, class Result, class... Parameters>
-[[gnu::always_inline]] inline OrnResult Call(OrnContext& context, Result (*)(Parameters...)) {
+// A function that has a type of its own, as a lambda does, becomes part of what is made here.
+template <Search search, class Function, class Result, class... Parameters>
+[[gnu::always_inline]] inline OrnResult Call(OrnContext& context, Function function, Result (*type)(Parameters...)) {
     OrnSlot* next = context.fp;
     // Braces keep the order.
     const std::tuple<Argument<Parameters>...> arguments{Argument<Parameters>(context, next, search)...};
@@ -361,7 +363,7 @@ template <auto function, Search search, class Result, class... Parameters>
         [&](const auto&... each) {
             if (!(each.IsGood() && ...)) [[unlikely]] {
                 if constexpr (search == Search::Quick) {
-                    return CallThoroughly<function>(context);
+                    return CallThoroughly(context, type);
                 } else {
                     return Refuse(context, {std::pair(Argument<Parameters>::Value, each.IsGood())...});
                 }
@@ -391,15 +393,14 @@ struct Written<First, Second, More...> : Written<Second, More...> {};
 template <class... Parameters>
 inline constexpr std::array Arguments{Argument<Parameters>::Value...};
 
-template <auto function, class Result, class... Parameters>
-constexpr NativeFunction Describe(Result (*)(Parameters...)) {
+template <class Result, class... Parameters>
+constexpr NativeFunction Describe(OrnNative call, Result (*)(Parameters...)) {
     using WrittenResult = typename Written<Parameters...>::Type;
     static_assert(((Argument<Parameters>::Value.kind != NativeValue::Nothing) || ...),
                   "a receiver's slot is always there");
     static_assert(std::is_void_v<WrittenResult> || std::is_same_v<Result, OrnResult>, "two results");
     constexpr bool isWritten = std::is_same_v<Result, OrnResult>;
-    return {[](OrnContext& context) { return Call<function, Search::Quick>(context, +function); },
-            ValueOf<std::conditional_t<isWritten, WrittenResult, Result>>(), Arguments<Parameters...>};
+    return {call, ValueOf<std::conditional_t<isWritten, WrittenResult, Result>>(), Arguments<Parameters...>};
 }
 
 }  // namespace NativeCall
@@ -430,4 +431,42 @@ void OrnLater<T>::Set(OrnContext& context, const T& value) const {
 }
 
 template <auto function>
-inline constexpr NativeFunction Native = NativeCall::Describe<function>(+function);
+inline constexpr NativeFunction Native = NativeCall::Describe(
+    [](OrnContext& context) { return NativeCall::Call<NativeCall::Search::Quick>(context, function, +function); },
+    +function);
+
+// The same for the many functions that no script calls all the time: their arguments are read by code that all functions
+// of one type share. That takes a call more, but hundreds of them hardly keep the compiler.
+template <auto function>
+inline constexpr NativeFunction Plain =
+    NativeCall::Describe([](OrnContext& context) { return NativeCall::CallThoroughly(context, +function); }, +function);
+
+// Plain functions made from members: a function, and reading and writing a variable.
+namespace NativeCall {
+
+template <auto member>
+struct OfMember;
+
+template <class T, class Result, class... Parameters, Result (T::*function)(Parameters...)>
+struct OfMember<function> {
+    static std::decay_t<Result> Call(T& object, Parameters... each) { return (object.*function)(each...); }
+};
+template <class T, class Result, class... Parameters, Result (T::*function)(Parameters...) const>
+struct OfMember<function> {
+    static std::decay_t<Result> Call(const T& object, Parameters... each) { return (object.*function)(each...); }
+};
+template <class T, class Value, Value T::*variable>
+requires(!std::is_function_v<Value>) struct OfMember<variable> {
+    using Given = std::conditional_t<IsNumber<Value>, Value, const Value&>;
+    static Value Get(const T& object) { return object.*variable; }
+    static void Set(T& object, Given value) { object.*variable = value; }
+};
+
+}  // namespace NativeCall
+
+template <auto function>
+inline constexpr NativeFunction Member = Plain<NativeCall::OfMember<function>::Call>;
+template <auto variable>
+inline constexpr NativeFunction Getter = Plain<NativeCall::OfMember<variable>::Get>;
+template <auto variable>
+inline constexpr NativeFunction Setter = Plain<NativeCall::OfMember<variable>::Set>;

@@ -59,6 +59,9 @@ double TextToDouble(const wpstring& text) {
 bool IsLongText(const wpstring& text) {
     return IsNumber(text, [](const char* ascii, platform::NumberEnd* stop) { platform::ParseInt32(ascii, 0, stop); });
 }
+bool IsUnsignedText(const wpstring& text) {
+    return IsNumber(text, [](const char* ascii, platform::NumberEnd* stop) { platform::ParseUInt32(ascii, 0, stop); });
+}
 bool IsInt64Text(const wpstring& text) {
     return IsNumber64(text, ParseInt64W);
 }

@@ -52,6 +52,7 @@ double TextToDouble(const wpstring& text);
 
 // Whether the whole text is one number that fits. An empty text is.
 bool IsLongText(const wpstring& text);
+bool IsUnsignedText(const wpstring& text);
 bool IsInt64Text(const wpstring& text);
 bool IsUInt64Text(const wpstring& text);
 bool IsDoubleText(const wpstring& text);

@@ -24,6 +24,10 @@ public:
     PropertyCollection properties;
     uint32_t word = 0;
     PString name;
+    // For scripts alone, and not packed.
+    InstanceID secondInstanceId = InstanceID::Null;
+    PString secondText;
+    uint32_t thirdWord = 0;
 
     // Everything but the data object's own id.
     void Assign(const EntityDesc& other);
@@ -61,8 +65,4 @@ private:
     RefHandle<EntityDesc> Source(std::vector<DataID>& path) const;
     // The one at the chain's end, which is made from something else. Null when there is none.
     RefHandle<EntityDesc> LastSource() const;
-
-    InstanceID secondInstanceId = InstanceID::Null;
-    PString secondText;
-    uint32_t thirdWord = 0;
 };

@@ -131,20 +131,4 @@ const Hash<ObjectKey, OrnObject, HashNumbers, ObjectWalkNumbers> nrHash(77, "NRH
 const Set<OrnWord> aHashSet(6, "AHashSet", "AHashSetIter");
 const Set<OrnWord64> laHashSet(6856, "LAHashSet", "LAHashSetIter");
 
-// Tables that the engine fills. Scripts count them.
-struct AppInfoHash {
-    PackableHashTable<uint32_t, PackableHashTable<uint32_t, uint32_t>> tables{32};
-
-    AppInfoHash() = default;
-    AppInfoHash(const AppInfoHash& other) : tables(other.tables.BucketCount()) {
-        for (const auto& table : other.tables)
-            tables.InsertNamed(table.key, table.value);
-    }
-    bool Serialize(PackCursor& cursor) { return tables.Serialize(cursor); }
-};
-constexpr NativeMethod AppInfoMethods[] = {
-    {1, "Count", Native<[](AppInfoHash& hash) { return OrnCount{hash.tables.Count()}; }>}};
-const GlueType<AppInfoHash> appInfoHash(15, "AppInfoHash");
-const NativesOf<AppInfoHash> appInfoNatives(AppInfoMethods);
-
 }  // namespace

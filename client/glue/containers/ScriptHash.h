@@ -159,6 +159,14 @@ public:
         return position < order.size() ? PlaceOf(order[position]) : Place();
     }
 
+    // In their order. Walking changes nothing.
+    template <class Visit>
+    void ForEach(Visit&& visit) const {
+        Table& all = const_cast<Table&>(table);
+        for (Cursor at = all.Begin(); Entry* const entry = all.At(at); at = all.Next(at))
+            visit(*entry);
+    }
+
     static KeyArgument KeyOf(const Entry& entry) {
         if constexpr (HasObjectKeys) {
             return entry.key.object;
@@ -196,13 +204,6 @@ private:
         } else {
             return key;
         }
-    }
-    // In their order. Walking changes nothing.
-    template <class Visit>
-    void ForEach(Visit&& visit) const {
-        Table& all = const_cast<Table&>(table);
-        for (Cursor at = all.Begin(); Entry* const entry = all.At(at); at = all.Next(at))
-            visit(*entry);
     }
     Place PlaceOf(const Cursor& cursor) {
         const Entry* const entry = table.At(cursor);

@@ -19,21 +19,46 @@ struct CDBForm {
         for (const auto& text : other.texts)
             texts.InsertNamed(text.key, text.value);
     }
+
+    void SetText(uint32_t id, const PString& text) {
+        texts.Set(id, text);
+        texts.GrowIfCrowded();
+    }
 };
 
-// Numbers to choose from by weight: a binary tree, in which the entries behind entry i are 2i + 1 and 2i + 2, and those
-// that wait to join it.
-struct RandomSelectionTable_Int {
+// Numbers to draw by their weights, each once: a binary tree, in which the entries behind entry i are 2i + 1 and 2i + 2,
+// and those that wait to join it. All weights together fit into a number, and none is below 1.
+class RandomSelectionTable_Int {
+public:
+    // Nothing happens with a weight below 1, or one that is too much.
+    void Add(int32_t value, int32_t weight);
+    void AddPending(int32_t value, int32_t weight);
+    void FlushPending();
+    void Clear();
+    bool IsEmpty() const { return tree.empty(); }
+    // False when there is nothing to draw from.
+    bool Take(int32_t& value);
+    // Adds up the weights anew. False when they are none.
+    bool Rebuild();
+
+    bool Serialize(PackCursor& cursor) {
+        return PackFields(cursor, tree, pending) && (!cursor.IsUnPacking() || Rebuild());
+    }
+
+private:
     struct Entry {
         int32_t value = 0;
         int32_t weight = 0;
         int32_t sum = 0;  // of the weights from here down
         bool Serialize(PackCursor& cursor) { return PackFields(cursor, value, weight, sum); }
     };
+
+    int32_t SumAt(size_t index) const { return index < tree.size() ? tree[index].sum : 0; }
+    // Of an entry and all that it stands behind.
+    void AddToSums(size_t index, int32_t change);
+
     std::vector<Entry> tree;
     std::vector<Entry> pending;
-
-    bool Serialize(PackCursor& cursor) { return PackFields(cursor, tree, pending); }
 };
 
 // Ids that share their high half, packed without it.

@@ -20,6 +20,7 @@
 #include "client/qualities/motion/MotionValues.h"
 #include "client/qualities/motion/MovementParameters.h"
 #include "client/qualities/motion/PhysicsStory.h"
+#include "client/qualities/motion/SetPositionStruct.h"
 #include "client/scene/sky/GameTime.h"
 #include "client/script/GlueTypes.h"
 #include "core/document/PFileParser.h"
@@ -103,6 +104,13 @@ constexpr GlueAbilities Text() {
     return can;
 }
 
+// What applies to one part of a thing.
+constexpr GlueAbilities Applications() {
+    GlueAbilities can = GlueAbilities::Of<AppearanceApplications>();
+    can.create = [](OrnObjectTable&) -> void* { return new AppearanceApplications(32); };
+    return can;
+}
+
 template <class T>
 constexpr GlueAbilities Data() {
     GlueAbilities can = GlueAbilities::Of<T>();
@@ -122,6 +130,7 @@ struct TableAdaptor {
 };
 
 const GlueType<TableAdaptor<14>> appearanceTable(14, "AppearanceTableAdaptor");
+const GlueType<AppearanceApplications> applications(15, "AppInfoHash", Applications());
 const GlueType<AppliedAppearanceKey> appearanceKey(16, "AppliedAppearanceKey");
 const GlueType<BaseProperty> property(22, "BaseProperty", Property());
 const GlueType<BehaviorParams> behavior(23, "BehaviorParams");
@@ -161,6 +170,7 @@ const GlueType<QualifiedDataIDSet> dataIds(94, "QualifiedDataIDArray");
 const GlueType<RandomSelectionTable_Int> selection(96, "RandomSelectionTable_Int");
 const GlueType<Ray> ray(98, "Ray");
 const GlueType<RGBAColor> color(100, "RGBAColor", Color());
+const GlueType<SetPositionStruct> placement(103, "SetPositionStruct");
 const GlueType<Sphere> sphere(104, "Sphere");
 const GlueType<StoryHookData> storyHook(105, "StoryHookData");
 const GlueType<StringInfo> text(106, "StringInfo", Text());

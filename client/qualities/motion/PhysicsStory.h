@@ -8,7 +8,7 @@
 
 struct StoryHookData : PackObj {
     uint32_t kind = 0;                          // 0 to 15
-    InstanceID firstObject = InstanceID::Null;  // never set by scripts
+    InstanceID firstObject = InstanceID::Null;
     InstanceID secondObject = InstanceID::Null;
     uint32_t valueA = 0;
     uint32_t order = 0;

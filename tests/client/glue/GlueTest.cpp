@@ -35,9 +35,9 @@ TEST(Glue, TypesDoWhatTheyCan) {
     EngineGlue glue;
     PString text;
     EXPECT_TRUE(glue.TypeName(0, text) && text == "Undef");
-    EXPECT_TRUE(glue.TypeName(103, text) && text == "SetPositionStruct") << "its class waits";
+    EXPECT_TRUE(glue.TypeName(103, text) && text == "SetPositionStruct");
     EXPECT_FALSE(glue.TypeName(21, text) || glue.TypeName(120, text) || glue.TypeName(6862, text));
-    EXPECT_EQ(glue.Create(103), nullptr);
+    EXPECT_EQ(glue.Create(0), nullptr);
     EXPECT_TRUE(glue.VersionCheck("Another", "stamp", text) &&
                 glue.VersionCheck(glue.ModuleName, glue.BuildStamp, text));
     EXPECT_FALSE(glue.VersionCheck(glue.ModuleName, "another stamp", text));

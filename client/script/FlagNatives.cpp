@@ -1,0 +1,43 @@
+// Two words of flags that all scripts share. What a flag means is theirs to say.
+
+#include "client/script/NativeCall.h"
+
+namespace {
+
+constexpr uint32_t AlwaysSet = 4;  // of the first word
+
+struct {
+    uint32_t a = 0x1A4;
+    uint32_t b = 0;
+} flags;
+
+constexpr bool HasAll(uint32_t word, uint32_t mask) {
+    return (word & mask) == mask;
+}
+
+// Nobody listens any more.
+constexpr NativeFunction DebugPrint = Plain<[](StaticReceiver, const wpstring&) {}>;
+
+constexpr NativeMethod Methods[] = {
+    {1, "TestFlagsA", Plain<[](StaticReceiver, uint32_t mask) { return mask == AlwaysSet || HasAll(flags.a, mask); }>},
+    {2, "TestFlagsB", Plain<[](StaticReceiver, uint32_t mask) { return HasAll(flags.b, mask); }>},
+    {3, "SetFlagsA", Plain<[](StaticReceiver, uint32_t mask) { flags.a |= mask; }>},
+    {4, "SetFlagsB", Plain<[](StaticReceiver, uint32_t mask) { flags.b |= mask; }>},
+    {5, "StoreFlagsA", Plain<[](StaticReceiver, uint32_t value) { flags.a = value; }>},
+    {6, "StoreFlagsB", Plain<[](StaticReceiver, uint32_t value) { flags.b = value; }>},
+    {7, "ClearFlagsA", Plain<[](StaticReceiver, uint32_t mask) { flags.a &= ~mask; }>},
+    {8, "ClearFlagsB", Plain<[](StaticReceiver, uint32_t mask) { flags.b &= ~mask; }>},
+    {9, "GetFlagsA", Plain<[](StaticReceiver) { return flags.a; }>},
+    {10, "GetFlagsB", Plain<[](StaticReceiver) { return flags.b; }>},
+    {11, "DebugPrint", DebugPrint},
+    {12, "DebugPrint", DebugPrint},
+    {13, "DebugPrint", DebugPrint},
+    {14, "DebugPrint", DebugPrint},
+    {15, "DebugPrint", DebugPrint},
+    {16, "DebugPrint", DebugPrint},
+    {17, "DebugPrint", DebugPrint},
+};
+
+const NativeType ScriptFlags(117, "ScriptFlags", Methods);
+
+}  // namespace
