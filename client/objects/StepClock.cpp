@@ -6,7 +6,7 @@
 void StepClock::RunFixedSteps(double now) {
     constexpr double LongGap = 1;  // what a pause left out is not made up for
     const auto length = static_cast<double>(stepLength);
-    if (now - nextStep > LongGap || now < previousStep) {
+    if (now - previousStep > LongGap || now < previousStep) {
         previousStep = now;
         nextStep = now + length;
     }
@@ -19,7 +19,7 @@ void StepClock::RunFixedSteps(double now) {
 
 void StepClock::RunVariableStep(double now) {
     constexpr double LongGap = 0.2, InPlaceOfIt = 0.05;
-    const double passed = now - std::exchange(variableStep, now);
+    const double passed = std::max(now - std::exchange(variableStep, now), 0.0);
     VariableStep(static_cast<float>(passed > LongGap ? InPlaceOfIt : passed));
 }
 

@@ -38,8 +38,8 @@ bool DeleteObject(GlueMessageRouter& router, NetBlob& message, const GlueMessage
 
 constexpr GlueMessage Messages[] = {
     {glue_message::PlayerIdentified, GlueHandler<IdentifyPlayer>, "player region"},
-    {glue_message::CreateObject, GlueHandler<CreateObject>, "object look physics description"},
-    {0x100C2, GlueHandler<DeleteObject>, "object"},
+    {glue_message::CreateObject, GlueHandler<CreateObject>, "id visual physics weenie"},
+    {0x100C2, GlueHandler<DeleteObject>, "header"},
 };
 const GlueMessageRows arrivalMessages(Messages);
 

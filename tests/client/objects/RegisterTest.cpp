@@ -143,4 +143,33 @@ TEST(UpdateTimeHeap, KnowsOneTimeForEach) {
     }
 }
 
+struct Steps final : StepClock {
+    Steps() : StepClock(0.25f) {}
+    void FixedStep(float seconds) override { EXPECT_EQ(seconds, 0.25f), fixed++; }
+    void VariableStep(float seconds) override { variable = seconds; }
+    int fixed = 0;
+    float variable = 0;
+};
+
+TEST(StepClock, GoesInStepsOfOneLength) {
+    Steps steps;
+    const struct {
+        double now;
+        int fixed;
+        float fraction, variable;
+    } frames[] = {
+        {50, 0, 0, 0.05f},          {50.125, 0, 0.5f, 0.125f}, {50.25, 1, 0, 0.125f}, {50.875, 3, 0.5f, 0.05f},
+        {51, 4, 0, 0.125f},         {53, 4, 0, 0.05f},         {53.25, 5, 0, 0.05f},  {1, 5, 0, 0},
+        {1.0625, 5, 0.25f, 0.0625f}};
+    for (const auto& [now, fixed, fraction, variable] : frames) {
+        steps.RunFixedSteps(now);
+        steps.RunVariableStep(now);
+        EXPECT_EQ(steps.fixed, fixed) << now;
+        EXPECT_FLOAT_EQ(steps.GetFraction(now), fraction) << now;
+        EXPECT_FLOAT_EQ(steps.variable, variable) << now;
+    }
+    EXPECT_EQ(steps.GetFraction(5), 1);
+    EXPECT_EQ(Steps().GetFraction(5), 0);
+}
+
 }  // namespace
