@@ -6,6 +6,7 @@
 #include <lua5.4/lua.hpp>
 
 #include "bench/Bench.h"
+#include "client/objects/WeenieObject.h"
 #include "tools/scriptmaker/ScriptCompiler.h"
 #include "tools/scriptmaker/ScriptRunner.h"
 
@@ -443,6 +444,25 @@ class Containers
 }
 )";
 
+// A game object counts in one of its properties.
+constexpr const char* GameObjects = R"(
+class WeenieQualities
+{
+    int Count(int n)
+    {
+        for (int i = 0; i < n; i++)
+            SetDword(7, GetDword(7, 0) + 1);
+        return GetDword(7, 0) as int;
+    }
+}
+)";
+constexpr const char* GameObjectsOfLua = R"(
+    local thing = Thing()
+    return function(n)
+        for i = 1, n do thing:set(7, thing:get(7, 0) + 1) end
+        return thing:get(7, 0)
+    end)";
+
 struct Program {
     const char* name;
     const char* method;  // of a number, answers one
@@ -623,6 +643,7 @@ public:
     // The chunk answers the function that Call calls.
     explicit Lua(const char* chunk) {
         luaL_openlibs(state);
+        RegisterThing();
         if (luaL_dostring(state, chunk) != LUA_OK) Fail(lua_tostring(state, -1));
     }
     Lua(const Lua&) = delete;
@@ -638,6 +659,38 @@ public:
     void Collect() { lua_gc(state, LUA_GCCOLLECT); }
 
 private:
+    // The same properties behind C functions.
+    void RegisterThing() {
+        static constexpr char Name[] = "thing";
+        static const auto self = [](lua_State* lua) { return static_cast<Qualities*>(luaL_checkudata(lua, 1, Name)); };
+        static constexpr luaL_Reg Functions[] = {
+            {"get",
+             [](lua_State* lua) {
+                 auto value = static_cast<uint32_t>(luaL_checkinteger(lua, 3));
+                 self(lua)->InqDword(static_cast<uint32_t>(luaL_checkinteger(lua, 2)), value);
+                 lua_pushinteger(lua, value);
+                 return 1;
+             }},
+            {"set",
+             [](lua_State* lua) {
+                 self(lua)->SetDword(static_cast<uint32_t>(luaL_checkinteger(lua, 2)),
+                                     static_cast<uint32_t>(luaL_checkinteger(lua, 3)));
+                 return 0;
+             }},
+            {"__gc", [](lua_State* lua) { return self(lua)->~Qualities(), 0; }},
+            {nullptr, nullptr}};
+        luaL_newmetatable(state, Name);
+        luaL_setfuncs(state, Functions, 0);
+        lua_pushvalue(state, -1);
+        lua_setfield(state, -2, "__index");
+        lua_pop(state, 1);
+        lua_register(state, "Thing", [](lua_State* lua) {
+            new (lua_newuserdatauv(lua, sizeof(Qualities), 0)) Qualities;
+            luaL_setmetatable(lua, Name);
+            return 1;
+        });
+    }
+
     lua_State* const state = luaL_newstate();
 };
 
@@ -686,6 +739,17 @@ void CompareContainers(Machine& compiled) {
     }
 }
 
+void CompareGameObjects() {
+    Machine machine(Make<ScriptCompiler>(GameObjects));
+    constexpr int32_t Class = 129, Times = 1'000'000;
+    const WeenieObject thing({InstanceID{1}, Class, 0}, &machine.Interpreter());
+    Lua lua(GameObjectsOfLua);
+    if (machine.Call(*thing.GetScriptProcess(), "Count", 3) != lua.Call(3)) Fail("game objects");
+    bench::Compare(
+        "reading and writing an object's property", [&] { machine.Call(*thing.GetScriptProcess(), "Count", Times); },
+        [&] { lua.Call(Times); });
+}
+
 void CompareCompiler(Machine& compiled, Machine& assembled) {
     for (const Program& program : Programs) {
         const std::string name = std::string("compiled, not assembled: ") + program.name;
@@ -706,4 +770,5 @@ int main() {
     CompareContainers(compiled);
     CompareCompiler(compiled, assembled);
     CompareCollections(assembled);
+    CompareGameObjects();
 }

@@ -38,6 +38,7 @@ class Thing : Weenie = 7
     void Nap(double seconds) = 2 { Sleep(seconds); Say("awake"); }
     void Twice() = 3 { Nap(1); Nap(1); }
     void Ask(StringInfo text) = 4 { wpstring answer = "none"; WaitForText(text, ref answer); Say(answer); }
+    int Pose() = 8 { int status; WaitForStyle(1, ref status); return status; }
     int AskOther() = 5 { return other.GetInt(20, 3); }
     void OnPropertyChanged(uint kind, uint property) { Say("changed " + kind + "," + property); }
     wpstring Tell(bool isListing) = 6 { if (isListing) return "short"; return "long"; }
@@ -65,6 +66,10 @@ constexpr struct {
      1, "changed 7,30;"},
     {"SetDword(30, 6); return GetDword(30, 0) as int;", 6},
     {"int64 id; SetInt64AsInts(5000000000, 1, 2); GetInt64FromInts(ref id, 1, 2); return (id / 1000000000) as int;", 5},
+    // Without a place in the world
+    {"return HasNoDetection() as int * 100 + StartMotion(new BehaviorParams) as int * 10 + (DistanceTo(this) as int);",
+     179},
+    {"SetHidden(true); SetScale(20); return (GetScale() * 2 + GetRadius()) as int;", 40},
     {"return DumpInt(1).Find(\"1 int stats in BASE qualities level 1\");", 40},
 };
 
@@ -199,6 +204,20 @@ TEST_F(WeenieNatives, AreAnsweredOnce) {
     ScriptWait(context).End();
     DeferredCalls().RunDue(0);
     EXPECT_EQ(process.Contexts().Count(), 0u);
+}
+
+TEST_F(WeenieNatives, HearWhatCameOfAMovement) {
+    EXPECT_EQ(Call("Pose"), OrnResult::Stop) << "it is not in the world";
+    EXPECT_THAT(runner.log, ElementsAre(HasSubstr("WeeniePhysics.WaitForStyle failed")));
+    EXPECT_EQ(Nap(99), OrnResult::Suspend);
+    OrnContext& context = *(*thing->GetScriptProcess()->Contexts().begin()).value;
+    const OrnLater<int32_t> firstSlot{OrnObjectTable::StackReference(0)};
+    const uint32_t request = thing->RememberWait(ScriptWait(context), firstSlot);
+    for (const uint32_t each : {request + 1, request, request})
+        thing->OnMotionResult(each, 54);
+    EXPECT_EQ(Said(), "") << "never inside of what tells it";
+    DeferredCalls().RunDue(0);
+    EXPECT_EQ(Said(), "awake;");
 }
 
 TEST_F(WeenieNatives, RefuseWhoHasGone) {

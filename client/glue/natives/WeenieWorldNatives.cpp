@@ -1,0 +1,195 @@
+// What scripts of game objects do in the world: how their things there move, what these play, and how they look. Without a place
+// in the world there is an answer, too, which stands beside each question.
+
+#include "client/glue/natives/WeenieNatives.h"
+#include "client/net/GlueMessages.h"
+#include "client/objects/world/WorldObject.h"
+#include "client/scene/world/LoadedWorld.h"
+
+namespace {
+
+// A question or an order without more to it.
+template <auto ask, auto otherwise>
+constexpr NativeFunction Ask = Native<[](WeenieObject& object) -> std::remove_const_t<decltype(otherwise)> {
+    WorldObject* const thing = object.GetWorldObject();
+    return thing ? (thing->*ask)() : otherwise;
+}>;
+template <auto ask>
+constexpr NativeFunction AskRoot = Native<[](WeenieObject& object) {
+    WorldObject* const thing = object.GetWorldObject();
+    return thing ? (thing->GetRoot()->*ask)() : 0.0f;
+}>;
+// With a value that it takes. False when there is nobody to take it.
+template <auto tell, class Value>
+constexpr NativeFunction Tell = Native<[](WeenieObject& object, Value value) {
+    WorldObject* const thing = object.GetWorldObject();
+    if (!thing) return false;
+    if constexpr (std::is_same_v<decltype((thing->*tell)(value)), bool>) {
+        return (thing->*tell)(value);
+    } else {
+        (thing->*tell)(value);
+        return true;
+    }
+}>;
+// The script goes on when the movement has come to its end, which is told by a number. `begin` gets the one under which the
+// object hears of it. Without a place in the world the script is stopped.
+template <class Begin>
+OrnResult WaitForMotion(OrnContext& context, WeenieObject& object, OrnLater<int32_t> result, Begin&& begin) {
+    WorldObject* const thing = object.GetWorldObject();
+    if (!thing) return OrnResult::Stop;
+    const uint32_t request = object.RememberWait(ScriptWait(context), result);
+    if (begin(*thing, request)) return OrnResult::Suspend;
+    object.ForgetWait(request);
+    return OrnResult::Stop;
+}
+
+BehaviorParams WithRequest(const BehaviorParams& motion, uint32_t request) {
+    BehaviorParams told = motion;
+    told.requestId = request;
+    return told;
+}
+
+constexpr uint32_t NoWorld = 8;  // the answer of what would end or begin a movement
+
+constexpr NativeMethod Methods[] = {
+    // --- how it moves ---
+    {7, "SetJumpScale", Tell<&WorldObject::SetJumpScale, float>},
+    {8, "GetJumpScale", Ask<&WorldObject::GetJumpScale, 0.0f>},
+    {36, "AddVelocity", Tell<&WorldObject::AddVelocity, const Vector&>},
+    {37, "AddLocalVelocity", Tell<&WorldObject::AddLocalVelocity, const Vector&>},
+    {101, "GetMotionValues", Native<[](WeenieObject& object) {
+         const WorldObject* const thing = object.GetWorldObject();
+         return thing ? thing->GetMotionValues() : MotionValues();
+     }>},
+    {102, "GetGroundMotionValues", Native<[](WeenieObject& object) {
+         const WorldObject* const thing = object.GetWorldObject();
+         return thing ? thing->GetGroundMotionValues() : MotionValues();
+     }>},
+
+    // --- what it plays; a status tells how that ended ---
+    {21, "WaitForStyle",
+     Native<[](OrnContext& context, WeenieObject& object, uint32_t style, OrnLater<int32_t> status) {
+         return WaitForMotion(context, object, status,
+                              [&](WorldObject& thing, uint32_t request) { return thing.SetStyle(request, style); });
+     }>},
+    {22, "SetStyle", Tell<&WorldObject::SetStyleOnly, uint32_t>},
+    {23, "SetAnimationRecord", Tell<&WorldObject::SetAnimationRecord, uint32_t>},
+    {26, "GetMotionMode", Ask<&WorldObject::GetMotionMode, 0u>},
+    {27, "WaitForMotion",
+     Native<[](OrnContext& context, WeenieObject& object, const BehaviorParams& motion, OrnLater<int32_t> status) {
+         return WaitForMotion(context, object, status, [&](WorldObject& thing, uint32_t request) {
+             return thing.ApplyEffectRecord(WithRequest(motion, request));
+         });
+     }>},
+    {28, "StartMotion", Native<[](WeenieObject& object, const BehaviorParams& motion) {
+         WorldObject* const thing = object.GetWorldObject();
+         return thing ? uint32_t{thing->ApplyEffectRecord(WithRequest(motion, 0))} : NoWorld;
+     }>},
+    {29, "IsPlaying", Native<[](WeenieObject& object, uint32_t motion) {
+         const WorldObject* const thing = object.GetWorldObject();
+         return thing && thing->IsPlaying(motion);
+     }>},
+    {30, "WaitForMotionInStyle",
+     Native<[](OrnContext& context, WeenieObject& object, uint32_t style, const BehaviorParams& motion,
+               OrnLater<int32_t> status) {
+         return WaitForMotion(context, object, status, [&](WorldObject& thing, uint32_t request) {
+             return thing.ApplyEffectRecordWithStyle(style, WithRequest(motion, request));
+         });
+     }>},
+    {31, "WaitForParameter",
+     Native<[](OrnContext& context, WeenieObject& object, uint32_t parameter, float value, float seconds,
+               OrnLater<int32_t> status) {
+         return WaitForMotion(context, object, status, [&](WorldObject& thing, uint32_t request) {
+             return thing.AnimateParameter(request, parameter, value, seconds);
+         });
+     }>},
+    {32, "AnimateParameter", Native<[](WeenieObject& object, uint32_t parameter, float value, float seconds) {
+         WorldObject* const thing = object.GetWorldObject();
+         return thing && thing->AnimateParameter(0, parameter, value, seconds);
+     }>},
+    {39, "StopMotion", Native<[](WeenieObject& object, uint32_t motion) {
+         WorldObject* const thing = object.GetWorldObject();
+         return thing ? uint32_t{thing->VisualCommand(motion)} : NoWorld;
+     }>},
+    {40, "StopChannel", Native<[](WeenieObject& object, uint32_t channel) {
+         WorldObject* const thing = object.GetWorldObject();
+         return thing ? uint32_t{thing->StopAction(channel)} : NoWorld;
+     }>},
+    {41, "StopAllMotions", Ask<&WorldObject::StopAllActions, false>},
+    {108, "ResetMotions", Ask<&WorldObject::ResetSequencer, false>},
+    {69, "PlayEffect", Native<[](WeenieObject& object, uint32_t effect, float intensity) {
+         WorldObject* const thing = object.GetWorldObject();
+         return thing && thing->PlayEffect(effect, intensity);
+     }>},
+    {71, "StopEffect", Tell<&WorldObject::StopEffect, uint32_t>},
+    {72, "PlayEffectFrom", Native<[](WeenieObject& object, uint32_t effect, float intensity, InstanceID source) {
+         WorldObject* const thing = object.GetWorldObject();
+         return thing && thing->PlayEffectFrom(effect, intensity, source);
+     }>},
+
+    // --- where it is, and how large ---
+    {54, "IsOutdoors", Native<[](WeenieObject& object) {
+         constexpr uint32_t FirstRoom = 0x100;
+         const WorldObject* const thing = object.GetWorldObject();
+         return thing && (thing->GetCellID() & 0xFFFF) < FirstRoom;
+     }>},
+    {55, "IsInWorld", Ask<&WorldObject::IsInWorld, false>},
+    {59, "DistanceTo", Native<[](WeenieObject& object, const WeenieObject& other) {
+         const WorldObject *const thing = object.GetWorldObject(), *const place = other.GetWorldObject();
+         return thing && place ? thing->DistanceTo(place->GetPosition()) : -1.0f;
+     }>},
+    {77, "GetRadius", Ask<&WorldObject::GetRadius, 0.0f>},
+    {78, "GetHeight", Ask<&WorldObject::GetHeight, 0.0f>},
+    {79, "GetRootRadius", AskRoot<&WorldObject::GetRadius>},
+    {80, "GetRootHeight", AskRoot<&WorldObject::GetHeight>},
+
+    // --- whom it meets ---
+    {2, "TestLineOfSight", Native<[](WeenieObject& object, OrnReferred<LOSParameters> sight) {
+         return object.GetWorldObject() && TraceLineOfSight(*sight);
+     }>},
+    {76, "TestRay", Native<[](WeenieObject& object, OrnReferred<LOSParameters> sight) {
+         WorldObject* const thing = object.GetWorldObject();
+         return thing && thing->TestRay(*sight);
+     }>},
+    // Whom it looks at; the server learns of it.
+    {42, "SetTarget", Native<[](WeenieObject& object, InstanceID target) {
+         if (!object.GetWorldObject()) return false;
+         object.Events().Fire(game_event::TargetProposed, object, target);
+         (void)SendTarget(target);  // who is not connected looks at it all the same
+         return true;
+     }>},
+
+    // --- what it is told to be ---
+    {12, "SetReportsContacts", Tell<&WorldObject::SetFlag04, bool>},
+    {13, "SetFlag08", Tell<&WorldObject::SetFlag08, bool>},
+    {81, "HasNoDetection", Ask<&WorldObject::HasNoDetection, true>},
+    {82, "SetNoDetection", Tell<&WorldObject::SetNoDetection, bool>},
+    {83, "IsFrozen", Ask<&WorldObject::IsFrozen, false>},
+    {84, "SetFrozen", Tell<&WorldObject::SetFrozen, bool>},
+    {85, "IsAnimationPaused", Ask<&WorldObject::IsAnimationPaused, false>},
+    {86, "SetAnimationPaused", Tell<&WorldObject::SetAnimationPaused, bool>},
+    {87, "SetHidden", Tell<&WorldObject::SetHidden, bool>},
+    {88, "SetFlag4000", Tell<&WorldObject::SetFlag4000, bool>},
+
+    // --- how it looks ---
+    {89, "GetVisualDesc", Native<[](WeenieObject& object) {
+         const WorldObject* const thing = object.GetWorldObject();
+         return thing ? thing->GetDesc() : VisualDesc();
+     }>},
+    {90, "SetVisualDesc", Tell<&WorldObject::SetDescFrom, const VisualDesc&>},
+    {91, "SetVisualDescID", Tell<&WorldObject::SetVisualDescID, uint32_t>},
+    {92, "ResetVisualDesc", Native<[](WeenieObject& object) {
+         WorldObject* const thing = object.GetWorldObject();
+         return thing && thing->SetDescID(object.GetWorldDataID());
+     }>},
+    {93, "MergeVisualDesc", Tell<&WorldObject::MergeIntoDesc, const VisualDesc&>},
+    {95, "RefreshVisual", Native<[](WeenieObject& object) {
+         WorldObject* const thing = object.GetWorldObject();
+         return thing && thing->RefreshVisual(true);
+     }>},
+    {96, "RebuildVisual", Tell<&WorldObject::RebuildVisual, const VisualDesc&>},
+};
+
+const NativeType weeniePhysics(128, "WeeniePhysics", Methods, NativeType::OfScriptClass);
+
+}  // namespace
