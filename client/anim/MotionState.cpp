@@ -177,6 +177,7 @@ void MotionState::Clear() {
         entries.Erase(motion);
         constexpr float FadeTime = 0.25f;
         if (request.fadeParts && !wasStopped) host.FadeParts(1, FadeTime);
+        if (request.effect && !wasStopped) host.RemoveEffect(request.effect);
         if (request.hold && host.IsPlayer()) host.HoldEnd();
     }
     entries.Clear();
@@ -241,7 +242,8 @@ bool MotionState::PlayMotion(const BehaviorParams& wanted) {
     if (queue && animation.animationKey) queue->AddStartRecord(animation.animationKey, 0, 1);
 
     if (former != motion) StopMotion(former);
-    if (const MotionEntry* const begun = Find(motion, number)) TellStart(*begun);
+    const MotionEntry* const begun = Find(motion, number);
+    if (begun && !begun->isStopped) TellStart(*begun);
     return !isEndless || answer(motion_status::Done);
 }
 
