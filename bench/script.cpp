@@ -446,7 +446,8 @@ class Containers
 
 // A game object counts in one of its properties.
 constexpr const char* GameObjects = R"(
-class WeenieQualities
+class WeenieScript { }
+class WeenieQualities : WeenieScript
 {
     int Count(int n)
     {

@@ -17,24 +17,24 @@
 namespace {
 
 constexpr int32_t NoClass = -1;
-constexpr DataID FirstClassScript = 0x70000000, FirstEntityScript = 0x71000000;
+constexpr int32_t WeenieScript = 127;  // the class of scripts for game objects
+constexpr DataID FirstEntityScript = 0x71000000;
 constexpr DataID FirstClassQualities = 0x80000000, FirstEntityQualities = 0x81000000;
 
 GameObjectDescription Describe(InstanceID id, const gmWeenieDesc& given) {
     return {id, static_cast<int32_t>(given.GetHeaderWord1()), given.GetHeaderWord2()};
 }
 
-// What is described is like all things of its class, unless it has an entity of its own. 0 when it is neither.
-DataID DataOf(const GameObjectDescription& description, DataID firstClass, DataID firstEntity) {
-    if (!description.entityDataId) {
-        const bool hasClass = description.weenieClass != NoClass;
-        return hasClass ? firstClass | (static_cast<uint32_t>(description.weenieClass) & 0xFFFF) : 0;
-    }
-    const bool isEntity = TypeOfDataID(description.entityDataId) == data_type::EntityDesc;
-    return isEntity ? firstEntity | (description.entityDataId & 0xFFFFFF) : 0;
+// An entity's data have its number, each in a range of its own. 0 for what is no entity.
+DataID EntityData(DataID first, DataID entity) {
+    return TypeOfDataID(entity) == data_type::EntityDesc ? first | (entity & 0xFFFFFF) : 0;
 }
+
+// What is described is like all things of its class, unless it has an entity of its own.
 DataID BaseOf(const GameObjectDescription& description) {
-    return DataOf(description, FirstClassQualities, FirstEntityQualities);
+    if (description.entityDataId) return EntityData(FirstEntityQualities, description.entityDataId);
+    const bool hasClass = description.weenieClass != NoClass;
+    return hasClass ? FirstClassQualities | (static_cast<uint32_t>(description.weenieClass) & 0xFFFF) : 0;
 }
 
 StringInfo Literal(const char16_t* text) {
@@ -55,7 +55,6 @@ std::unique_ptr<WeenieObject> WeenieObject::Create(InstanceID id, const gmWeenie
 void WeenieObject::CollectDependencies(const gmWeenieDesc& given, QualifiedDataIDSet& out) {
     const GameObjectDescription description = Describe(InstanceID::Null, given);
     out.Add(BaseOf(description), data_type::Qualities);
-    out.Add(DataOf(description, FirstClassScript, FirstEntityScript), data_type::ScriptClassData);
     out.Add(description.entityDataId, data_type::EntityDesc);
 }
 
@@ -63,9 +62,12 @@ WeenieObject::WeenieObject(const GameObjectDescription& description, OrnInterpre
     : id(description.id), entityDataId(description.entityDataId), qualities(BaseOf(description)) {
     (void)qualities.LoadBase();  // not every sort of things has one
     if (!machine) return;
-    const DataID stored = description.entityDataId ? DataOf(description, 0, FirstEntityScript) : 0;
+    const DataID stored = EntityData(FirstEntityScript, entityDataId);
     if (stored) process = OrnProcess::CreateFromStored(*machine, stored, this);
-    if (!process) process = OrnProcess::Create(*machine, description.weenieClass, this, true);
+    // Most sorts of things have no script, and their number may be that of a class for something else.
+    if (!process && machine->Program().IsA(description.weenieClass, WeenieScript)) {
+        process = OrnProcess::Create(*machine, description.weenieClass, this, true);
+    }
 }
 
 // Scripts may hold its script object for longer.
@@ -85,7 +87,10 @@ bool WeenieObject::IsPlayer() const {
 
 void WeenieObject::ApplyWeenieDesc(const gmWeenieDesc& description) {
     qualities.SetWeenieDesc(&description);
-    if (!worldObject) return;
+    if (worldObject) ShowOrHide();
+}
+
+void WeenieObject::ShowOrHide() {
     const bool isHidden = GetBool(bool_property::IsHidden);
     if (isHidden || !GetBool(bool_property::HidesByScript)) worldObject->SetHidden(isHidden);
 }
@@ -244,6 +249,7 @@ void WeenieObject::OnCreated() {
         FillWorldCreation(nature);
         worldObject->ApplyPhysicsDescFlags(nature);
         worldObject->SetSimulated(true);
+        ShowOrHide();
     }
     weenie_call::Created(process.get());
 }

@@ -29,7 +29,7 @@ public:
     // As the script host makes it, so that it has a script; a plain one where there is no host. Null for what the host does
     // not know.
     static std::unique_ptr<WeenieObject> Create(InstanceID id, const gmWeenieDesc& description);
-    // The data by which it is made.
+    // The data by which it is made, apart from its script.
     static void CollectDependencies(const gmWeenieDesc& description, QualifiedDataIDSet& out);
 
     explicit WeenieObject(const GameObjectDescription& description, OrnInterpreter* machine = nullptr);
@@ -164,6 +164,8 @@ public:
     void OnMotionResult(uint32_t request, uint32_t status) override;
 
 private:
+    void ShowOrHide();
+
     struct MotionWait {
         ScriptWait script;
         OrnLater<int32_t> result;

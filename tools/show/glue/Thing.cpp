@@ -17,10 +17,33 @@
 #include "core/GameClock.h"
 #include "platform/Clock.h"
 #include "platform/CodePage.h"
+#include "platform/File.h"
 #include "tools/show/Verb.h"
 #include "tools/show/qualities/Stage.h"
 
 namespace {
+
+// Prints what has come to the log since the last time.
+class LogReader {
+public:
+    LogReader() { ReportFile::SetPath(path.c_str()); }
+    ~LogReader() {
+        Show();
+        ReportFile::SetPath("");
+        (void)platform::DeleteFile(path);
+    }
+    void Show() {
+        std::string log;
+        if (!platform::ReadWholeFile(path, log)) return;
+        std::fputs(log.c_str() + std::min(shown, log.size()), stdout);
+        std::fflush(stdout);
+        shown = log.size();
+    }
+
+private:
+    const std::string path = platform::TemporaryFolder() + "/thing.log";
+    size_t shown = 0;
+};
 
 // As the game's frames do it.
 void LetTimePass(double seconds) {
@@ -38,7 +61,7 @@ void LetTimePass(double seconds) {
 
 int Try(Verb::Arguments arguments) {
     if (arguments.size() != 2) return Verb::Misused;
-    ReportFile::SetPath("/dev/stdout");
+    LogReader log;
     const Stage stage(arguments[0], "");
     if (!stage.IsReady() || !GameScriptHost::Restart()) return 1;
 
@@ -55,8 +78,9 @@ int Try(Verb::Arguments arguments) {
         if (line.starts_with('+')) {
             LetTimePass(std::strtod(line.c_str(), nullptr));
         } else if (thing->SubmitCommandLine(platform::FromUtf8(line).c_str()) == CommandResult::Unknown) {
-            std::fprintf(stderr, "It has no such command.\n");
+            std::printf("It has no such command.\n");
         }
+        log.Show();
     }
     thing->OnLeaving(true);
     return 0;
