@@ -54,7 +54,7 @@ bool ObjectMaintainer::CreateFromMessage(NetBlob& message, std::unique_ptr<Creat
     const uint16_t stamp = body->physics.instanceStamp;
     ObjectEntry* const there = FindEntry(body->id);
     if (pending.Contains(body->id)) {
-        held.Hold(body->id, {RefHandle<NetBlob>::Share(&message), stamp}, GameClock::GameTime());
+        held.Hold(body->id, {RefHandle<NetBlob>::Share(&message), stamp}, GameClock::LocalTime());
     } else if (!there || !there->worldObject || IsNewerStamp(stamp, there->instanceStamp)) {
         QueueCreation(std::move(body));
     } else if (stamp == there->instanceStamp) {
@@ -164,12 +164,12 @@ ObjectEntry* ObjectMaintainer::ResolveMessageTarget(InstanceID id, uint16_t inst
         return entry;
     }
     if (!entry || IsNewerStamp(instanceStamp, entry->instanceStamp))
-        held.Hold(id, {RefHandle<NetBlob>::Share(&message), instanceStamp}, GameClock::GameTime());
+        held.Hold(id, {RefHandle<NetBlob>::Share(&message), instanceStamp}, GameClock::LocalTime());
     return nullptr;
 }
 
 void ObjectMaintainer::HoldMessage(InstanceID id, NetBlob& message) {
-    held.Hold(id, {RefHandle<NetBlob>::Share(&message), {}}, GameClock::GameTime());
+    held.Hold(id, {RefHandle<NetBlob>::Share(&message), {}}, GameClock::LocalTime());
 }
 
 // Null when the entry has gone by that.
@@ -181,7 +181,7 @@ ObjectEntry* ObjectMaintainer::Dispatch(ObjectEntry& to, NetBlob& message) {
 }
 
 void ObjectMaintainer::DrainOrdered(ObjectEntry& entry) {
-    const double now = GameClock::GameTime();
+    const double now = GameClock::LocalTime();
     ObjectEntry* there = &entry;
     while (const RefHandle<NetBlob> message = there->ordered.PopReady(now)) {
         there = Dispatch(*there, *message);
@@ -222,9 +222,10 @@ void ObjectMaintainer::SweepHeld(double now) {
 
 // --- frames ---------------------------------------------------------------------------------------------------------
 
+// All waits are in the client's own time: the server may set the game's to any later one.
 void ObjectMaintainer::Update() {
     PlainObjects::Update();
-    const double now = GameClock::GameTime();
+    const double now = GameClock::LocalTime();
     if (player) player->Update();
     FinishCreations();
     for (InstanceID id; expiry.PopDue(now, id);)
@@ -270,7 +271,7 @@ void ObjectMaintainer::RemoveDue(double now) {
 void ObjectMaintainer::Expire(InstanceID id) {
     constexpr double Locals = 0.25, Others = 25;  // seconds
     const bool isLocal = ClassifyInstanceId(id) == InstanceKind::Local;
-    if (FindEntry(id)) expiry.Set(id, GameClock::GameTime() + (isLocal ? Locals : Others));
+    if (FindEntry(id)) expiry.Set(id, GameClock::LocalTime() + (isLocal ? Locals : Others));
 }
 
 void ObjectMaintainer::ScheduleExpiry(InstanceID id) {
@@ -282,7 +283,7 @@ void ObjectMaintainer::CancelExpiry(InstanceID id) {
 }
 
 void ObjectMaintainer::RemoveSoon(InstanceID id) {
-    if (FindEntry(id)) removal.Set(id, GameClock::GameTime());
+    if (FindEntry(id)) removal.Set(id, GameClock::LocalTime());
 }
 
 void ObjectMaintainer::FadeAndRemove(InstanceID id, double fade, double delay) {
@@ -290,7 +291,7 @@ void ObjectMaintainer::FadeAndRemove(InstanceID id, double fade, double delay) {
     ObjectEntry* const entry = FindEntry(id);
     if (!entry) return;
     if (entry->worldObject) entry->worldObject->AnimateParameter(0, Opacity, 0, static_cast<float>(fade));
-    removal.Set(id, GameClock::GameTime() + (delay != 0 ? delay : fade));
+    removal.Set(id, GameClock::LocalTime() + (delay != 0 ? delay : fade));
 }
 
 // --- where they are -------------------------------------------------------------------------------------------------
@@ -340,7 +341,7 @@ WorldObject* ObjectMaintainer::CreateLocalObject(DataID source, double seconds) 
         FreeLocalIID(id);
         return nullptr;
     }
-    if (seconds > 0) lifetime.Set(id, GameClock::GameTime() + seconds);
+    if (seconds > 0) lifetime.Set(id, GameClock::LocalTime() + seconds);
     return File(std::move(entry)).GetWorldObject();
 }
 

@@ -22,7 +22,8 @@ bool CreateObject(GlueMessageRouter& router, NetBlob& message, InstanceID id, co
     body->visual = visual;
     body->physics = std::move(physics);
     body->weenie = std::move(weenie);
-    return router.Objects()->CreateFromMessage(message, std::move(body));
+    (void)router.Objects()->CreateFromMessage(message, std::move(body));  // it may wait for another object
+    return true;
 }
 
 // The player's own only goes with the world.
