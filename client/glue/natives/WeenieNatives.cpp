@@ -57,9 +57,10 @@ bool Register(WeenieObject& object, const wpstring& names, uint32_t Functions::*
         name.ToLower();
         const auto [known, isNew] = object.Commands().try_emplace(name);
         uint32_t& place = known->second.*which;
+        const bool isAdded = commandLine->Registry().AddCommand(name, {RunCommand, DescribeCommand}, flags);
         // What runs a command and what tells of it may come in either order.
-        areAllNew &= isNew ? commandLine->Registry().AddCommand(name, {RunCommand, DescribeCommand}, flags) : !place;
-        if (!place) place = function;
+        areAllNew &= isAdded || (!isNew && !place);
+        if (isAdded || !place) place = function;
     }
     return areAllNew;
 }

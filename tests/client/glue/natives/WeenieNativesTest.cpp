@@ -28,6 +28,7 @@ class Thing : Weenie = 7
         RegisterQueries("look", 0x00070006);
         RegisterCommands("Look ; L, nap:both", 0x00070001, 0);
     }
+    bool Again() = 9 { return RegisterCommands("look", 0x00070001, 0); }
     void Say(wpstring text) { ScriptDebug.PrintString(text); }
     void Look(wpstring rest, RList words) = 1
     {
@@ -145,6 +146,14 @@ TEST_F(WeenieNatives, RunCommandsOfWhoTypesThem) {
     for (const char16_t* name : {u"dance", u"look", u"both"})
         thing->ShowCommandHelp(name);
     EXPECT_EQ(Said(), "What?;long;");
+
+    Call("Again");
+    EXPECT_EQ(runner.result.Word(), 0u) << "it is taken";
+    CommandLine anew;
+    EXPECT_EQ(thing->SubmitCommandLine(u"/look"), CommandResult::Unknown);
+    Call("Again");
+    EXPECT_EQ(runner.result.Word(), 1u);
+    EXPECT_EQ(thing->SubmitCommandLine(u"/look"), CommandResult::Done);
 }
 
 TEST_F(WeenieNatives, KnowPropertiesOfAllLevels) {
