@@ -7,6 +7,7 @@
 #include "client/data/MissingDataDialog.h"
 #include "client/services/BuildVersion.h"
 #include "client/services/CrashReporter.h"
+#include "client/services/LaunchSettings.h"
 #include "client/services/ReportFile.h"
 #include "core/Paths.h"
 #include "core/config/PerfCounter.h"
@@ -17,14 +18,12 @@
 
 namespace {
 
-PString userDataFolder;
-
 void MakeUserFolders() {
     const std::string documents = platform::DocumentsFolder();
     if (documents.empty()) return;
-    userDataFolder.Format("%s/Brasken/Tovar 2", documents);
-    (void)CreateDirectoryPath(userDataFolder);  // what needs it tells when it is missing
-    CrashReporter::SetReportFolder(userDataFolder);
+    launchSettings.userDataFolder.Format("%s/Brasken/Tovar 2", documents);
+    (void)CreateDirectoryPath(launchSettings.userDataFolder);  // what needs it tells when it is missing
+    CrashReporter::SetReportFolder(launchSettings.userDataFolder);
 }
 
 // A program of its own, which may lie beside the data files. It comes up at every start until the preferences say no.
@@ -39,8 +38,8 @@ void RunConfigTool() {
 void OpenLog() {
     constexpr char Log[] = "vantor.log";
     PString ownLog;
-    ownLog.Format("%s/%s", userDataFolder, Log);
-    if (!ReportFile::SetPath(Log) && !userDataFolder.IsEmpty()) ReportFile::SetPath(ownLog);
+    ownLog.Format("%s/%s", launchSettings.userDataFolder, Log);
+    if (!ReportFile::SetPath(Log) && !launchSettings.userDataFolder.IsEmpty()) ReportFile::SetPath(ownLog);
     DataErrorReporter::SetDialog(MissingDataDialog);
     SetThreadReporter(std::make_unique<DataErrorReporter>(ReportMode::Dialog, ReportFile::GetPath(), true));
 }
@@ -57,14 +56,15 @@ bool RunApplication(CommandLineParser::ArgumentVector arguments) {
 }  // namespace
 
 const PString& GetUserDataFolder() {
-    return userDataFolder;
+    return launchSettings.userDataFolder;
 }
 
 PString FindPreferencesFile() {
     constexpr char Name[] = "Preferences.ini";
     PString path;
     path.Format("%s/%s", GetCurrentDirectoryPath(), Name);
-    if (!FileExists(path) && !userDataFolder.IsEmpty()) path.Format("%s/%s", userDataFolder, Name);
+    if (!FileExists(path) && !launchSettings.userDataFolder.IsEmpty())
+        path.Format("%s/%s", launchSettings.userDataFolder, Name);
     return path;
 }
 
