@@ -145,7 +145,10 @@ TEST(UpdateTimeHeap, KnowsOneTimeForEach) {
 
 struct Steps final : StepClock {
     Steps() : StepClock(0.25f) {}
-    void FixedStep(float seconds) override { EXPECT_EQ(seconds, 0.25f), fixed++; }
+    void FixedStep(float seconds) override {
+        fixed++;
+        EXPECT_EQ(seconds, 0.25f);
+    }
     void VariableStep(float seconds) override { variable = seconds; }
     int fixed = 0;
     float variable = 0;
