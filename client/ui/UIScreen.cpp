@@ -1,7 +1,9 @@
 #include "client/ui/UIScreen.h"
 
 #include "client/data/FetchData.h"
+#include "client/scene/WorldView.h"
 #include "client/services/CrashReporter.h"
+#include "client/ui/UIScreenManager.h"
 #include "core/ids/Maps.h"
 
 namespace {
@@ -24,6 +26,14 @@ UILayer::Kind LayerKindFor(const UIElementDesc& description, const UIElementDesc
         return UILayer::Kind::Scene;
     return SaysYes(description, resolved, ui_property::NoSurfaceObject) ? UILayer::Kind::Empty : UILayer::Kind::Picture;
 }
+
+// By which a tree's place is kept.
+struct LocationKey {
+    explicit LocationKey(const UIElement& element)
+        : layout(element.GetLayout() ? static_cast<uint32_t>(element.GetLayout()->GetID()) : 0),
+          element(element.GetId()) {}
+    uint32_t layout, element;
+};
 
 }  // namespace
 
@@ -69,4 +79,38 @@ UIElement* UIScreen::FindElement(uint32_t layoutKey, UIName element) {
 void UIScreen::DestroyElement(UIElement*& element) {
     if (element && UIManager::Get()) UIManager::Get()->DestroyElement(element);
     element = nullptr;
+}
+
+bool UIScreen::StoreElementLocations(UISaveLocations& locations) const {
+    for (const UIElement* const each : GetElements()) {
+        FourFloatRecord place;
+        const LocationKey key(*each);
+        if (each->SaveLocation(place) && !locations.Set(key.layout, key.element, place)) return false;
+    }
+    return true;
+}
+
+bool UIScreen::RestoreElementLocations(const UISaveLocations& locations) {
+    std::vector<std::pair<UIElement*, FourFloatRecord>> moved;
+    for (UIElement* const each : GetElements()) {
+        FourFloatRecord place;
+        const LocationKey key(*each);
+        if (!locations.Get(key.layout, key.element, place)) continue;
+        if (!each->SavesLocation()) return false;
+        moved.emplace_back(each, place);
+    }
+    for (const auto& [element, place] : moved)
+        (void)element->RestoreLocation(place);
+    Refresh();
+    return true;
+}
+
+UISceneScreen::UISceneScreen(UIScreenManager& screenManager) : UIScreen(screenManager) {
+    screenManager.GetSceneView().Enable();
+}
+
+UISceneScreen::~UISceneScreen() {
+    WorldView& world = GetScreenManager()->GetSceneView();
+    world.Disable();
+    world.Reset(true);
 }
