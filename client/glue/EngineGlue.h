@@ -1,7 +1,7 @@
 #pragma once
 
-// The glue module of the engine's own types: what GlueTypes.h makes of their classes, and the numbers and names of all
-// that compiled libraries may speak of, also of those whose class is still to be written.
+// The glue module of the engine's own types: what GlueTypes.h makes of their classes, held against the numbers and names by
+// which compiled libraries speak of them.
 
 #include <span>
 

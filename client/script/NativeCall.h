@@ -16,8 +16,8 @@
 //   StaticReceiver           the receiver's slot, unread
 //   OrnContext&              the running context; takes no slot
 //
-// A null or wrong handle stops the script before the function is called. Results are nothing, a number, an OrnObject,
-// or a value that becomes a new object. A function that may fail or suspend answers an OrnResult; if it has a result
+// A null or wrong handle stops the script before the function is called. Results are nothing, a number, an OrnObject or
+// OrnObjectOf, or a value that becomes a new object. A function that may fail or suspend answers an OrnResult; if it has a result
 // besides, its last parameter is an OrnAnswer, through which it writes it.
 //
 // See NativeTable.h for how scripts come to know the function.
@@ -66,6 +66,12 @@ struct OrnObject {
 
     bool operator==(const OrnObject&) const = default;
     bool Serialize(PackCursor& cursor) { return PackUInt32(cursor, handle); }
+};
+
+// A result that scripts know for an object of this class, or null.
+template <class T>
+struct OrnObjectOf : OrnObject {
+    using Class = T;
 };
 
 template <class T>
@@ -163,6 +169,8 @@ constexpr NativeValue ValueOf() {
         return {Nothing};
     } else if constexpr (std::is_same_v<T, OrnObject>) {
         return {Object};
+    } else if constexpr (std::is_base_of_v<OrnObject, T>) {
+        return {Object, Nothing, false, NativeClass<typename T::Class>::Id};
     } else if constexpr (IsBits<T>) {
         return {sizeof(T) == 8 ? Word64 : Word};
     } else if constexpr (std::is_same_v<T, bool>) {
@@ -309,7 +317,7 @@ template <class T>
 OrnResult Answer(OrnContext& context, OrnSlot* below, T result) {
     if constexpr (std::is_same_v<T, OrnResult>) {
         return result;
-    } else if constexpr (std::is_same_v<T, OrnObject>) {
+    } else if constexpr (std::is_base_of_v<OrnObject, T>) {
         below[-1] = OrnSlot::OfHandle(result.handle);
     } else if constexpr (std::is_same_v<T, bool>) {
         below[-1] = {result, OrnTag::Scalar};

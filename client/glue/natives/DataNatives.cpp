@@ -50,7 +50,7 @@ constexpr NativeMethod EnumMethods[] = {
          RList names(context.Machine().Objects());
          for (const wpstring& name : EnumListNames(group))
              names.Append(NativeCall::NewObject(context.Machine(), name));
-         return NativeCall::NewObject(context.Machine(), names);
+         return OrnObjectOf<RList>{NativeCall::NewObject(context.Machine(), names)};
      }>},
 };
 

@@ -5,8 +5,8 @@
 
 namespace {
 
-OrnObject HandleOf(OrnContext& context, const PFileNode* node) {
-    return node ? NativeCall::NewObject(context.Machine(), *node) : OrnObject();
+OrnObjectOf<PFileNode> HandleOf(OrnContext& context, const PFileNode* node) {
+    return {node ? NativeCall::NewObject(context.Machine(), *node) : OrnObject()};
 }
 
 // Reads the value of a node, which may be missing, into a variable. What is no such value stays as it is.

@@ -13,6 +13,7 @@
 #include "tools/scriptmaker/ScriptCompiler.h"
 #include "tools/scriptmaker/ScriptDisassembler.h"
 #include "tools/scriptmaker/ScriptRunner.h"
+#include "tools/scriptmaker/program/PackedFields.h"
 #include "tools/scriptmaker/program/TypeCheck.h"
 
 namespace {
@@ -29,7 +30,7 @@ constexpr const char* Usage =
     "scriptmaker show LIBRARY\n"
     "    prints the text of a library\n"
     "scriptmaker run LIBRARY CLASS.METHOD [NUMBER...]\n"
-    "    calls a method of a new object, and prints its result\n"
+    "    calls a method of a new object, and prints its result: of a record, the packed bytes by field\n"
     "scriptmaker keep OBJECT LIBRARY CLASS.METHOD [NUMBER...]\n"
     "    the same with the object in a file, which is made if missing, and written back\n";
 
@@ -111,6 +112,11 @@ bool RunMethod(const std::vector<std::string>& words, const std::string& objectF
     const OrnObjectRecord* const object = isObject ? machine.Objects().EntryObject(runner.result.Handle()) : nullptr;
     if (const wpstring* const text = object ? NativeClass<wpstring>::From(*object) : nullptr) {
         std::printf("result %d, text \"%s\"\n", static_cast<int>(answer), platform::ToUtf8(text->Text()).c_str());
+    } else if (object && object->native) {
+        PString type;
+        (void)machine.Glue().TypeName(object->glueType, type);
+        std::printf("result %d, %s\n%s", static_cast<int>(answer), type.Text(),
+                    PackedFieldsText(machine.Glue(), object->glueType, object->native).c_str());
     } else {
         std::printf("result %d, value %d\n", static_cast<int>(answer), runner.result.Handle());
     }

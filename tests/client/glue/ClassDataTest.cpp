@@ -1,0 +1,89 @@
+// Objects of scripts among the data: what the one object of a class holds from the beginning, and what scripts save.
+
+#include "client/glue/GameScriptHost.h"
+#include "client/glue/library/ConversationData.h"
+#include "client/glue/library/ScriptClassData.h"
+#include "client/glue/library/ScriptLibraryData.h"
+#include "client/script/OrnObjectGraph.h"
+#include "core/ids/Maps.h"
+#include "core/ids/ScriptLibraries.h"
+#include "tests/client/glue/Scripts.h"
+#include "tests/support/MemoryDatabase.h"
+
+namespace {
+
+constexpr DataID LibraryId = 0x56000001, NeededId = 0x47000005;
+constexpr const char* Program = R"(
+class IPreproc { int Prepare(uint kind, ref QualifiedDataIDArray ids); }
+class Ledger : IPreproc = 300
+{
+    int visits;
+    RArray guests = new RArray;
+    wpstring Tell() = 0x10 { return (guests.At(0) as wpstring) + visits; }
+    void Note() { visits += 5; guests.Add("Eva"); }
+    wpstring SaveAndFind() = 0x11
+    {
+        Note();
+        ClassDataLookup.CallClassData(this, 2, 7);
+        visits = 0;
+        Ledger found = ClassDataLookup.FindClassData(2, 7) as Ledger;
+        if (ClassDataLookup.FindClassData(2, 8) != null) return "";
+        return found.Tell() + visits;
+    }
+}
+)";
+
+class ClassData : public testing::Test {
+protected:
+    void SetUp() override {
+        ScriptLibraryData record;
+        record.library = library;
+        ASSERT_TRUE(library);
+        database.Put(LibraryId, record);
+        database.Map(script_library::Client, id_map::ScriptLibraries, LibraryId);
+    }
+    void TearDown() override { ScriptHost::Destroy(); }
+
+    std::shared_ptr<OrnLibraryLoader> library = CompileScript(Program);
+    MemoryDatabase database;
+};
+
+TEST_F(ClassData, BringsBackTheOneObjectOfAClass) {
+    ScriptRunner runner;
+    ASSERT_TRUE(runner.Load(library));
+    OrnInterpreter& machine = runner.Machine();
+    const auto process = OrnProcess::Create(machine, 300, nullptr, true);
+    ASSERT_EQ(runner.Call(*process, "Note"), OrnResult::Finished);
+    const std::vector<uint8_t> graph = GraphBytes(machine.Objects(), process->Object(), GraphRoot::Whole);
+    ScriptClassData saved;
+    ASSERT_TRUE(saved.graph.Append(graph.data(), graph.size()));
+    database.Put(OrnProgram::DataIdOfClass(300), saved);
+
+    ASSERT_TRUE(GameScriptHost::Restart());
+    EXPECT_EQ(GameScriptHost::AskForText("Ledger", 0x10), u"Eva5");
+}
+
+TEST_F(ClassData, IsSavedByScripts) {
+    ASSERT_TRUE(GameScriptHost::Restart());
+    EXPECT_EQ(GameScriptHost::AskForText("Ledger", 0x11), u"Eva50");
+    OrnInterpreter& machine = *ScriptHost::Global()->Interpreter();
+    EXPECT_EQ(ScriptClassData::Save(machine, NullHandle, ScriptClassData::IdOf(1, 1)), 0u);
+    EXPECT_EQ(ScriptClassData::Save(machine, machine.ClassInstanceHandle("Ledger"), LibraryId), 0u);
+}
+
+TEST(Conversations, KeepTheFirstOfAKey) {
+    ConversationData data;
+    data.nodes[u"mill"] = {u"Good day.", {{1, u"And to you."}}, {{2, 3, u"a", u"b"}}};
+    std::vector<uint8_t> bytes(data.GetPackSize());
+    data.Pack(bytes);
+    ConversationData read;
+    read.nodes[u"old"];
+    PackCursor cursor = PackCursor::ToUnPack(bytes);
+    ASSERT_TRUE(read.Serialize(cursor));
+    ASSERT_EQ(read.nodes.size(), 1u);
+    const ConversationNode& node = read.nodes[u"mill"];
+    EXPECT_TRUE(node.text == u"Good day." && node.entries[0].text == u"And to you." &&
+                node.pairEntries[0].secondId == 3 && node.pairEntries[0].secondText == u"b");
+}
+
+}  // namespace
