@@ -9,6 +9,7 @@
 
 ObjectMaintainer::ObjectMaintainer() {
     current = this;
+    bodies.surroundings.makeController = WorldObject::MakeController;
     if (GameEventRegistry* const events = GameEventRegistry::Get())
         events->Register(game_event::PlayerIdentified, *this);
 }
@@ -144,6 +145,7 @@ void ObjectMaintainer::Place(ObjectEntry& entry, const PhysicsDesc& physics) {
         if (object.AttachToID(physics.parent.id, physics.parent.placement)) entry.ReturnToWorld();
     } else if (physics.position.cellId) {
         object.PlaceAt(physics.position, false);
+        object.SetUpdateStamps(physics.stamps);  // the server's own word is no news for it
     }
 }
 

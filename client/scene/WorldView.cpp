@@ -56,7 +56,7 @@ void WorldView::SetTarget(InstanceID object) {
     if (object == InstanceID::Null) return;
     manager.RegisterOptions();
     manager.ResetView();
-    if (const IWorldObject* const found = FindTarget()) arrival = found->GetPosition();
+    if (const IWorldObject* const found = FindTarget()) arrival = found->GetWorldPosition();
 }
 
 void WorldView::PlaceTargetAt(IWorldObject& object, const Position& place) {
@@ -80,7 +80,7 @@ void WorldView::OnRegionKnown(uint32_t region) {
 // He appears as soon as the world around him is there.
 void WorldView::FollowTarget(IWorldObject& object) {
     constexpr float Moment = 0.1f;
-    if (object.IsInWorld()) arrival = object.GetPosition();
+    if (object.IsInWorld()) arrival = object.GetWorldPosition();
     scene->UpdateViewer(arrival, std::exchange(hasArrived, false));
     if (scene->IsLoading() || object.IsInWorld()) return;
     if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Fire(game_event::LandReady);
@@ -137,7 +137,7 @@ void WorldView::UpdateCamera(IWorldObject& object, float seconds, bool snaps) {
     if (!manager.IsLed() && !sight.Keep(object, height, manager.IsFromAbove(), window, seconds, wanted)) return;
     camera.previous = std::exchange(eye, wanted);
     camera.current = eye;
-    const Vector away = object.GetPosition().GetOffset(eye) - Vector{0, 0, LookAtHeight * object.GetHeight()};
+    const Vector away = object.GetWorldPosition().GetOffset(eye) - Vector{0, 0, LookAtHeight * object.GetHeight()};
     const float distance = manager.ShowsTarget() ? away.Length() : 0;
     object.SetPresence(std::clamp((distance - HiddenFrom) / (SeenFrom - HiddenFrom), 0.0f, 1.0f));
 }

@@ -7,6 +7,7 @@
 
 class BehaviorParams;
 class CollisionProfile;
+struct MovementReturn;
 
 class IObjectOwner {
 public:
@@ -24,6 +25,8 @@ public:
     virtual void OnRemoteResult(uint32_t /*code*/) {}
     // What came of a movement that was asked for under this number.
     virtual void OnMotionResult(uint32_t /*request*/, uint32_t /*status*/) {}
+    // A move to some place or object has ended.
+    virtual void OnMovementReturn(const MovementReturn& /*outcome*/) {}
 
 protected:
     ~IObjectOwner() = default;

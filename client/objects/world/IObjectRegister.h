@@ -16,6 +16,9 @@ public:
     // Who makes their bodies; without him they have none.
     virtual VisualObjectCache* Bodies() { return nullptr; }
 
+    // How far objects are drawn from their last step, 0, to the next, 1. The player has steps of his own.
+    virtual float StepFraction(bool /*isPlayer*/) const { return 1; }
+
     // --- where it is ---
     // It came into this cell; 0 for none.
     virtual void OnCellChange(InstanceID id, uint32_t cellId) = 0;

@@ -1,7 +1,14 @@
+// How an object in the world comes to be, and what it is told to be.
+
 #include "client/objects/world/WorldObject.h"
 
+#include <algorithm>
+
+#include "client/data/FetchData.h"
 #include "client/data/properties/EntityDesc.h"
+#include "client/objects/motion/MotionController.h"
 #include "client/scene/world/CellBase.h"
+#include "core/GameClock.h"
 
 // --- creation -------------------------------------------------------------------------------------------------------
 
@@ -14,45 +21,108 @@ std::unique_ptr<WorldObject> WorldObject::CreateFromDID(IObjectRegister* objects
 
 std::unique_ptr<WorldObject> WorldObject::CreateFromEntity(IObjectRegister* objects, const EntityDesc& source,
                                                            InstanceID id, bool physical, bool simulated) {
-    auto object = std::make_unique<WorldObject>(objects);
-    object->id = id;
-    object->SetFlag(object_flag::Static, !physical);
-    object->SetFlag(object_flag::DrawnA, true);
-    object->SetSimulated(simulated);
-    object->SetScale(source.scale);
-    return object;
+    Sources path;
+    return Create(objects, source, id, physical, !physical, simulated, path);
 }
 
 std::unique_ptr<WorldObject> WorldObject::CreateFromVisualDesc(IObjectRegister* objects, const VisualDesc& look,
                                                                InstanceID id, bool physical, bool simulated) {
-    auto object = CreateFromDID(objects, look.parent, id, physical, simulated);
-    if (object) object->desc = look;
+    auto object = std::make_unique<WorldObject>(objects);
+    return object->InitFromVisualDesc(look, id, physical, simulated) ? std::move(object) : nullptr;
+}
+
+// An entity is made of what it names, and adds its own size and properties. One that leads back to itself is nothing.
+std::unique_ptr<WorldObject> WorldObject::Create(IObjectRegister* objects, const EntityDesc& source, InstanceID id,
+                                                 bool physical, bool shareVisual, bool simulated, Sources& path) {
+    constexpr uint32_t SharesBody = 0x4000006B;
+    std::unique_ptr<WorldObject> object;
+    if (TypeOfDataID(source.sourceId) == EntityDesc::Type) {
+        if (std::ranges::find(path, source.sourceId) != path.end()) return nullptr;
+        path.push_back(source.sourceId);
+        const auto entity = FetchData<EntityDesc>(source.sourceId);
+        if (!entity) return nullptr;
+        if (entity->properties.Contains(SharesBody) && !entity->GetProperty(SharesBody, shareVisual)) return nullptr;
+        object = Create(objects, *entity, id, physical, shareVisual, simulated, path);
+        if (!object) return nullptr;
+    } else {
+        object = std::make_unique<WorldObject>(objects);
+        object->InitIdentity(id, physical, simulated);
+        if (!object->InitVisual(source.sourceId, shareVisual)) return nullptr;
+    }
+    object->SetScale(object->scale.ScaledBy(source.scale));
+    if (!source.properties.Groups().empty()) (void)object->ApplyDescGroups(source.properties);
     return object;
 }
 
+std::unique_ptr<IMotionController> WorldObject::MakeController(DataID description, VisualObject& body) {
+    auto* const object = static_cast<WorldObject*>(body.GetOwner());
+    return object ? MotionController::Create(description, *object) : nullptr;
+}
+
+void WorldObject::InitIdentity(InstanceID newId, bool physical, bool simulated) {
+    id = newId;
+    SetFlag(object_flag::Static, !physical);
+    if (physical && !tracker) tracker = std::make_unique<CollisionTracker>();
+    SetSimulated(simulated);
+    SetFlag(object_flag::DrawnA, true);
+}
+
+bool WorldObject::InitVisual(DataID source, bool shareVisual) {
+    const uint32_t type = TypeOfDataID(source);
+    if (type != SetupData::Type && type != VisualDesc::Type) return false;
+    if (!Bodies()) return true;  // nobody here has one
+    visual = Bodies()->GetVisualObject(this, source, shareVisual);
+    if (type == VisualDesc::Type && !shareVisual) (void)SetDescID(source);
+    return FinishSetup();
+}
+
+bool WorldObject::InitFromVisualDesc(const VisualDesc& look, InstanceID newId, bool physical, bool simulated) {
+    (void)SetDescFrom(look);
+    InitIdentity(newId, physical, simulated);
+    if (!Bodies()) return true;
+    visual = Bodies()->CreateVisualObject(this, GetDesc());
+    return FinishSetup();
+}
+
+bool WorldObject::FinishSetup() {
+    if (!visual) return false;
+    SetFlag(object_flag::HasPolygons, visual->HasPolygons());
+    SetScale(scale);
+    animTime = GameClock::GameTime();
+    return true;
+}
+
 WorldObject::~WorldObject() {
-    Detach();
+    owner = nullptr;
     DetachChildren();
+    Detach();
     links.Clear();
     if (CellBase* const left = std::exchange(cell, nullptr)) left->Leave(this);
+    if (visual && !visual->IsShared()) visual->SetOwner(nullptr);
 }
 
 // --- what it is told to be ------------------------------------------------------------------------------------------
 
 void WorldObject::SetObjectFlags(uint32_t flags) {
-    const uint32_t changed = std::exchange(objectFlags, flags) ^ flags;
+    const uint32_t changed = objectFlags ^ flags;
+    objectFlags = (flags & ~(object_flag::Hidden | object_flag::NoDetection)) |
+                  (objectFlags & (object_flag::Hidden | object_flag::NoDetection));
     if (changed & object_flag::Hidden) SetHidden(flags & object_flag::Hidden);
     if (changed & object_flag::NoDetection) SetNoDetection(flags & object_flag::NoDetection);
 }
 
-void WorldObject::SetHidden(bool on) {
-    SetFlag(object_flag::Hidden, on);
+// It has to be there for those who hear of it.
+void WorldObject::SetSeen(uint32_t flag, bool on) {
+    if (Has(flag) == on) return;
+    if (on && cell) cell->NotifyWatchers(*this, CellChange::IsGone);
+    SetFlag(flag, on);
+    if (!on && cell) cell->NotifyWatchers(*this, CellChange::IsThere);
 }
 
 void WorldObject::SetNoDetection(bool on) {
     if (on) SetFlag04(false);
     SetFlag08(on);
-    SetFlag(object_flag::NoDetection, on);
+    SetSeen(object_flag::NoDetection, on);
 }
 
 bool WorldObject::SetUpdate(uint32_t bit, bool on) {
@@ -61,15 +131,33 @@ bool WorldObject::SetUpdate(uint32_t bit, bool on) {
     return true;
 }
 
+// Whoever stops is drawn where he stands.
 bool WorldObject::SetUpdateMotion(bool on) {
-    if (!on && WantsMotionUpdate() && !IsStatic()) lastPosition = position;
+    if (!on && WantsMotionUpdate() && !IsStatic()) {
+        lastPosition = position;
+        reportedVelocity = {};
+    }
     return SetUpdate(state_bit::WantsMotionUpdate, on);
 }
 
 void WorldObject::SetScale(const Vector& newScale) {
+    if (!newScale.IsFinite()) return;
     scale = newScale;
+    isShownInPlace = false;
+    const Vector whole = GetEffectiveScale();
+    const bool isUneven = !NearlyEqual(whole.x, whole.y) || !NearlyEqual(whole.x, whole.z);
+    SetFlag(object_flag::NonUniformScale, HasPolygons() && isUneven);
+    const BBox box = GetScaledBox();
+    reach = 0;
+    for (int corner = 0; corner < 8 && !box.IsEmpty(); corner++)
+        reach = std::max(reach, box.GetCorner(corner).Length());
 }
 
-Vector WorldObject::GetEffectiveScale() const {
-    return parent ? scale.ScaledBy(parent->GetEffectiveScale()) : scale;
+BBox WorldObject::GetScaledBox() const {
+    BBox box;
+    if (!visual || visual->GetBoundingBox().IsEmpty()) return box;
+    const Vector whole = GetEffectiveScale();
+    box.AddPoint(visual->GetBoundingBox().min.ScaledBy(whole));
+    box.AddPoint(visual->GetBoundingBox().max.ScaledBy(whole));
+    return box;
 }

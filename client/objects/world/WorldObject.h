@@ -7,22 +7,27 @@
 //     in the world       it stands in a cell and is linked to all that it reaches into
 //     attached           another object carries it, and places it with itself
 //
+// It moves in steps (Update), as its motion controller wishes and as far as it gets, and is drawn between the last two.
+//
 // The register that made it owns it. Object, parent, cell, owner and register know each other by plain pointers; whoever
 // goes first takes himself out.
-//
-// What an object is asked and told stands here together; each concern has a file of its own.
 
-#include "client/objects/motion/IMover.h"
+#include <deque>
+#include <functional>
+#include <optional>
+
+#include "client/anim/AnimationEffectQueue.h"
+#include "client/objects/motion/ApproachTracker.h"
+#include "client/objects/world/CollisionTracker.h"
 #include "client/objects/world/IObjectOwner.h"
 #include "client/objects/world/IObjectRegister.h"
 #include "client/objects/world/ObjectFlags.h"
-#include "client/physics/CollisionParameters.h"
-#include "client/qualities/appearance/VisualDesc.h"
+#include "client/physics/TransitionPool.h"
 #include "client/qualities/motion/LOSParameters.h"
-#include "client/qualities/motion/MotionValues.h"
 #include "client/qualities/motion/PhysicsDesc.h"
 #include "client/qualities/motion/SetPositionStruct.h"
-#include "client/scene/body/IBodyOwner.h"
+#include "client/scene/body/BodyLight.h"
+#include "client/scene/body/VisualObjectCache.h"
 #include "client/scene/world/DrawEntryList.h"
 #include "client/scene/world/IWorldObject.h"
 #include "core/MessageStamp.h"
@@ -39,7 +44,7 @@ struct WorldCreation {
     float factors[3] = {0.95f, 0.005f, 1};
 };
 
-class WorldObject final : public IWorldObject, public IBodyOwner {
+class WorldObject final : public IWorldObject, public IBodyOwner, public IMover {
 public:
     // --- creation ---
     // Null when nothing can be made of the source: a setup, a visual description, or an entity, which may name another one.
@@ -50,7 +55,9 @@ public:
                                                          InstanceID id, bool physical, bool simulated);
     static std::unique_ptr<WorldObject> CreateFromVisualDesc(IObjectRegister* objects, const VisualDesc& look,
                                                              InstanceID id, bool physical, bool simulated);
-    // Without a body, which it may get later.
+    // What moves the bodies of such objects; for the maker of bodies (BodySurroundings).
+    static std::unique_ptr<IMotionController> MakeController(DataID description, VisualObject& body);
+    // Without a body.
     explicit WorldObject(IObjectRegister* objects) : known(objects) {}
     WorldObject(const WorldObject&) = delete;
     WorldObject& operator=(const WorldObject&) = delete;
@@ -58,14 +65,13 @@ public:
 
     InstanceID GetID() const override { return id; }
     void SetID(InstanceID newId) { id = newId; }
-    // It decides, and hears what happens; it outlives the object or is taken away before.
+    // It decides, and hears what happens.
     IObjectOwner* GetOwner() const { return owner; }
     void SetOwner(IObjectOwner* newOwner) { owner = newOwner; }
     bool IsPlayer() const override { return known && id != InstanceID::Null && known->PlayerID() == id; }
 
-    // --- what it is told to be ---
+    // --- what it is told to be (object_flag) ---
     uint32_t GetObjectFlags() const { return objectFlags; }
-    // At once; where a flag has consequences, they follow.
     void SetObjectFlags(uint32_t flags);
     bool Has(uint32_t flag) const { return objectFlags & flag; }
 
@@ -90,8 +96,8 @@ public:
     bool HasFlag10000000() const { return Has(object_flag::CountsAsInWorld); }
 
     void SetSimulated(bool on) { SetFlag(object_flag::Simulated, on); }
-    void SetHidden(bool on);
     // Who watches the cell sees it go, or come.
+    void SetHidden(bool on) { SetSeen(object_flag::Hidden, on); }
     void SetNoDetection(bool on);
     void SetGravity(bool on) { SetFlag(object_flag::Gravity, on); }
     void SetStopOnContact(bool on) { SetFlag(object_flag::StopOnContact, on); }
@@ -123,20 +129,42 @@ public:
     bool WantsAnyUpdate() const { return Is(state_bit::WantsAnyUpdate); }
     bool WantsNoUpdate() const { return !WantsAnyUpdate(); }
 
+    // --- its steps ---
+    // While it wants to move. A step may end in this object's death: whoever walks a list asks for it again.
+    void Update(float seconds);
+    // Nothing will happen to it by itself.
+    bool IsAtRest() const;
+    void UpdateContacts(float seconds);
+    // It touches nothing that it would have to ask for again.
+    bool IsSettled() const { return true; }
+    // Once a frame.
+    void UpdateAnimation(float seconds);
+    void UpdateAnimationTree(float seconds);
+
     // --- where it is ---
+    // Where the last step ended, and where that one began.
     const Position& GetPosition() const override { return position; }
+    const Position& GetLastPosition() const { return lastPosition; }
+    // Where it is drawn: between the two, or where its carrier holds it.
+    const Position& GetWorldPosition() const override { return view.position; }
     const Frame& GetFrame() const { return position.frame; }
     uint32_t GetCellID() const { return position.cellId; }
-    // Where it was when the current step began.
-    const Position& GetLastPosition() const { return lastPosition; }
-    // Where it is drawn.
-    const Position& GetWorldPosition() const { return worldPosition; }
     CellBase* GetCell() const override { return cell; }
     bool IsInWorld() const override { return cell != nullptr; }
+    bool IsOutOfWorld() const { return HasNoVisual() || !IsInWorld(); }
     Heading GetHeading() const override { return position.frame.GetHeading(); }
     Vector GetForward() const override { return position.frame.GetForward(); }
     Vector GetOffsetTo(const Position& place) const { return position.GetOffset(place); }
     float DistanceTo(const Position& place, bool useCylinder = false) const;
+    // From whoever carries it, if somebody does.
+    float CylinderDistanceTo(const Position& place, float radius, float height);
+    Position GetGroundedPosition() const;
+    // Of its lower sphere.
+    Position GetCenterPosition() const;
+    // A place among its own axes; false when no cell holds it that is loaded.
+    bool PositionFromFrame(const Frame& frame, Position& out) const;
+    // Takes the position to the cell that holds the object there.
+    bool NormalizePosition(Position& place) const;
     float GetPlayerDistance() const { return playerDistance; }
 
     // Its place alone: cells do not hear of it.
@@ -144,45 +172,85 @@ public:
     void SetFrame(const Frame& frame) { position.frame = frame; }
     void SetHeading(const Heading& heading) { position.frame.SetHeading(heading); }
 
+    // --- into the world, and out of it ---
     // False when there is no room, or no such place.
     bool EnterWorld(const SetPositionStruct& request);
     bool EnterWorldHere() { return EnterWorldAt(position, true); }
     bool EnterWorldAt(const Position& place, bool slides);
-    // Wherever it is now.
-    bool PlaceAt(const Position& place, bool slides);
+    // Wherever it is now. Its moves end.
+    bool PlaceAt(const Position& place, bool allowSlide) override;
     void LeaveWorld() override;
-    // Out of the world, with a place to come back to once its cell is there.
+    // Out of the world, to that place; it enters as soon as there is a cell.
     void MoveToPosition(const Position& place);
-    void ReplaceAtCurrentPosition() { MoveToPosition(Position(position)); }
+    void ReplaceAtCurrentPosition() { MoveToPosition(position); }
+    // For what never moves: without any question whether there is room.
+    void EnterWorld(CellBase& newCell, const Frame& frame) override;
 
     // --- how large it is ---
     Vector GetScale() const override { return scale; }
     void SetScale(const Vector& newScale);
     void SetUniformScale(float size) { SetScale({size, size, size}); }
     // With that of its body, and of those that carry it.
-    Vector GetEffectiveScale() const;
+    Vector GetEffectiveScale() const { return visual ? GetOuterScale().ScaledBy(visual->GetScale()) : GetOuterScale(); }
+    float GetRadius() const override { return visual ? visual->GetRadius() * scale.z : 0; }
+    float GetHeight() const override { return visual ? visual->GetHeight() * scale.z : 0; }
+    // Those that it moves with; none for what has no shape of its own.
+    std::span<const Sphere> GetSpheres() const {
+        return visual && visual->Setup() ? std::span<const Sphere>(visual->Setup()->spheres)
+                                         : std::span<const Sphere>();
+    }
+    BBox GetBoundingBox() const { return visual ? visual->GetBoundingBox() : BBox(); }
+    BBox GetScaledBox() const override;
 
     // --- how it moves ---
     Vector GetVelocity() const override { return velocity; }
     Vector GetLocalVelocity() const override { return position.frame.GlobalToLocalVec(velocity); }
+    // At which the last step has really brought it on.
+    Vector GetReportedVelocity() const override { return reportedVelocity; }
     const Vector& GetAcceleration() const { return acceleration; }
     Vector GetOmega() const override { return omega; }
     const Vector& GetAngularAccel() const { return angularAccel; }
     const Vector& GetGravity() const { return gravity; }
     bool IsMoving() const { return velocity.LengthSquared() > Tolerance; }
+
+    void SetVelocity(const Vector& newVelocity) override;
+    void SetVelocityReported(const Vector& newVelocity) { SetVelocity(newVelocity), reportedVelocity = newVelocity; }
+    void SetOmega(const Vector& newOmega) { omega = newOmega; }
+    void SetLocalOmega(const Vector& newOmega) { omega = position.LocalToGlobalVec(newOmega); }
+    // These take it off the ground.
+    void LaunchWithVelocity(const Vector& newVelocity) override;
+    void AddVelocity(const Vector& change) { LaunchWithVelocity(velocity + change); }
+    void AddLocalVelocity(const Vector& change) { AddVelocity(position.LocalToGlobalVec(change)); }
+    void PushFrom(InstanceID target, float speed, bool scaleByDistance, float lift);
+    // Off the ground, or out of the water. False for who is busy, or has only just landed.
+    bool Jump() override;
+    void SetJumpScale(float factor);
+    float GetJumpScale() const { return jumpScale; }
+    uint32_t GetJumpCount() const { return jumpCount; }
+    void StopMovement();
+
+    void SetHeadingTarget(const Heading& heading) override { headingTarget = heading; }
+    void ClearHeadingTarget() override { headingTarget.reset(); }
+    void SetOmegaZLimit(float limit) override { omegaZLimit = limit; }
+    void ClearOmegaZLimit() { omegaZLimit.reset(); }
+    void SetMoveDirection(const Vector& direction) override { moveDirection = direction; }
+    void ClearMoveDirection() override { moveDirection.reset(); }
+    void SetMoveBudget(float distance) override { moveBudget = distance; }
+
+    // --- what it stands on, or in ---
     bool HasContact() const override { return Is(state_bit::Contact); }
     bool IsOnWalkable() const { return Is(state_bit::OnWalkable); }
     bool IsOnGround() const { return HasContact() && IsOnWalkable(); }
     bool IsOffGround() const { return !IsOnGround(); }
     bool IsOnSlope() const override { return HasContact() && !IsOnWalkable(); }
-    Plane GetContactPlane() const override { return contactPlane; }
-
-    void SetVelocity(const Vector& newVelocity) override;
-    void SetOmega(const Vector& newOmega) { omega = newOmega; }
-    void AddVelocity(const Vector& change);
-    void AddLocalVelocity(const Vector& change) { AddVelocity(position.LocalToGlobalVec(change)); }
-    void SetJumpScale(float factor);
-    float GetJumpScale() const { return jumpScale; }
+    Plane GetContactPlane() const override { return contact.plane; }
+    uint32_t GetContactCell() const { return contact.cellId; }
+    // False, and 0, when there is no ground. It may also lie above.
+    bool GetGroundDistance(float& out) const override;
+    bool HasWater() const override { return hasWater; }
+    // Of the line by which it swims.
+    float GetSubmergeDepth() const override { return submergeDepth; }
+    void SetLevitating(bool on) { isLevitating = on; }
 
     // --- what hangs on it ---
     bool IsAttached() const override { return parent != nullptr; }
@@ -192,61 +260,84 @@ public:
     // Null when nobody does.
     WorldObject* GetTopParent() const;
     uint32_t GetChildCount() const { return static_cast<uint32_t>(children.size()); }
-    WorldObject* GetChild(uint32_t index) const { return index < children.size() ? children[index].child : nullptr; }
+    WorldObject* GetChild(uint32_t index) const { return index < children.size() ? children[index].object : nullptr; }
     WorldObject* FindChild(InstanceID childId) const;
     WorldObject* FindDescendant(InstanceID childId) const;
+    bool HasHoldingPoint(uint32_t point) const { return visual && visual->HasHoldingPoint(point); }
+    bool GetHoldingPointPosition(uint32_t point, const Frame& frame, Position& out) const;
 
-    // At one of the other's holding points. False when it has no such point, or hangs on this object.
+    // At the other's origin.
+    static constexpr uint32_t NoPoint = 0x40000003;
+    // These answer false, and change nothing, when the other has no such place, or hangs on this object itself.
     bool AttachTo(WorldObject* newParent, uint32_t point);
     bool AttachToID(InstanceID newParent, uint32_t point);
+    // To a part, where there is no point; `offsetOnly` when it does not turn with it.
+    bool AttachWith(WorldObject* newParent, uint32_t point, uint32_t part, const Vector& offset, bool offsetOnly);
+    // Where it is now, to the part that is nearest.
+    bool AttachToNearestPoint(WorldObject* newParent);
     // It stays out of the world.
     void Detach();
     void DetachChildren();
     bool DetachAndEnter(const Position& place) { return Detach(), EnterWorldAt(place, false); }
 
     // --- what its body does: 0 without one ---
-    bool HasNoVisual() const { return true; }
-    std::span<const Sphere> GetSpheres() const { return {}; }
-    BBox GetBoundingBox() const { return {}; }
-    // `request` is told of the outcome.
-    bool SetStyle(uint32_t request, uint32_t style);
-    bool SetStyleOnly(uint32_t style) { return SetStyle(0, style); }
-    uint32_t GetMotionMode() const { return 0; }
-    void SetMotionMode(uint32_t mode);
-    bool SetAnimationRecord(uint32_t mode);
-    bool ApplyAnimationRecord(uint32_t motion);
-    bool ApplyEffectRecord(const BehaviorParams& motion);
-    bool ApplyEffectRecordWithStyle(uint32_t style, const BehaviorParams& motion);
-    bool IsPlaying(uint32_t motion) const;
-    uint32_t VisualCommand(uint32_t motion);
-    void ReportMotionStatus(uint32_t request, uint32_t status) override {
-        if (owner) owner->OnMotionResult(request, status);
-    }
-    uint32_t StopAction(uint32_t channel);
-    bool StopAllActions();
-    bool ResetSequencer();
-    bool AnimateParameter(uint32_t request, uint32_t parameter, float value, float seconds);
-    float GetMotionParameter(uint32_t parameter) const;
-    bool PlayEffect(uint32_t effect, float intensity) { return PlayEffectFrom(effect, intensity, InstanceID::Null); }
-    bool PlayEffectFrom(uint32_t effect, float intensity, InstanceID source);
-    bool StopEffect(uint32_t effect);
+    bool HasNoVisual() const { return !visual; }
+    VisualObject* GetVisual() const { return visual.Get(); }
+    bool SetMotionSystem(DataID description);
+    IMotionController* GetMovementController() const override { return visual ? visual->GetMotionSystem() : nullptr; }
     // Of the mode that it is in, and of walking; those of nobody without a controller.
     const MotionValues& GetMotionValues() const;
     const MotionValues& GetGroundMotionValues() const;
     void SetMotionScale(float factor);
+    // How it moves on (core/ids/MotionStates.h): now, and as soon as it has changed over.
+    uint32_t GetCurrentMode() const override { return visual ? visual->GetSequencerState().mode : 0; }
+    uint32_t GetMotionMode() const override { return visual ? visual->GetTargetMode() : 0; }
+    void SetMotionMode(uint32_t mode) override;
+    // What it is at, and all that it carries.
+    uint32_t GetCurrentElement() const override { return visual ? visual->GetCurrentElement() : 0; }
+    bool SetStyle(uint32_t request, uint32_t style);
+    bool SetStyleOnly(uint32_t style) { return SetStyle(0, style); }
+
+    bool IsPlaying(uint32_t motion) const override { return visual && visual->IsPlaying(motion); }
+    bool ApplyAnimationRecord(uint32_t motion) override;
+    bool SetAnimationRecord(uint32_t mode);
+    bool ApplyEffectRecord(const BehaviorParams& motion);
+    bool ApplyEffectRecordWithStyle(uint32_t style, const BehaviorParams& motion);
+    // These end a motion, or all of a channel, and answer a motion_status.
+    uint32_t VisualCommand(uint32_t motion) override;
+    uint32_t StopAction(uint32_t channel);
+    bool StopAllActions();
+    bool ResetSequencer() override;
+
+    // `request` is told of the outcome.
+    bool AnimateParameter(uint32_t request, uint32_t parameter, float value, float seconds);
+    float GetMotionParameter(uint32_t parameter) const { return visual ? visual->GetMotionParameter(parameter) : 0; }
+    bool PlayEffect(uint32_t effect, float intensity) override {
+        return PlayEffectFrom(effect, intensity, InstanceID::Null);
+    }
+    bool PlayEffectFrom(uint32_t effect, float intensity, InstanceID source);
+    bool StopEffect(uint32_t effect);
 
     // --- how it is told to look ---
-    const VisualDesc& GetDesc() const { return desc; }
+    const VisualDesc& GetDesc() const;
+    // A visual description, or an entity, whose properties it takes as well. False for anything else.
     bool SetDescID(DataID source);
     bool SetDescFrom(const VisualDesc& look);
     bool MergeIntoDesc(const VisualDesc& look);
+    // These make the body anew.
     bool SetVisualDescID(DataID look);
     bool RebuildVisual(const VisualDesc& look);
     bool RefreshVisual(bool withEffects);
-    // What the game object says of its nature.
-    void ApplyPhysicsDescFlags(const WorldCreation& nature);
+    void AddAppliedLayer(uint32_t table, const AppliedAppearanceKey& layer) override;
+    void RemoveAppliedLayer(uint32_t table, const AppliedAppearanceKey& layer) override;
+    // Properties of its kind. Those that are no matter of an object in the world are kept for whoever asks.
+    bool ApplyDescGroups(const PropertyCollection& properties);
+    const PropertyCollection* GetGroupProperties() const { return groupProperties.get(); }
+    // What the place where it stands is told to be.
+    const PropertyCollection* GetCellProperties() const { return cellProperties.get(); }
 
     // --- what the server says ---
+    // Newer ones win over older ones: of positions, of places where it was put, of journeys, of the player's movements.
     uint16_t GetUpdateStamp(uint32_t kind) const { return kind < updateStamps.size() ? updateStamps[kind] : 0; }
     void BumpUpdateStamp(uint32_t kind) { updateStamps[kind & 3]++; }
     // Whether what bears the stamp is news; older news are none from then on.
@@ -255,12 +346,37 @@ public:
         updateStamps[kind & 3] = stamp;
         return true;
     }
+    void SetUpdateStamps(const std::array<uint16_t, 4>& stamps) { updateStamps = stamps; }
     void ApplyPhysicsDesc(const PhysicsDesc& desc);
+    void ApplyPhysicsDescFlags(const WorldCreation& nature);
+    InstanceID GetTargetID() const { return targetId; }
+    // Leaves a mark wherever the server tells that it is, or no longer.
+    void SetMarkerTrail();
+    bool GetMarkerValue() const { return hasMarkerTrail; }
+    void AddTrailMarker(const Position& place);
+
+    // --- whom it follows, and who follows it ---
+    void Watch(InstanceID target, float threshold, double lookAhead) override;
+    void StopWatching() override;
+    void WatchAdd(InstanceID follower, float threshold, double lookAhead) override;
+    void WatchRemove(InstanceID follower) override;
+    void WatchNotify(const ApproachUpdate& update) override;
+    void OnMovementReturn(const MovementReturn& outcome) override;
+    IMover* FindMover(InstanceID other) const override;
+    bool IsRemotelyDriven() const override { return false; }
+
+    // --- whom it passes through ---
+    // The mover's or the looker's kinds are met by these.
+    void SetEtherealMask(const EtherealPhysicsType& kinds) override { ethereal = kinds; }
+    const EtherealPhysicsType& GetEthereal() const { return ethereal; }
+    void SetTrackerParameters(const CollisionParameters& told);
+    void FillCollisionParameters(CollisionParameters& out) const;
+    // One of them lets the other through. `isListed` when that is by name.
+    bool ArePairBlocked(const WorldObject& other, bool& isListed) const;
 
     // --- as cells, cameras, pictures and moving bodies see it ---
     bool IsDynamic() const override { return !IsStatic(); }
     bool IsLinkedToCells() const override { return cell && links.IsWhole(); }
-    void EnterWorld(CellBase& newCell, const Frame& frame) override;
     void ReEnterAtPosition() override { ReplaceAtCurrentPosition(); }
     void RelinkByBox() override;
     void RelinkToCells() override;
@@ -268,59 +384,179 @@ public:
     void ClearParked() override { isCellBusy = false; }
     StepResult FindCollisions(Transition& transition) override;
     bool TestRay(LOSParameters& query) override;
-    void SetEtherealMask(const EtherealPhysicsType& kinds) override { ethereal = kinds; }
-    const EtherealPhysicsType& GetEthereal() const { return ethereal; }
 
-    BBox GetScaledBox() const override;
     bool UpdateViewDistance(const Position& viewer) override;
-    float GetViewDistance() const override { return viewerDistance; }
+    float GetViewDistance() const override { return view.distance; }
+    bool HasActiveEffects() const override;
+    void AddShadow(RenderFrame& frame) override;
+    void AddOutline(const RenderFrame& frame, std::vector<OutlineEdge>& out) const override;
+    void UpdateEffects(RenderFrame& frame) override;
     void UpdateInScene(RenderFrame& frame, float fade) override;
     float GetSizeFactor() const override { return scale.z; }
+    void SetPresence(float share) override { presence = share; }
 
     float GetStepUpHeight() const override;
     float GetStepDownHeight() const override;
     uint32_t GetStateWord() const override { return objectFlags; }
     bool IsWalkable(const Plane& ground) const override { return ground.normal.z >= GetWalkableZ(); }
     float GetWalkableZ() const override { return 0.70090926f; }  // the cosine of 45.5 degrees
-    bool CountsFruitlessSteps() const override { return !IsStatic(); }
+    bool CountsFruitlessSteps() const override { return true; }
+
+    // --- as its body sees it ---
+    void ReportMotionStatus(uint32_t request, uint32_t status) override {
+        if (owner) owner->OnMotionResult(request, status);
+    }
+    AnimationEffectQueue* GetHookQueue() override;
+    void SetSourceID(InstanceID source) override { sourceId = source; }
+    void ClearSource() override { sourceId = InstanceID::Null; }
+    void AnimateChildren(float value, float seconds) override;
+    void AnimateChildrenParameter(uint32_t parameter, float value, float seconds) override;
 
 private:
+    // Where a child hangs.
+    enum class Hold { AtPoint = 1, AtPart = 2 };
     struct Child {
-        WorldObject* child;
-        uint32_t point;
+        WorldObject* object;
+        Hold hold;
+        uint32_t place;  // a holding point, or a part
+        Frame frame;     // seen from there
+        bool offsetOnly;
     };
 
     bool Is(uint32_t bit) const { return stateBits & bit; }
     void SetState(uint32_t bit, bool on) { stateBits = on ? stateBits | bit : stateBits & ~bit; }
     void SetFlag(uint32_t flag, bool on) { objectFlags = on ? objectFlags | flag : objectFlags & ~flag; }
+    void SetSeen(uint32_t flag, bool on);
     bool SetUpdate(uint32_t bit, bool on);
-    void SetCellID(uint32_t cellId) { position.cellId = cellId; }
 
-    InstanceID id = InstanceID::Null;
+    // --- creation ---
+    using Sources = std::vector<DataID>;
+    static std::unique_ptr<WorldObject> Create(IObjectRegister* objects, const EntityDesc& source, InstanceID id,
+                                               bool physical, bool shareVisual, bool simulated, Sources& path);
+    void InitIdentity(InstanceID newId, bool physical, bool simulated);
+    bool InitVisual(DataID source, bool shareVisual);
+    bool InitFromVisualDesc(const VisualDesc& look, InstanceID newId, bool physical, bool simulated);
+    bool FinishSetup();
+    VisualObjectCache* Bodies() const { return known ? known->Bodies() : nullptr; }
+    VisualDesc& OwnDesc();
+    bool RebuildVisualFromDesc(bool withEffects);
+    bool ApplyPropertyGroup(uint32_t kind, const BaseProperty& property);
+
+    // --- motion ---
+    bool IsNearPlayer();
+    void Move(float seconds);
+    void StepMotion(float seconds, Frame& way);
+    void TestWater();
+    void Accelerate(const IMotionController& controller);
+    void FollowTracker(float seconds);
+    Vector LimitWay(Vector way);
+    void Turn(float seconds, Frame& way);
+    void Damp(float seconds, const IMotionController& controller);
+    void LeaveGround();
+    bool MayJump() const;
+    bool LaunchJump();
+    Vector ClampVelocity(const Vector& wanted) const;
+
+    // --- contact ---
+    uint32_t TransitionFlags() const;
+    void Outfit(Transition& move, uint32_t flags);
+    void ApplyTransition(const Transition& move);
+    void SetOnWalkable(bool on);
+    void CollisionResponse(const CollisionInfo& met, bool stoodSafely);
+    void ResetMotionState();
+    bool TestEtherealRecord(const EtherealWeenieType& names, const EtherealPhysicsType& kinds) const;
+    bool Meets(const CollisionParameters& looker, bool& isListed) const;
+
+    // --- placement ---
+    enum class Placed { Ok = 0, NoMove = 1, Blocked = 2, NotThere = 3 };
+    Placed PlaceWithTransition(const SetPositionStruct& request);
+    Placed FindPlacement(const SetPositionStruct& request, Transition& move);
+    Placed TryPlace(const Position& wanted, const SetPositionStruct& request, Transition& move);
+    CellBase* FindCellForPosition(Position& place) const;
+    void EnterCell(CellBase& newCell);
+    void LeaveCell();
+    void ChangeCell(CellBase& newCell);
+    void LoadCellProperties(const CellBase& from);
+    void OnEnterWorld();
+    void OnLeaveWorld();
+
+    // --- children ---
+    bool Hang(WorldObject* newParent, Hold hold, uint32_t place, const Frame& frame, bool offsetOnly);
+    bool FindHold(const Child& child, Frame& out) const;
+    void PlaceChildren();
+    Vector GetOuterScale() const;
+
+    // --- the server's word ---
+    void ApplyMotions(const PhysicsDesc& told);
+    void ApplyParameters(const PhysicsDesc& told);
+    void ApplyEffects(const PhysicsDesc& told);
+    ApproachTracker& Watcher();
+
+    // --- picture ---
+    void PlaceInPicture();
+    void DispatchHooks();
+    void ShowChildren(const std::function<void(WorldObject&)>& show);
+    BodyLight::Place LightPlace() const;
+    BodyView Standing() const { return {.position = position, .scale = GetOuterScale()}; }
+
+    // --- what every step needs ---
     uint32_t objectFlags = object_flag::Initial;
     uint32_t stateBits = state_bit::Initial;
-    uint32_t stateFlags = 8;
-    Position position;
-    Position lastPosition, worldPosition;
-    Vector scale{1, 1, 1};
-
-    Vector velocity, acceleration, impulse;
+    Position position, lastPosition;
+    Vector velocity, acceleration;
+    Vector impulse;              // of velocity, held back until it lands
+    Vector pendingDisplacement;  // of this step, beside its velocity
     Vector omega, angularAccel;  // degrees a second
     Vector gravity{0, 0, -9.8f};
-    float jumpScale = 1;
-    Plane contactPlane;
-    EtherealPhysicsType ethereal;
-    VisualDesc desc;
-
-    IObjectRegister* known;
-    IObjectOwner* owner = nullptr;
+    ContactPlane contact;  // it counts while there is contact
+    Vector slideNormal;    // the same
+    uint32_t fruitlessSteps = 0;
+    double landedAt = 0;  // game time
+    float moveBudget = -1;
+    std::optional<Vector> moveDirection;
+    std::optional<Heading> headingTarget;
+    std::optional<float> omegaZLimit;
+    float submergeDepth = 0;
+    bool hasWater = false, isLevitating = false;
+    uint32_t askedInStep = 0;
     CellBase* cell = nullptr;
     DrawEntryList links;
+    RefHandle<VisualObject> visual;  // shared, or its own
+    EtherealPhysicsType ethereal;
+    std::unique_ptr<CollisionTracker> tracker;  // of what is physical
+
+    // --- who it is, and who knows it ---
+    InstanceID id = InstanceID::Null;
+    IObjectRegister* known;
+    IObjectOwner* owner = nullptr;
     WorldObject* parent = nullptr;
     std::vector<Child> children;
-
     std::array<uint16_t, 4> updateStamps{};
-    float playerDistance = std::numeric_limits<float>::max();
-    float viewerDistance = 1;
     bool isCellBusy = false;
+
+    // --- how it is seen ---
+    BodyView view;
+    BodyLight light;
+    Vector scale{1, 1, 1};
+    float reach = 0;  // from its origin
+    Vector reportedVelocity;
+    uint32_t stateFlags = 8;
+    float drawDistance = std::numeric_limits<float>::max();
+    float playerDistance = std::numeric_limits<float>::max();
+    float presence = 1;
+    double animTime = 0;
+    bool isShownInPlace = false;  // it has not moved since it was placed for the picture
+    bool placesChildren = true;   // its mode has changed: they may go under water, or come out
+
+    // --- what only some have ---
+    std::unique_ptr<ApproachTracker> watcher;
+    std::unique_ptr<AnimationEffectQueue> hookQueue;
+    std::unique_ptr<VisualDesc> desc, appliedLayers;
+    std::unique_ptr<PropertyCollection> groupProperties, cellProperties;
+    std::deque<std::unique_ptr<WorldObject>> trailMarkers;  // the oldest first
+    float jumpScale = 1;
+    uint32_t jumpCount = 0;
+    InstanceID targetId = InstanceID::Null, sourceId = InstanceID::Null;
+    float controlValueA = 0, controlValueB = 0;
+    bool hasMarkerTrail = false;
 };

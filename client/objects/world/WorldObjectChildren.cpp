@@ -1,6 +1,21 @@
+// What an object carries: at a place where something can be held, or on one of its parts. What hangs on another object has
+// left the world, and stands where that one is drawn.
+
 #include <algorithm>
 
+#include "client/anim/AnimSystemTable.h"
 #include "client/objects/world/WorldObject.h"
+#include "core/ids/MotionParameters.h"
+
+namespace {
+
+// A frame among the axes of another one, which is stretched.
+Frame Within(const Frame& outer, const Frame& inner, const Vector& scale) {
+    return {outer.LocalToGlobal(inner.origin.ScaledBy(scale)),
+            Quaternion::Multiply(outer.GetRotation(), inner.GetRotation())};
+}
+
+}  // namespace
 
 WorldObject* WorldObject::GetTopParent() const {
     WorldObject* top = parent;
@@ -10,29 +25,41 @@ WorldObject* WorldObject::GetTopParent() const {
 }
 
 WorldObject* WorldObject::FindChild(InstanceID childId) const {
-    for (const Child& each : children) {
-        if (each.child->id == childId) return each.child;
-    }
-    return nullptr;
+    const auto found = std::ranges::find(children, childId, [](const Child& each) { return each.object->id; });
+    return found == children.end() ? nullptr : found->object;
 }
 
 WorldObject* WorldObject::FindDescendant(InstanceID childId) const {
     if (WorldObject* const child = FindChild(childId)) return child;
     for (const Child& each : children) {
-        if (WorldObject* const found = each.child->FindDescendant(childId)) return found;
+        if (WorldObject* const found = each.object->FindDescendant(childId)) return found;
     }
     return nullptr;
 }
 
-bool WorldObject::AttachTo(WorldObject* newParent, uint32_t point) {
-    for (const WorldObject* carrier = newParent; carrier; carrier = carrier->parent) {
-        if (carrier == this) return false;
-    }
-    if (!newParent) return false;
-    Detach();
+// --- attaching ------------------------------------------------------------------------------------------------------
+
+// Its old carrier lets it go first, so that it never hangs in two places.
+bool WorldObject::Hang(WorldObject* newParent, Hold hold, uint32_t place, const Frame& frame, bool offsetOnly) {
+    constexpr float Soon = 0.5f;
+    const WorldObject* carrier = newParent;
+    while (carrier && carrier != this)
+        carrier = carrier->parent;
+    if (!newParent || carrier) return false;
+    if (parent) Detach();
     LeaveWorld();
     parent = newParent;
-    parent->children.push_back({this, point});
+    parent->children.push_back({this, hold, place, frame, offsetOnly});
+    parent->placesChildren = true;
+    if (ClassifyInstanceId(id) != InstanceKind::Local) (void)AnimateParameter(0, motion_parameter::Opacity, 1, Soon);
+    parent->PlaceChildren();
+    return true;
+}
+
+bool WorldObject::AttachTo(WorldObject* newParent, uint32_t point) {
+    if (newParent && newParent->visual && point != NoPoint && !newParent->HasHoldingPoint(point)) return false;
+    if (!Hang(newParent, Hold::AtPoint, point, {}, false)) return false;
+    (void)SetStyle(0, parent->GetCurrentElement());
     return true;
 }
 
@@ -40,13 +67,116 @@ bool WorldObject::AttachToID(InstanceID newParent, uint32_t point) {
     return known && AttachTo(known->FindWorldObject(newParent), point);
 }
 
+bool WorldObject::AttachWith(WorldObject* newParent, uint32_t point, uint32_t part, const Vector& offset,
+                             bool offsetOnly) {
+    return Hang(newParent, point ? Hold::AtPoint : Hold::AtPart, point ? point : part, Frame(offset, {}), offsetOnly);
+}
+
+bool WorldObject::AttachToNearestPoint(WorldObject* newParent) {
+    if (!newParent || !newParent->visual) return false;
+    const Position& there = newParent->GetWorldPosition();
+    const Vector whole = newParent->GetEffectiveScale();
+    float nearest = std::numeric_limits<float>::max();
+    uint32_t part = 0;
+    Frame found, relative;
+    for (uint32_t i = 0; newParent->visual->FindPartPlace(i, found); i++) {
+        const Position place(there.cellId, Within(there.frame, found, whole));
+        const float distance = place.DistanceSquared(position);
+        if (distance >= nearest) continue;
+        nearest = distance;
+        part = i;
+        relative = Frame(place.GlobalToLocalVec(place.GetOffset(position)),
+                         Quaternion::Multiply(place.frame.GetRotation().Conjugate(), position.frame.GetRotation()));
+    }
+    return nearest != std::numeric_limits<float>::max() && Hang(newParent, Hold::AtPart, part, relative, false);
+}
+
 void WorldObject::Detach() {
     if (!parent) return;
-    std::erase_if(parent->children, [this](const Child& each) { return each.child == this; });
+    std::vector<Child>& siblings = parent->children;
+    const auto own = std::ranges::find(siblings, this, &Child::object);
+    if (own != siblings.end()) {
+        *own = siblings.back();
+        siblings.pop_back();
+    }
     parent = nullptr;
+    (void)SetStyle(0, GetSystemDefaultElement());
 }
 
 void WorldObject::DetachChildren() {
     while (!children.empty())
-        children.front().child->Detach();
+        children.front().object->Detach();
+}
+
+// --- where they are -------------------------------------------------------------------------------------------------
+
+// Whoever is carried is as large as his carrier makes him.
+Vector WorldObject::GetOuterScale() const {
+    return parent ? scale.ScaledBy(parent->GetEffectiveScale()) : scale;
+}
+
+bool WorldObject::FindHold(const Child& child, Frame& out) const {
+    if (!visual || (child.hold == Hold::AtPoint && child.place == NoPoint)) return true;
+    return child.hold == Hold::AtPoint ? visual->FindHoldingPoint(child.place, out)
+                                       : visual->FindPartPlace(child.place, out);
+}
+
+void WorldObject::PlaceChildren() {
+    constexpr uint32_t Hand = 1;
+    constexpr float Soon = 0.5f;
+    for (const Child& each : children) {
+        Frame hold;
+        if (!FindHold(each, hold)) continue;
+        if (each.offsetOnly) hold = Frame(hold.origin, {});
+        WorldObject& child = *each.object;
+        child.view.position.cellId = view.position.cellId;
+        child.view.position.frame =
+            Within(Within(view.position.frame, hold, GetEffectiveScale()), each.frame, {1, 1, 1});
+        child.view.distance = view.distance;
+        child.position = child.lastPosition = child.view.position;
+        // Nobody swims with a thing in his hand.
+        if (placesChildren && each.place == Hand && ClassifyInstanceId(child.id) != InstanceKind::Local) {
+            const bool isUnderWater = GetMotionMode() == motion_state::Submerged;
+            (void)child.AnimateParameter(0, motion_parameter::Opacity, isUnderWater ? 0.0f : 1.0f, Soon);
+        }
+        child.PlaceChildren();
+    }
+    placesChildren = false;
+}
+
+bool WorldObject::GetHoldingPointPosition(uint32_t point, const Frame& frame, Position& out) const {
+    Frame place;
+    out = position;
+    if (!visual || !visual->FindHoldingPoint(point, place)) return false;
+    out.cellId = view.position.cellId;
+    out.frame = Within(Within(view.position.frame, place, GetEffectiveScale()), frame, GetEffectiveScale());
+    return true;
+}
+
+// --- what they do together ------------------------------------------------------------------------------------------
+
+bool WorldObject::SetStyle(uint32_t, uint32_t style) {
+    if (!visual) return false;
+    if (IsAnimationPaused()) return true;
+    SetUpdateAnimation(true);
+    if (!visual->SetElement(style)) return true;
+    if (owner) owner->OnStyleChange(style);
+    for (size_t i = 0; i < children.size(); i++)
+        (void)children[i].object->SetStyle(0, style);
+    return true;
+}
+
+void WorldObject::UpdateAnimationTree(float seconds) {
+    UpdateAnimation(seconds);
+    for (size_t i = 0; i < children.size(); i++)
+        children[i].object->UpdateAnimationTree(seconds);
+}
+
+void WorldObject::AnimateChildren(float value, float seconds) {
+    AnimateChildrenParameter(motion_parameter::Opacity, value, seconds);
+}
+
+void WorldObject::AnimateChildrenParameter(uint32_t parameter, float value, float seconds) {
+    for (const Child& each : children)
+        (void)each.object->AnimateParameter(0, parameter, value, seconds);
 }

@@ -1,3 +1,9 @@
+// What the server says of an object: what it is, and what it is at when it appears.
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+
 #include "client/objects/world/WorldObject.h"
 
 void WorldObject::ApplyPhysicsDescFlags(const WorldCreation& nature) {
@@ -7,9 +13,106 @@ void WorldObject::ApplyPhysicsDescFlags(const WorldCreation& nature) {
     SetUniformScale(nature.scale);
 }
 
-void WorldObject::ApplyPhysicsDesc(const PhysicsDesc& desc) {
-    omega = desc.omega;
-    impulse = desc.impulse;
-    SetJumpScale(desc.jumpScale);
-    updateStamps = desc.stamps;
+void WorldObject::ApplyPhysicsDesc(const PhysicsDesc& told) {
+    if (GetMovementController()) SetVelocity(told.velocity);
+    omega = told.omega;
+    impulse = told.impulse;
+    SetMotionScale(told.motionScale);
+    SetJumpScale(told.jumpScale);
+    targetId = told.target;
+    controlValueA = told.controlA;
+    controlValueB = told.controlB;
+    if (visual) {
+        ApplyMotions(told);
+        ApplyParameters(told);
+        ApplyEffects(told);
+    }
+    updateStamps = told.stamps;
+}
+
+// What it does already goes on.
+void WorldObject::ApplyMotions(const PhysicsDesc& told) {
+    const MotionSequencer* const sequencer = visual->GetSequencer();
+    if (!sequencer) return;
+    (void)SetStyle(0, told.style);
+    BehaviorList running;
+    sequencer->CollectListedRequests(running);
+    const auto isIn = [](const BehaviorList& list, uint32_t motion) {
+        return std::ranges::find(list, motion, &BehaviorParams::motion) != list.end();
+    };
+    for (const BehaviorParams& each : running) {
+        if (!isIn(told.motions, each.motion)) (void)VisualCommand(each.motion);
+    }
+    for (const BehaviorParams& each : told.motions) {
+        if (!isIn(running, each.motion)) (void)ApplyEffectRecord(each);
+    }
+}
+
+// Those that it does not name go back to 0.
+void WorldObject::ApplyParameters(const PhysicsDesc& told) {
+    const MotionParamTable* const own = visual->GetParameters();
+    if (!own) return;
+    std::vector<uint32_t> ids;
+    own->CollectKindOneParameters(ids, [](uint32_t) { return 1u; });
+    for (const auto& [parameter, value] : told.parameters)
+        ids.push_back(parameter);
+    std::ranges::sort(ids);
+    const auto repeated = std::ranges::unique(ids);
+    ids.erase(repeated.begin(), repeated.end());
+    for (const uint32_t parameter : ids) {
+        const PhysicsDesc::MotionParameter* const found = told.parameters.Find(parameter);
+        const auto [target, rate] = found ? *found : PhysicsDesc::MotionParameter();
+        const float current = own->GetValue(parameter);
+        if (current == target && own->GetRate(parameter) == rate) continue;
+        const float seconds = IsNearZero(rate) ? 0 : std::fabs((current - target) / rate);
+        (void)AnimateParameter(0, parameter, target, seconds);
+    }
+}
+
+void WorldObject::ApplyEffects(const PhysicsDesc& told) {
+    ObjectEffects* const effects = visual->GetEffects();
+    if (!effects) return;
+    std::vector<ObjectEffects::Applied> playing;
+    effects->CopyAppearance(playing);
+    for (const ObjectEffects::Applied& each : playing)
+        (void)StopEffect(each.effect);
+    for (const auto& [effect, how] : told.effects)
+        (void)PlayEffectFrom(effect, std::bit_cast<float>(how.value), static_cast<InstanceID>(how.longValue));
+}
+
+// --- whom it follows, and who follows it ----------------------------------------------------------------------------
+
+IMover* WorldObject::FindMover(InstanceID other) const {
+    WorldObject* const found = known && other != id ? known->FindWorldObject(other) : nullptr;
+    WorldObject* const root = found ? found->GetRoot() : nullptr;
+    return root && root->IsInWorld() ? root : nullptr;
+}
+
+ApproachTracker& WorldObject::Watcher() {
+    if (!watcher) watcher = std::make_unique<ApproachTracker>(*this);
+    return *watcher;
+}
+
+void WorldObject::Watch(InstanceID target, float threshold, double lookAhead) {
+    Watcher().SetRequest(target, threshold, lookAhead);
+}
+
+void WorldObject::StopWatching() {
+    if (watcher) watcher->ClearRequest();
+}
+
+void WorldObject::WatchAdd(InstanceID follower, float threshold, double lookAhead) {
+    Watcher().AddWatcher(follower, threshold, lookAhead);
+}
+
+void WorldObject::WatchRemove(InstanceID follower) {
+    if (watcher) (void)watcher->RemoveWatcher(follower);
+}
+
+void WorldObject::WatchNotify(const ApproachUpdate& update) {
+    if (watcher) watcher->OnApproachUpdate(update);
+}
+
+void WorldObject::OnMovementReturn(const MovementReturn& outcome) {
+    if (owner) owner->OnMovementReturn(outcome);
 }

@@ -145,6 +145,8 @@ public:
     // It is seen again, within half a second.
     void ResetOpacity();
     void UpdateParameters(float seconds);
+    // Null without any.
+    const MotionParamTable* GetParameters() const { return parameters.get(); }
     // A body that was made of a setup has none until somebody wants them.
     void MakeParameterTable();
 

@@ -75,7 +75,7 @@ Vector CameraEffectStack::GetShakeOffset(const ICameraSubject& target) const {
                 FractalNoise(static_cast<double>(each.elapsed) * ASecond + static_cast<double>(phase), 0.5, 2, 3));
         };
         const float strength =
-            each.Weight() * each.amplitude / std::max(1.0f, source->GetPosition().Distance(target.GetPosition()));
+            each.Weight() * each.amplitude / std::max(1.0f, source->GetWorldPosition().Distance(target.GetWorldPosition()));
         offset += Vector{noise(phases[0]), noise(phases[1]), 3 * noise(phases[2])} * strength;
     }
     return offset;

@@ -197,7 +197,7 @@ void CameraManager::SetFreeLook(bool on) {
     SetOverhead(false);
     if (std::exchange(isFreeLook, on) == on) return;
     const ICameraSubject* const target = FindTarget();
-    const float turned = target ? target->GetPosition().frame.GetHeading().GetRadians() : 0;
+    const float turned = target ? target->GetWorldPosition().frame.GetHeading().GetRadians() : 0;
     heading += on ? turned : -turned;
 }
 
@@ -360,7 +360,7 @@ float CameraManager::EffectiveDistance() const {
 void CameraManager::FollowSlope(float seconds, const ICameraSubject& target) {
     constexpr float Jump = 5;              // somebody set him there
     constexpr float PitchBySpeed = 0.05f;  // radians for a metre a second
-    const float height = target.GetPosition().frame.origin.z;
+    const float height = target.GetWorldPosition().frame.origin.z;
     float climbed = height - std::exchange(lastHeight, height);
     if (!std::exchange(knowsHeight, true) || std::fabs(climbed) >= Jump || seconds <= 0) climbed = 0;
     const float left = std::exp(IsNearZero(climbed) ? -2 * seconds : -seconds);
@@ -405,6 +405,6 @@ bool CameraManager::ShowsTarget() const {
 
 Heading CameraManager::GetViewHeading() const {
     const ICameraSubject* const target = isFreeLook ? nullptr : FindTarget();
-    const float turned = target ? target->GetPosition().frame.GetHeading().GetRadians() : 0;
+    const float turned = target ? target->GetWorldPosition().frame.GetHeading().GetRadians() : 0;
     return Heading(heading + turned + Behind, AngleForm::Radians);
 }

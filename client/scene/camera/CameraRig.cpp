@@ -17,7 +17,7 @@ const ICameraSubject* FindObject(InstanceID id) {
 
 Position PlaceOf(const ICameraSubject& object, uint32_t hook) {
     Position place;
-    return hook && object.FindHook(hook, {}, place) ? place : object.GetPosition();
+    return hook && object.FindHook(hook, {}, place) ? place : object.GetWorldPosition();
 }
 
 }  // namespace
@@ -50,7 +50,7 @@ void CameraRig::BeginFromView(float hold, float transition) {
     Begin(hold, transition);
     isFromView = target && lastView.IsValid() && lastView.cellId != 0;
     if (!isFromView) return;
-    startOffset = target->GetPosition().GetOffset(lastView);
+    startOffset = target->GetWorldPosition().GetOffset(lastView);
     startRotation = lastView.frame.GetRotation();
 }
 
@@ -96,7 +96,7 @@ Position CameraRig::Update(float seconds, const CameraAim& aim, const Position& 
     shown = Blend(aim);
     const Position pose = PoseOf(shown, view);
     if (!isFromView || !IsInTransition() || !target) return pose;
-    Position start = target->GetPosition();
+    Position start = target->GetWorldPosition();
     start.frame.origin += startOffset;
     start.frame.SetRotation(startRotation);
     Position between = pose;  // whose cell it keeps
@@ -167,9 +167,9 @@ Position CameraRig::PoseOf(const CameraAim& aim, const Position& view) const {
         if (!at.hook) pose.frame.origin -= way.Normalized() * (eye->GetSizeFactor() * aim.distance * Closer);
     } else {
         pose.frame.origin +=
-            aim.WayFrom((target ? target : eye)->GetPosition().frame) * (eye->GetSizeFactor() * aim.distance * Closer);
+            aim.WayFrom((target ? target : eye)->GetWorldPosition().frame) * (eye->GetSizeFactor() * aim.distance * Closer);
     }
-    pose.frame.origin += eye->GetPosition().frame.GetRight() * aim.side + Vector{0, 0, height};
+    pose.frame.origin += eye->GetWorldPosition().frame.GetRight() * aim.side + Vector{0, 0, height};
     pose.frame.SetFacing(way);
     return pose;
 }
@@ -178,12 +178,12 @@ Position CameraRig::ChasePose(const CameraAim& aim, const ICameraSubject& target
     constexpr float Nearest = 0.5f;
     Position pose = PlaceOf(target, at.hook);
     const Vector foot = pose.frame.origin;
-    const Vector way = aim.WayFrom(target.GetPosition().frame);
+    const Vector way = aim.WayFrom(target.GetWorldPosition().frame);
     if (aim.isFirstPerson) return OwnEyePose(pose, -way, target);
     if (!at.hook) {
         Vector& place = pose.frame.origin;
         place += way * (target.GetSizeFactor() * aim.distance) + Vector{0, 0, height + target.GetHeight()} +
-                 target.GetPosition().frame.GetRight() * aim.side;
+                 target.GetWorldPosition().frame.GetRight() * aim.side;
         const Vector away = (place - foot).Horizontal();
         const float length = away.Length();
         if (length > 0 && length < Nearest) place += away * (Nearest / length - 1);

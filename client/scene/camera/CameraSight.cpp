@@ -65,8 +65,8 @@ bool CameraSight::Keep(const ICameraSubject& target, float height, bool throughT
     if (!query) return false;
     // Up to his eyes: there may be another room. On stairs his feet are seen in the steps.
     const float low = std::min(Knee, height);
-    uint32_t cell = target.GetPosition().cellId;
-    Vector from = target.GetPosition().frame.origin + Vector{0, 0, low};
+    uint32_t cell = target.GetWorldPosition().cellId;
+    Vector from = target.GetWorldPosition().frame.origin + Vector{0, 0, low};
     FindOwnCell(cell, from);
     query->mode = LOSParameters::NoObjects;
     if (!Trace(cell, from, {0, 0, height - low})) return false;

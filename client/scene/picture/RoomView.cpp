@@ -109,7 +109,7 @@ void RoomView::MarkObjects(const WorldCell& room, const ViewFrustum& frustum) co
             if (entry->seenFrame == view->frameNumber) continue;
             BBox box = entry->object->GetScaledBox(), seen;
             box.Scale({2, 2, 2});  // it may move out of it before it is drawn
-            seen.SetFromTransformedBox(box, entry->object->GetPosition(), view->viewer);
+            seen.SetFromTransformedBox(box, entry->object->GetWorldPosition(), view->viewer);
             if (frustum.ContainsPoints(seen) != ViewFrustum::Seen::Nothing) entry->seenFrame = view->frameNumber;
         }
     }
@@ -217,7 +217,7 @@ void RoomView::CollectDrawables(DrawList& list) const {
         for (const auto* const entries : {&seen.room->StaticObjects(), &seen.room->DynamicObjects()}) {
             for (const DrawEntry* const entry : *entries) {
                 IWorldObject& object = *entry->object;
-                const Position& place = object.GetPosition();
+                const Position& place = object.GetWorldPosition();
                 // The land draws what stands on it, also where that reaches into a house.
                 if (object.IsAttached() || object.IsHidden() || LandDefs::IsOutdoor(place.cellId)) continue;
                 if (std::ranges::find(known, &object) != known.end() || !object.UpdateViewDistance(view->viewer))

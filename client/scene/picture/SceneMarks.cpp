@@ -36,7 +36,7 @@ void SceneMarks::AddBlobShadows(RenderFrame& frame, const std::vector<DrawItem>&
         if (size.x < Least || size.y < Least) continue;
         if (each.object->IsDynamic())
             size = {std::max(size.x, size.z * Narrow), std::max(size.y, size.z * Narrow), size.z};
-        const Position& place = each.object->GetPosition();
+        const Position& place = each.object->GetWorldPosition();
         (void)marks.CreateDecal(Position(place.cellId, Frame(place.frame.origin, {})),
                                 {.materialId = material,
                                  .size = {size.x, size.y, Height},

@@ -74,7 +74,7 @@ void WaterEffects::AddThings(const RenderFrame& frame, const LandscapeGrid& land
     for (const DrawItem& each : things) {
         if (each.isIndoors || each.distance > SeenWithin) continue;
         const IDrawnObject& thing = *each.object;
-        const Position& place = thing.GetPosition();
+        const Position& place = thing.GetWorldPosition();
         const LandscapeBlock* const block = land.FindBlock(place.cellId);
         const float level = block && block->HasWater() ? block->Land()->WaterLevel() : NoWater;
         Surroundings around{place.cellId, level, rain > HardRain ? rain : 0, fall, 0};

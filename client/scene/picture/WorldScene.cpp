@@ -386,7 +386,7 @@ void WorldScene::DrawObjects(Environment where) {
 
 void WorldScene::DrawObject(const DrawItem& item) {
     if (item.isIndoors) {
-        const RGBAColor around = roomLight.LightAround(item.object->GetPosition(), picture.lights.Ambient());
+        const RGBAColor around = roomLight.LightAround(item.object->GetWorldPosition(), picture.lights.Ambient());
         RenderDevice::Get()->SetAmbientColor(around);
     }
     item.object->UpdateInScene(picture, item.fade);
@@ -509,7 +509,7 @@ void WorldScene::DrawObjectsAtWater(const CameraView& camera, float level, bool 
     land->CollectDrawables(drawList, view);
     for (const DrawItem& each : drawList.objects) {
         const BBox box = each.object->GetScaledBox();
-        const Position place = each.object->GetPosition();
+        const Position place = each.object->GetWorldPosition();
         const float height = place.frame.origin.z;
         if (isAbove ? height + box.max.z <= level : height + box.min.z >= level) continue;
         ClipPoint least, most;

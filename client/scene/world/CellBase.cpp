@@ -39,8 +39,7 @@ void CellBase::CollectProperties(PropertyCollection& out, const Position& place)
 // --- who comes by ---------------------------------------------------------------------------------------------------
 
 StepResult CellBase::FindObjectCollisions(Transition& transition) {
-    constexpr uint32_t PassesEnvironment = 0x200;  // of movement_flag: objects alone stop it
-    const StepResult result = transition.Has(PassesEnvironment) ? StepResult::Ok : FindEnvCollisions(transition);
+    const StepResult result = transition.Has(movement_flag::PassesEnvironment) ? StepResult::Ok : FindEnvCollisions(transition);
     return result == StepResult::Ok ? CollideObjects(transition) : result;
 }
 

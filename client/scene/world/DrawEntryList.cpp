@@ -4,7 +4,17 @@
 
 #include "client/scene/world/CellBase.h"
 
+// Most steps of who moves end where they began.
+bool DrawEntryList::IsLinkedTo(const CellArray& cells) const {
+    if (entries.empty() || entries.size() != cells.pairs.Count()) return false;
+    for (uint32_t i = 0; i < cells.pairs.Count(); i++) {
+        if (!entries[i].cell || entries[i].cell != cells.pairs[i].data) return false;
+    }
+    return true;
+}
+
 void DrawEntryList::Link(IWorldObject& object, const CellArray& cells) {
+    if (IsLinkedTo(cells)) return;
     Clear();
     entries.resize(cells.pairs.Count());
     for (uint32_t i = 0; i < cells.pairs.Count(); i++) {

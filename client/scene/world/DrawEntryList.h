@@ -30,5 +30,7 @@ public:
     bool IsWhole() const;
 
 private:
+    bool IsLinkedTo(const CellArray& cells) const;
+
     std::vector<DrawEntry> entries;
 };

@@ -13,7 +13,7 @@ struct Gaze {
 
 class ICameraSubject {
 public:
-    virtual const Position& GetPosition() const = 0;
+    virtual const Position& GetWorldPosition() const = 0;  // where it is drawn
     virtual Vector GetVelocity() const = 0;
     virtual float GetHeight() const = 0;
     virtual float GetRadius() const = 0;

@@ -12,7 +12,7 @@ struct OutlineEdge;
 
 class IDrawnObject {
 public:
-    virtual const Position& GetPosition() const = 0;
+    virtual const Position& GetWorldPosition() const = 0;  // where it is drawn
     // In its own axes, with its scale.
     virtual BBox GetScaledBox() const = 0;
     virtual bool IsDynamic() const = 0;

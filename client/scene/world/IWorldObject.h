@@ -15,7 +15,8 @@ class IWorldObject : public CollisionObject, public ICellMember, public ICameraS
 public:
     // What more than one of them asks.
     bool IsDynamic() const override = 0;
-    const Position& GetPosition() const override = 0;
+    virtual const Position& GetPosition() const = 0;
+    const Position& GetWorldPosition() const override { return GetPosition(); }
     Vector GetVelocity() const override { return {}; }
 
     float GetHeight() const override { return std::max(GetScaledBox().max.z, 0.0f); }

@@ -221,7 +221,7 @@ void LandscapeBlock::RemoveMovingObject(IWorldObject& object) {
 // --- the picture ----------------------------------------------------------------------------------------------------
 
 bool LandscapeBlock::IsShownOutdoors(const IWorldObject& object) const {
-    return !object.IsHidden() && LandDefs::IsOutdoor(object.GetPosition().cellId);
+    return !object.IsHidden() && LandDefs::IsOutdoor(object.GetWorldPosition().cellId);
 }
 
 void LandscapeBlock::UpdateVisibility(const ViewedFrom& view) {
@@ -230,7 +230,7 @@ void LandscapeBlock::UpdateVisibility(const ViewedFrom& view) {
         if (!IsShownOutdoors(*moving.object)) continue;
         BBox box = moving.object->GetScaledBox(), seen;
         box.Scale({2, 2, 2});  // it may move out of it before it is drawn
-        const Position& place = moving.object->GetPosition();
+        const Position& place = moving.object->GetWorldPosition();
         seen.SetFromTransformedBox(box, place, view.viewer);
         if (view.frustum.ContainsPoints(seen) != ViewFrustum::Seen::Nothing) moving.seenFrame = view.frameNumber;
     }

@@ -40,12 +40,17 @@ bool MakeMesh(DataMaker& maker, PFileNode& recipe, Mesh& mesh, const Skeleton* s
     return builder.Finish(mesh, WantsSlopes(builder.Materials()), problem) || maker.Fail(problem.Text());
 }
 
-// "body [ 0.35 1.75 ]": radius and height.
+// "body [ 0.35 1.75 ]": radius and height. Others meet a cylinder; it moves as two balls, and climbs what reaches to its knees.
 void AddBody(const PFileNode& document, SetupData& made) {
+    constexpr float StepUp = 0.16f, StepDown = 0.23f;
     const PFileNode* const body = document.FindChild("body");
     if (!body) return;
     const ShapeText text(*body);
-    made.cylinders.push_back({{}, text.Number(1, 1), text.Number(0, 0.3f)});
+    const float radius = text.Number(0, 0.3f), height = text.Number(1, 1);
+    made.cylinders.push_back({{}, height, radius});
+    made.spheres = {{{0, 0, radius}, radius}, {{0, 0, std::max(height - radius, radius)}, radius}};
+    made.words[0] = std::bit_cast<uint32_t>(StepUp * height);
+    made.words[1] = std::bit_cast<uint32_t>(StepDown * height);
 }
 
 const RecordKind<SetupData> setups(

@@ -1,0 +1,210 @@
+// What an object's body is told to do, and how it is told to look.
+
+#include "client/data/FetchData.h"
+#include "client/data/properties/EntityDesc.h"
+#include "client/objects/world/WorldObject.h"
+#include "client/qualities/appearance/AppliedAppearanceKey.h"
+
+// --- its movements --------------------------------------------------------------------------------------------------
+
+static const MotionValues Nobodys;
+
+const MotionValues& WorldObject::GetMotionValues() const {
+    return GetMovementController() ? GetMovementController()->GetMotionValues() : Nobodys;
+}
+
+const MotionValues& WorldObject::GetGroundMotionValues() const {
+    return GetMovementController() ? GetMovementController()->GetGroundMotionValues() : Nobodys;
+}
+
+bool WorldObject::SetMotionSystem(DataID description) {
+    if (!visual || !visual->SetMotionSystem(description)) return false;
+    SetUpdateMotion(true);
+    return true;
+}
+
+void WorldObject::SetMotionScale(float factor) {
+    if (IMotionController* const controller = GetMovementController()) controller->SetSpeedScale(factor);
+}
+
+bool WorldObject::ApplyAnimationRecord(uint32_t motion) {
+    return SetUpdateAnimation(true) && visual && visual->PlayMotionById(motion);
+}
+
+bool WorldObject::SetAnimationRecord(uint32_t mode) {
+    if (!SetUpdateAnimation(true) || !visual) return false;
+    visual->ForceMode(mode);
+    return true;
+}
+
+bool WorldObject::ApplyEffectRecord(const BehaviorParams& motion) {
+    if (!SetUpdateAnimation(true) || !visual) return false;
+    if (motion.subject != InstanceID::Null) sourceId = motion.subject;
+    return visual->PlayMotion(motion);
+}
+
+bool WorldObject::ApplyEffectRecordWithStyle(uint32_t style, const BehaviorParams& motion) {
+    if (style) (void)SetStyle(0, style);
+    return ApplyEffectRecord(motion);
+}
+
+uint32_t WorldObject::VisualCommand(uint32_t motion) {
+    return SetUpdateAnimation(true) && visual ? visual->StopMotion(motion) : 0;
+}
+
+uint32_t WorldObject::StopAction(uint32_t channel) {
+    return SetUpdateAnimation(true) && visual ? visual->StopChannel(channel) : 0;
+}
+
+bool WorldObject::StopAllActions() {
+    if (visual) (void)visual->StopRequestedMotions();
+    return !HasNoVisual();
+}
+
+bool WorldObject::ResetSequencer() {
+    if (visual) visual->RestartIdle();
+    return !HasNoVisual();
+}
+
+// --- its parameters and effects -------------------------------------------------------------------------------------
+
+bool WorldObject::AnimateParameter(uint32_t request, uint32_t parameter, float value, float seconds) {
+    return visual && SetUpdateAnimation(true) && visual->SetMotionParameter(request, parameter, value, seconds);
+}
+
+bool WorldObject::PlayEffectFrom(uint32_t effect, float intensity, InstanceID source) {
+    if (!visual || !visual->GetEffects() || !visual->GetEffects()->Apply(effect, intensity, source)) return false;
+    SetUpdateAnimation(true);
+    return true;
+}
+
+bool WorldObject::StopEffect(uint32_t effect) {
+    return visual && visual->GetEffects() && visual->GetEffects()->Remove(effect);
+}
+
+// --- how it is told to look -----------------------------------------------------------------------------------------
+
+const VisualDesc& WorldObject::GetDesc() const {
+    static const VisualDesc nothing;
+    return desc ? *desc : nothing;
+}
+
+VisualDesc& WorldObject::OwnDesc() {
+    if (!desc) desc = std::make_unique<VisualDesc>();
+    return *desc;
+}
+
+bool WorldObject::SetDescID(DataID source) {
+    DataID look = source;
+    if (TypeOfDataID(source) == EntityDesc::Type) {
+        const auto entity = FetchData<EntityDesc>(source);
+        look = entity ? entity->ResolveVisualDesc() : 0;
+        if (look) (void)ApplyDescGroups(entity->properties);
+    }
+    if (TypeOfDataID(look) != VisualDesc::Type) return false;
+    OwnDesc().Clear();
+    desc->parent = look;
+    return true;
+}
+
+bool WorldObject::SetDescFrom(const VisualDesc& look) {
+    OwnDesc() = look;
+    const bool isWhole = !appliedLayers || desc->MergeFrom(*appliedLayers);
+    if (owner) owner->OnVisualDescChange();
+    return isWhole;
+}
+
+bool WorldObject::MergeIntoDesc(const VisualDesc& look) {
+    return OwnDesc().MergeFrom(look);
+}
+
+// What was put on it for a while stays.
+bool WorldObject::SetVisualDescID(DataID look) {
+    const auto source = TypeOfDataID(look) == VisualDesc::Type ? FetchData<VisualDesc>(look) : RefHandle<VisualDesc>();
+    if (!source) return false;
+    AppearanceApplications worn;
+    const bool isWearing = GetDesc().GetPartEntries(VisualDesc::BuiltInPart, worn);
+    OwnDesc() = *source;
+    if (appliedLayers) (void)desc->MergeFrom(*appliedLayers);
+    if (isWearing) (void)desc->SetPartEntries(VisualDesc::BuiltInPart, worn);
+    (void)RebuildVisualFromDesc(true);
+    if (owner) owner->OnVisualDescChange();
+    return true;
+}
+
+bool WorldObject::RebuildVisual(const VisualDesc& look) {
+    visual.Release();
+    return InitFromVisualDesc(look, id, true, true);
+}
+
+bool WorldObject::RefreshVisual(bool withEffects) {
+    return RebuildVisualFromDesc(withEffects);
+}
+
+bool WorldObject::RebuildVisualFromDesc(bool withEffects) {
+    if (!visual || GetDesc().IsEmpty()) return false;
+    VisualDesc whole;
+    const bool isRebuilt = desc->Merge(whole) && visual->UpdateFromDescription(whole, withEffects);
+    return FinishSetup() && isRebuilt;
+}
+
+void WorldObject::AddAppliedLayer(uint32_t table, const AppliedAppearanceKey& layer) {
+    if (!appliedLayers) appliedLayers = std::make_unique<VisualDesc>();
+    if (!appliedLayers->SetPartEntry(VisualDesc::BuiltInPart, table, layer)) return;
+    (void)OwnDesc().MergeFrom(*appliedLayers);
+    (void)RebuildVisualFromDesc(false);
+    if (owner) owner->OnVisualDescChange();
+}
+
+void WorldObject::RemoveAppliedLayer(uint32_t table, const AppliedAppearanceKey& layer) {
+    const AppliedAppearanceKey gone(layer.key, AppliedAppearanceKey::Removed);
+    for (VisualDesc* const each : {appliedLayers.get(), desc.get()}) {
+        if (each) (void)each->SetPartEntryInherited(VisualDesc::BuiltInPart, table, gone);
+    }
+    (void)RebuildVisualFromDesc(false);
+    if (owner) owner->OnVisualDescChange();
+}
+
+// --- properties -----------------------------------------------------------------------------------------------------
+
+bool WorldObject::ApplyDescGroups(const PropertyCollection& properties) {
+    groupProperties.reset();
+    bool isWhole = true;
+    for (const PropertyGroup& group : properties.Groups()) {
+        for (const BaseProperty& property : group.properties)
+            isWhole &= ApplyPropertyGroup(group.id, property);
+    }
+    return isWhole;
+}
+
+bool WorldObject::ApplyPropertyGroup(uint32_t kind, const BaseProperty& property) {
+    enum Kind : uint32_t {
+        Thing = 0x40000001,
+        Shown = 0x40000002,
+        Ethereal = 0x40000003,
+        Camera = 0x40000007,
+        D = 0x4000000D
+    };
+    // How it is shown, by a truth value.
+    struct Switch {
+        uint32_t property, bit;
+    };
+    constexpr Switch Switches[] = {{0x40000014, 0x2}, {0x40000015, 0x1}, {0x4000005C, 0x4}};
+    constexpr uint32_t NotDrawn = 0x4000004D;
+
+    bool on = false;
+    const bool isTruth = property.Value().Get(on);
+    if (kind == Ethereal) return isTruth && ethereal.SetBit(property.GetName(), on);
+    if (kind != Thing && kind != Shown && kind != Camera && kind != D) return false;
+    if (!groupProperties) groupProperties = std::make_unique<PropertyCollection>();
+    groupProperties->Set(property);
+    if (kind != Shown) return kind != D;
+    if (isTruth && property.GetName() == NotDrawn) {
+        SetFlag(object_flag::DrawnA, !on);
+        return true;
+    }
+    const auto found = std::ranges::find(Switches, property.GetName(), &Switch::property);
+    if (!isTruth || found == std::end(Switches)) return false;
+    SetStateFlags(found->bit, on);
+    return true;
+}

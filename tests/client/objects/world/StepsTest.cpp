@@ -1,0 +1,171 @@
+// Somebody moves through the sample land, in steps of any length.
+
+#include <gmock/gmock.h>
+
+#include "tests/platform/Sandbox.h"
+#include "tools/show/worldobjects/Course.h"
+
+namespace {
+
+constexpr DataID Guard = 0x04D71DA2, People = 0x32000001;  // guard.set, person.midesc
+constexpr float Others = 0.1f, Players = 1.0f / 60;
+
+class StepsTest : public Sandbox {
+protected:
+    void SetUp() override {
+        Sandbox::SetUp();
+        SetVariable("PROJECT_DAT", SAMPLE_DATA);
+        ASSERT_TRUE(course.Open());
+        green = PlaceNamed("green");
+        course.Load(green);
+    }
+    WorldObject& PutDown(const Vector& place, float height) {
+        WorldObject* const made = course.Add(Guard, People);
+        EXPECT_TRUE(made && made->EnterWorldAt(course.Above(place, height), true));
+        return *made;
+    }
+    void Run(float seconds, float step) {
+        for (float time = 0; time < seconds - step / 2; time += step)
+            course.Step(step);
+    }
+
+    Course course;
+    Vector green;
+};
+
+TEST_F(StepsTest, FallsAndLands) {
+    for (const float step : {Others, Players}) {
+        WorldObject& guard = PutDown(green, 3);
+        const float above = guard.GetPosition().frame.origin.z;
+        EXPECT_FALSE(guard.HasContact());
+        course.Step(step);
+        EXPECT_EQ(guard.GetPosition().frame.origin.z, above);  // the first step makes the speed for the next
+        Run(0.5f, step);
+        EXPECT_NEAR(above - guard.GetPosition().frame.origin.z, 9.8f * (step * 0.5f + 0.25f / 2), 0.01f);
+        Run(1, step);
+        EXPECT_TRUE(guard.IsOnGround());
+        EXPECT_NEAR(above - guard.GetPosition().frame.origin.z, 3, 0.1f);
+        Run(1, step);
+        EXPECT_TRUE(guard.IsAtRest());
+        guard.LeaveWorld();
+    }
+}
+
+// By somebody who is turned north.
+void Send(WorldObject& object, const Vector& input) {
+    object.GetMovementController()->SetMotionInput(input);
+    object.SetUpdateMotion(true);
+}
+
+TEST_F(StepsTest, WalksOverTheBorderOfBlocksAndStops) {
+    const Vector meadow{1745, 1338, 0};
+    for (const float step : {Others, Players}) {
+        WorldObject& guard = PutDown(meadow, 0);
+        Run(0.2f, step);
+        const uint32_t block = guard.GetCellID() & LandDefs::BlockMask;
+        Send(guard, {0, 1, 0});
+        Run(3, step);
+        EXPECT_NEAR(guard.GetReportedVelocity().Length(), 4.6f, 0.3f);
+        EXPECT_NE(guard.GetCellID() & LandDefs::BlockMask, block);
+        EXPECT_EQ(guard.GetCell(), GetCell(guard.GetCellID()));
+        EXPECT_TRUE(guard.IsLinkedToCells());
+        Send(guard, {});
+        Run(1, step);
+        EXPECT_TRUE(guard.IsAtRest());
+        const Vector way = Course::Seen(guard.GetPosition()) - meadow;
+        EXPECT_NEAR(way.y, 3 * 4.6f, 0.8f);
+        EXPECT_NEAR(way.x, 0, 0.3f);
+        guard.LeaveWorld();
+    }
+}
+
+TEST_F(StepsTest, JumpsAsHighAtAnyStepLength) {
+    for (const float step : {Others, Players}) {
+        WorldObject& guard = PutDown(green, 0);
+        EXPECT_FALSE(guard.Jump());  // he has only just come down
+        Run(0.8f, step);
+        guard.SetUpdateMotion(true);
+        const float ground = guard.GetPosition().frame.origin.z;
+        ASSERT_TRUE(guard.Jump());
+        EXPECT_EQ(guard.GetMotionMode(), motion_state::Air);
+        float highest = 0;
+        for (float time = 0; time < 2; time += step) {
+            course.Step(step);
+            highest = std::max(highest, guard.GetPosition().frame.origin.z - ground);
+        }
+        EXPECT_NEAR(highest, 4.3f * 4.3f / (2 * 9.8f), 0.25f);
+        EXPECT_TRUE(guard.IsOnGround());
+        EXPECT_EQ(guard.GetJumpCount(), 1u);
+        guard.LeaveWorld();
+    }
+}
+
+TEST_F(StepsTest, EndsATurnOnTheHeadingThatItCrosses) {
+    WorldObject& guard = PutDown(green, 0);
+    for (const float heading : {90.0f, 350.0f, 10.0f}) {
+        guard.SetHeadingTarget(Heading(heading));
+        const float way = Heading::Difference(Heading(heading), guard.GetHeading()).GetSignedDegrees();
+        guard.SetOmega({0, 0, way > 0 ? -150.0f : 150.0f});
+        guard.GetMovementController()->SetHeadingTarget(Heading(heading));
+        guard.SetUpdateMotion(true);
+        Run(2, Others);
+        EXPECT_TRUE(guard.GetHeading().IsEqual(guard.GetMovementController()->GetHeadingTarget())) << heading;
+        EXPECT_EQ(guard.GetOmega().z, 0) << heading;
+    }
+}
+
+TEST_F(StepsTest, WadesThenSwimsAndComesOutAgain) {
+    const Vector bank{1745, 1420, 0};
+    WorldObject& guard = PutDown(bank, 0);
+    std::vector<uint32_t> modes;
+    Send(guard, {0, 1, 0});
+    for (int i = 0; i < 400; i++) {
+        course.Step(Others);
+        if (modes.empty() || modes.back() != guard.GetMotionMode()) modes.push_back(guard.GetMotionMode());
+    }
+    using namespace motion_state;
+    EXPECT_THAT(modes, testing::ElementsAre(Ground, Wading, Submerged, Wading, Ground));
+}
+
+// Whoever is carried keeps his place on his carrier, and is as large as that makes him.
+TEST_F(StepsTest, CarriesAChild) {
+    WorldObject& guard = PutDown(green, 0);
+    WorldObject& child = PutDown(green + Vector{2, 0, 0}, 0);
+    guard.SetUniformScale(2);
+    ASSERT_TRUE(child.AttachWith(&guard, 0, 0, {0, 0.5f, 0}, true));
+    EXPECT_FALSE(child.IsInWorld());
+    Send(guard, {0, 1, 0});
+    Run(1, Others);
+    const Vector offset = guard.GetWorldPosition().GetOffset(child.GetWorldPosition());
+    EXPECT_NEAR(offset.y, 0.5f, 0.1f);
+    EXPECT_FLOAT_EQ(child.GetEffectiveScale().z, 2);
+    EXPECT_TRUE(child.DetachAndEnter(child.GetPosition()) || child.EnterWorldHere());
+    EXPECT_TRUE(child.IsInWorld());
+}
+
+TEST_F(StepsTest, StopsWhereThePlayerIsFarAway) {
+    WorldObject& player = PutDown(green, 0);
+    WorldObject& guard = PutDown(green + Vector{0, 90, 0}, 0);
+    course.player = player.GetID();
+    Send(guard, {0, 1, 0});
+    Run(4, Others);
+    EXPECT_NEAR(guard.GetPlayerDistance(), 96, 1);
+    EXPECT_FALSE(guard.WantsMotionUpdate());
+}
+
+TEST_F(StepsTest, FindsAPlaceBesideWhoStandsThere) {
+    WorldObject& first = PutDown(green, 0);
+    const Position taken = first.GetPosition();
+    WorldObject* const second = course.Add(Guard, People);
+    EXPECT_FALSE(second->EnterWorld({taken, 0}));
+    EXPECT_TRUE(second->EnterWorld({taken, SetPositionStruct::Slides}));
+    EXPECT_GT(first.GetPosition().Distance(second->GetPosition()), 0.5f);
+    // Where no land is loaded, it waits.
+    second->LeaveWorld();
+    const Vector farAway = green + Vector{0, -900, 0};
+    EXPECT_FALSE(second->EnterWorldAt(Course::At(farAway), true));
+    EXPECT_EQ(course.waiting, second->GetID());
+    EXPECT_NEAR(Course::Seen(second->GetPosition()).y, farAway.y, 0.01f);
+}
+
+}  // namespace
