@@ -40,6 +40,6 @@ std::unique_ptr<LandscapeGrid> ClassFactory::CreateLandscape() {
     return std::make_unique<LandscapeDrawObject>();
 }
 
-std::unique_ptr<SceneObjects> ClassFactory::CreateObjectMaintainer(CameraTargetSink*) {
-    return std::make_unique<ObjectMaintainer>();
+std::unique_ptr<SceneObjects> ClassFactory::CreateObjectMaintainer(CameraTargetSink* followed) {
+    return std::make_unique<ObjectMaintainer>(followed);
 }

@@ -7,7 +7,7 @@
 #include "client/objects/world/WorldObject.h"
 #include "core/GameClock.h"
 
-ObjectMaintainer::ObjectMaintainer() {
+ObjectMaintainer::ObjectMaintainer(CameraTargetSink* follower) : steps(*this, follower) {
     current = this;
     bodies.surroundings.makeController = WorldObject::MakeController;
     if (GameEventRegistry* const events = GameEventRegistry::Get())

@@ -11,6 +11,7 @@
 #include "client/objects/HeldMessages.h"
 #include "client/objects/IMessageRouter.h"
 #include "client/objects/ObjectEntry.h"
+#include "client/objects/ObjectStepDriver.h"
 #include "client/objects/PlayerBody.h"
 #include "client/objects/UpdateTimeHeap.h"
 #include "client/objects/world/IObjectRegister.h"
@@ -20,8 +21,8 @@
 
 class ObjectMaintainer : public PlainObjects, public IObjectRegister, private GameEventListener {
 public:
-    // There is one at a time.
-    ObjectMaintainer();
+    // There is one at a time. Whoever follows the player's object hears of its steps.
+    explicit ObjectMaintainer(CameraTargetSink* follower = nullptr);
     ~ObjectMaintainer() override;
 
     // Null when there is no world.
@@ -45,6 +46,7 @@ public:
     // The player's object, as the server tells of it.
     InstanceID PlayerID() const override { return playerId; }
     VisualObjectCache* Bodies() override { return &bodies; }
+    float StepFraction(bool isPlayer) const override { return steps.GetFraction(GameClock::LocalTime(), isPlayer); }
     void SetPlayerID(InstanceID id) { playerId = id; }
     ObjectEntry* GetPlayerEntry() const { return FindEntry(playerId); }
     WeenieObject* GetPlayerWeenie() const { return GetWeenieObject(playerId); }
@@ -64,6 +66,7 @@ public:
 
     // Once a frame.
     void Update() override;
+    void Step() override { steps.Run(GameClock::LocalTime()); }
     // The player left the world: all objects go. Those still go on coming whose data are being loaded.
     void Reset() override;
     // Nobody waits for data any more.
@@ -142,6 +145,8 @@ private:
     UpdateTimeHeap expiry, lifetime, removal;
     std::map<uint32_t, std::vector<InstanceID>> lostCells;
     std::set<InstanceID> localIds;
+
+    ObjectStepDriver steps;
 
     std::unique_ptr<PlayerBody> player;
 };

@@ -47,7 +47,9 @@ void SceneBase::LeaveRegion() {
 
 void SceneBase::Update() {
     if (GameTime::Current()) GameTime::Current()->Tick();
-    if (!IsLoading()) objects->Update();
+    if (IsLoading()) return;
+    objects->Update();
+    objects->Step();
 }
 
 void SceneBase::UpdateViewer(const Position& viewer, bool hasArrived) {

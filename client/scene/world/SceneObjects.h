@@ -22,8 +22,10 @@ class SceneObjects {
 public:
     virtual ~SceneObjects() = default;
 
-    // Once a frame.
+    // Once a frame: who comes and who goes.
     virtual void Update() {}
+    // Right after that: whoever is there goes on in time.
+    virtual void Step() {}
     // All objects go that the server told of.
     virtual void Reset() {}
 
