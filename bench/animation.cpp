@@ -3,26 +3,14 @@
 
 #include "bench/Allocations.h"
 #include "bench/Bench.h"
+#include "bench/Movements.h"
 #include "client/anim/AnimBlender.h"
-#include "client/anim/KeyframeAnimator.h"
-#include "core/Random.h"
 
 namespace {
 
 constexpr uint32_t Figures = 200, Bones = 60, Animations = 12, Playing = 3, Frames = 20;
 constexpr float Weights[Playing] = {0.5f, 0.3f, 0.2f};
 constexpr float Duration = 1.1f;
-
-// The keys of one animation, bone after bone.
-struct FlatAnimation {
-    struct Track {
-        uint32_t first, count;
-    };
-    std::vector<float> times;
-    std::vector<Quaternion> rotations;
-    std::vector<Track> tracks;
-    std::vector<Vector> offsets;
-};
 
 struct Object final : AnimatedObject {
     float GetMotionParameter(uint32_t) const override { return 0; }
@@ -32,8 +20,7 @@ struct Object final : AnimatedObject {
 
 struct Crowd {
     SetupData setup;
-    std::vector<RefHandle<AnimData>> animations;
-    std::vector<FlatAnimation> flat;
+    const bench::Movements movements{Animations, Bones, Duration};
     std::vector<AnimTransform> transforms, flatTransforms;
     std::vector<float> weights, flatWeights;
     std::vector<AnimBlender> blenders;
@@ -43,41 +30,9 @@ struct Crowd {
     Crowd() : transforms(Figures * Bones), flatTransforms(transforms), weights(Figures * Bones), flatWeights(weights) {
         for (uint32_t i = 0; i < Bones; i++)
             setup.hierarchy.push_back({static_cast<int32_t>(i) - 1, i});
-        for (uint32_t i = 0; i < Animations; i++)
-            AddAnimation();
         blenders.resize(Figures);
         for (AnimBlender& each : blenders)
             each.Setup(std::vector<uint32_t>{0}, Bones);
-    }
-
-    // Bones turn by a dozen keys at uneven times, and stay where they are.
-    void AddAnimation() {
-        FlatAnimation& made = flat.emplace_back();
-        auto animator = std::make_unique<KeyframeAnimator>();
-        animator->duration = Duration;
-        std::vector<BoneKeys> bones(Bones);
-        for (BoneKeys& bone : bones) {
-            const auto count = static_cast<uint32_t>(RandomInt(8, 16));
-            AnimAssetKey key;
-            key.transform.origin = {RandomFloat(-1, 1), 0, 0.3f};
-            key.weight = 1;
-            bone.Add(key);
-            bone.rotation.clear();
-            made.tracks.push_back({static_cast<uint32_t>(made.times.size()), count});
-            made.offsets.push_back(key.transform.origin);
-            for (uint32_t i = 0; i < count; i++) {
-                const float place = static_cast<float>(i) + (i ? RandomFloat(-0.3f, 0.3f) : 0);
-                key.time = Duration * place / static_cast<float>(count);
-                key.transform.rotation = {};
-                key.transform.rotation.RotateByVector({RandomFloat(-0.4f, 0.4f), RandomFloat(-0.2f, 0.2f), 0.1f});
-                bone.rotation.emplace_back(key);
-                made.times.push_back(key.time);
-                made.rotations.push_back(key.transform.rotation);
-            }
-        }
-        animator->SetBones(bones);
-        animations.push_back(MakeRef<AnimData>());
-        animations.back()->animator = std::move(animator);
     }
 
     static float PhaseOf(uint32_t frame, uint32_t figure) {
@@ -89,7 +44,8 @@ struct Crowd {
             AnimBlender& blender = blenders[i];
             blender.BeginFrame();
             for (uint32_t k = 0; k < Playing; k++)
-                blender.AddToLayer(context, 0, Weights[k], PhaseOf(frame, i), *animations[(i + k) % Animations]);
+                blender.AddToLayer(context, 0, Weights[k], PhaseOf(frame, i),
+                                   *movements.animations[(i + k) % Animations]);
             PoseSum pose{{&transforms[i * Bones], Bones}, {&weights[i * Bones], Bones}, setup};
             pose.Clear();
             blender.Evaluate(object, pose);
@@ -103,20 +59,8 @@ struct Crowd {
             const float phase = PhaseOf(frame, i);
             const float time = (phase - std::floor(phase)) * Duration;
             for (uint32_t k = 0; k < Playing; k++) {
-                const FlatAnimation& animation = flat[(i + k) % Animations];
-                for (uint32_t bone = 0; bone < Bones; bone++) {
-                    const FlatAnimation::Track track = animation.tracks[bone];
-                    const float* const times = &animation.times[track.first];
-                    const auto next = static_cast<uint32_t>(std::upper_bound(times, times + track.count, time) - times);
-                    const Quaternion* const rotations = &animation.rotations[track.first];
-                    AnimTransform moved{{animation.offsets[bone], {1, 1, 1}, rotations[next - 1]}};
-                    if (next < track.count) {
-                        moved.rotation = Quaternion::Slerp(rotations[next - 1], rotations[next],
-                                                           (time - times[next - 1]) / (times[next] - times[next - 1]));
-                    }
-                    flatTransforms[i * Bones + bone].AddScaled(moved, Weights[k]);
-                    flatWeights[i * Bones + bone] += Weights[k];
-                }
+                movements.flat[(i + k) % Animations].AddTo(&flatTransforms[i * Bones], &flatWeights[i * Bones], time,
+                                                           Weights[k]);
             }
         }
     }

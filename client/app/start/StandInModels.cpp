@@ -7,8 +7,6 @@
 #include "client/data/DataNames.h"
 #include "client/data/FetchData.h"
 #include "client/render/frame/RenderFrame.h"
-#include "client/render/meshes/Mesh.h"
-#include "client/render/meshes/SetupData.h"
 
 namespace {
 
@@ -122,31 +120,7 @@ void StandInModels::Lamp::Draw(RenderFrame& picture) {
     }
 }
 
-class StandInModels::Thing final : public SceneModel {
-public:
-    explicit Thing(const SetupData& setup) {
-        for (const DataID part : setup.parts) {
-            if (RefHandle<Mesh> mesh = GetMeshData(part)) meshes.push_back(std::move(mesh));
-        }
-    }
-
-    void SetFrame(const Frame& placement) override { frame = placement; }
-    void Draw(RenderFrame& picture) override {
-        RenderDevice* const device = RenderDevice::Get();
-        if (!device) return;
-        picture.lights.SetupObjectLights(*device, picture.Viewer().cellId, Position(0, frame), 1, {});
-        for (const RefHandle<Mesh>& each : meshes)
-            (void)each->SelectLod(picture, frame.ToMatrix(), {});
-    }
-
-private:
-    std::vector<RefHandle<Mesh>> meshes;
-    Frame frame;
-};
-
-std::unique_ptr<SceneModel> StandInModels::CreateModel(DataID model, InstanceID) {
-    const RefHandle<SetupData> setup =
-        TypeOfDataID(model) == SetupData::Type ? FetchData<SetupData>(model) : RefHandle<SetupData>();
-    if (setup) return std::make_unique<Thing>(*setup);
+std::unique_ptr<SceneModel> StandInModels::CreateModel(DataID model, InstanceID instance) {
+    if (auto made = BodyModels::CreateModel(model, instance)) return made;
     return std::make_unique<Lamp>();
 }

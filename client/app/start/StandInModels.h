@@ -1,13 +1,13 @@
 #pragma once
 
-// Shows things as they stand, without moving their parts, and a lamp for what has no setup.
+// Shows a lamp for what has no body.
 
 #include <vector>
 
-#include "client/render/frame/SceneModel.h"
 #include "client/render/geometry/VertexBuffer.h"
+#include "client/scene/body/BodyModels.h"
 
-class StandInModels final : public SceneModelMaker {
+class StandInModels final : public BodyModels {
 public:
     std::unique_ptr<SceneModel> CreateModel(DataID model, InstanceID instance) override;
 
@@ -20,5 +20,4 @@ private:
         std::vector<Vector> places = {{}};
     };
     class Lamp;
-    class Thing;
 };

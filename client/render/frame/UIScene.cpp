@@ -84,7 +84,9 @@ void UIScene::Draw(RenderFrame& frame, uint32_t cameraId) {
     SetLights(frame);
     frame.SetCamera(*viewer->Camera());
     if (isPickRequested) frame.pick.SetPickRect(frame, pickRect, pickValue, &device->Viewport());
+    frame.thingReach = ThingReach::Unlimited;
     DrawElements(frame);
+    frame.thingReach = ThingReach::Own;
     if (isPickRequested && frame.pick.FinishPickRect()) pickResults = frame.pick.Results();
     isPickRequested = false;
     frame.DrawParticles();

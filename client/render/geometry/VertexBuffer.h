@@ -36,6 +36,7 @@ struct GeometryDraw {
     uint32_t highestIndex = UINT32_MAX;  // of those that are drawn, where the caller knows it
     DrawCache* cache = nullptr;
     bool updatesBounds = false;  // of vertices that follow bones
+    bool fades = false;          // is seen through as the colour's alpha says, however opaque its material is
 };
 
 struct RayHit {

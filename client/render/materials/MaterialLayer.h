@@ -101,4 +101,4 @@ private:
 // Tells the device all about a pass but the vertices. False when the layer cannot be drawn. `color` multiplies the
 // surface's own.
 [[nodiscard]] bool SetupMaterialPass(D3DRenderDevice& device, MaterialLayer& layer, uint32_t vertexFormat,
-                                     bool hasVertexColor, const RGBAColor& color);
+                                     bool hasVertexColor, const RGBAColor& color, bool fades = false);

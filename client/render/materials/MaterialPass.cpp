@@ -21,14 +21,16 @@ bool MatrixOf(const MaterialLayer& layer, uint32_t stage, bool isForPairs, Matri
     return hasAny;
 }
 
-void SetupStates(D3DRenderDevice& device, const MaterialLayer& layer) {
-    device.SetSrcBlend(layer.sourceBlend);
-    device.SetDestBlend(layer.destinationBlend);
+// What fades is seen through, however opaque it is. Its holes stay as large as they were.
+void SetupStates(D3DRenderDevice& device, const MaterialLayer& layer, bool isFading, float alpha) {
+    const bool fades = isFading && layer.destinationBlend == platform::BlendFactor::Zero;
+    device.SetSrcBlend(fades ? platform::BlendFactor::SourceAlpha : layer.sourceBlend);
+    device.SetDestBlend(fades ? platform::BlendFactor::InverseSourceAlpha : layer.destinationBlend);
     device.SetZFunc(layer.depthCompare);
     device.SetZWrite(layer.writesDepth != 0);
     device.SetCullMode(layer.cullMode);
     device.SetAlphaTest(layer.hasAlphaTest != 0,
-                        layer.hasAlphaTest ? layer.alphaWave.Evaluate(GameClock::GameTime()) : 0);
+                        layer.hasAlphaTest ? layer.alphaWave.Evaluate(GameClock::GameTime()) * (fades ? alpha : 1) : 0);
     device.SetFogEnable(!(layer.features & shader_feature::NoFog));
 }
 
@@ -78,7 +80,7 @@ RGBAColor Product(const RGBAColor& a, const RGBAColor& b) {
 }  // namespace
 
 bool SetupMaterialPass(D3DRenderDevice& device, MaterialLayer& layer, uint32_t vertexFormat, bool hasVertexColor,
-                       const RGBAColor& color) {
+                       const RGBAColor& color, bool fades) {
     const bool hasShader = device.Capabilities().vertexShaders;
     const MaterialLayer::ShaderEntry* entry = nullptr;
     uint32_t vertexShader = vertexFormat;
@@ -94,7 +96,7 @@ bool SetupMaterialPass(D3DRenderDevice& device, MaterialLayer& layer, uint32_t v
         if (!pixelShader) return false;
     }
 
-    SetupStates(device, layer);
+    SetupStates(device, layer, fades, color.a);
     Matrix4 matrices[TextureStages];
     const uint32_t matrixCount = SetupStages(device, layer, hasShader, matrices);
     device.SetColor4(Product(layer.diffuse, color));

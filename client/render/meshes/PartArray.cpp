@@ -180,7 +180,8 @@ bool PartArray::DrawPart(uint32_t level, const PartDraw& draw) {
                 isGood &= batch.Draw(*vertices, {.material = *material,
                                                  .pass = draw.pass,
                                                  .color = draw.color,
-                                                 .updatesBounds = draw.updatesBounds});
+                                                 .updatesBounds = draw.updatesBounds,
+                                                 .fades = draw.color.a < 1});
             }
         }
     }

@@ -70,6 +70,9 @@ public:
     void SetVelocity(const Vector&) override {}
 
     float GetSizeFactor() const override { return view.scale.z; }
+    bool FindHook(uint32_t kind, const Vector& beside, Position& out) const override {
+        return body->FindHook(kind, beside, view, out);
+    }
 
 protected:
     SetupObject() = default;

@@ -55,13 +55,15 @@ private:
         phase -= std::floor(phase);
     }
 
-    // Once a frame, to where he would be now. From so far away nobody sees it.
+    // Once a frame, to where he would be now. Who has a table of behaviour knows himself what to do. From so far away nobody
+    // sees it.
     void Move() {
         constexpr float SeenFrom = 50;  // sizes away
         const double now = GameClock::GameTime();
         if (moved == now || (moved >= 0 && GetViewDistance() > SeenFrom * GetReach())) return;
         const auto seconds = static_cast<float>(moved < 0 ? 0 : now - moved);
         moved = now;
+        if (Body().GetSequencer() && Body().GetSequencer()->Table()) return Body().Animate(seconds, true);
         Body().MakeParameterTable();
         Body().UpdateParameters(seconds);
         const float duration = movement->GetDuration({Body(), 1, 0, true});

@@ -166,19 +166,29 @@ bool VisualObject::FindPartPlace(uint32_t index, Frame& out) const {
     return true;
 }
 
+static Position PlaceIn(const Position& body, const Vector& scale, const AnimTransform& part) {
+    Position place = body;
+    place.frame.SetRotation(Quaternion::Multiply(body.frame.GetRotation(), part.rotation));
+    place.frame.origin = body.frame.LocalToGlobal(part.origin.ScaledBy(scale));
+    return place;
+}
+
+bool VisualObject::FindHook(uint32_t bone, const Vector& beside, const BodyView& at, Position& out) const {
+    uint32_t index;
+    const VisualObjectHolder* const holder = root.FindHolderByKey(bone, index);
+    if (!holder) return false;
+    AnimTransform place = holder->JointPlaces()[index];
+    place.origin += place.rotation.Rotate(beside.ScaledBy(place.scale));
+    out = PlaceIn(at.position, scale.ScaledBy(at.scale), place);
+    return true;
+}
+
 // A named place, or a joint.
 bool VisualObject::FindPlace(uint32_t place, Position& out) const {
+    const BodyView view{.position = GetPosition(), .scale = GetObjectScale()};
     AnimTransform at;
-    if (!root.FindLocation(place, at) && !root.FindHoldingPlace(place, at)) {
-        uint32_t index;
-        const VisualObjectHolder* const holder = root.FindHolderByKey(place, index);
-        if (!holder) return false;
-        at = holder->JointPlaces()[index];
-    }
-    const Vector whole = scale.ScaledBy(GetObjectScale());
-    out = GetPosition();
-    out.frame.SetRotation(Quaternion::Multiply(out.frame.GetRotation(), at.rotation));
-    out.frame.origin = GetPosition().frame.LocalToGlobal(at.origin.ScaledBy(whole));
+    if (!root.FindLocation(place, at) && !root.FindHoldingPlace(place, at)) return FindHook(place, {}, view, out);
+    out = PlaceIn(view.position, scale.ScaledBy(view.scale), at);
     return true;
 }
 

@@ -97,6 +97,8 @@ public:
     // Where something is held or worn, or a part stands. False when there is none.
     bool FindHoldingPoint(uint32_t id, Frame& out) const;
     bool FindPartPlace(uint32_t index, Frame& out) const;
+    // Where a bone is in the world while the body stands there; `beside` is in the bone's axes.
+    bool FindHook(uint32_t bone, const Vector& beside, const BodyView& at, Position& out) const;
 
     // --- how it moves ---
     // Once a frame. With `isSeen`, its parts follow.

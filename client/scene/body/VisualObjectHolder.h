@@ -30,7 +30,8 @@ struct OutlineEdge;
 struct PlayedAnimation {
     AnimData& animation;
     float weight = 1;
-    float phase = 0;  // in cycles
+    float phase = 0;    // in cycles
+    bool adds = false;  // it bends what the others give
 };
 
 class VisualObjectHolder {
@@ -162,6 +163,7 @@ private:
     // Something has moved: the places of all that hang on it are to be worked out again.
     void Forget();
     void PlaceParts() const;
+    AnimTransform PlaceOf(const SetupData::Location& at) const;
     const VisualObjectHolder* FindHolder(uint32_t id, bool isHolding, const SetupData::Location*& found) const;
     bool FindPlace(uint32_t id, bool isHolding, AnimTransform& out) const;
 

@@ -14,12 +14,18 @@ void VisualObjectHolder::Forget() {
 }
 
 // What hangs on a joint goes with it, but does not grow with it.
+AnimTransform VisualObjectHolder::PlaceOf(const SetupData::Location& at) const {
+    const std::vector<AnimTransform>& places = JointPlaces();
+    const auto part = static_cast<size_t>(at.part);
+    if (part >= places.size()) return AnimTransform::Within(place, at.placement);
+    return AnimTransform::Within({{places[part].origin, place.scale, places[part].rotation}}, at.placement);
+}
+
 void VisualObjectHolder::PlaceParts() const {
     if (std::exchange(isPlaced, true)) return;
     place = {};
     if (parent && location) {
-        const AnimTransform& joint = parent->JointPlaces()[static_cast<size_t>(location->part)];
-        place = AnimTransform::Within({{joint.origin, parent->place.scale, joint.rotation}}, location->placement);
+        place = parent->PlaceOf(*location);
     }
     joints = pose.Places();
     for (AnimTransform& each : joints)
@@ -57,11 +63,8 @@ const VisualObjectHolder* VisualObjectHolder::FindHolder(uint32_t id, bool isHol
 bool VisualObjectHolder::FindPlace(uint32_t id, bool isHolding, AnimTransform& out) const {
     const SetupData::Location* found;
     const VisualObjectHolder* const holder = FindHolder(id, isHolding, found);
-    if (!holder) return false;
-    const std::vector<AnimTransform>& places = holder->JointPlaces();
-    const auto part = static_cast<size_t>(found->part);
-    out = AnimTransform::Within(part < places.size() ? places[part] : holder->place, found->placement);
-    return true;
+    if (holder) out = holder->PlaceOf(*found);
+    return holder != nullptr;
 }
 
 const VisualObjectHolder* VisualObjectHolder::FindHolderByKey(uint32_t key, uint32_t& index) const {
@@ -138,11 +141,12 @@ void VisualObjectHolder::EvaluatePose(const AnimatedObject& object) {
 
 void VisualObjectHolder::PlayPose(const MotionContext& context, std::span<const PlayedAnimation> playing) {
     if (!Setup()) return;
-    static constexpr uint32_t OneLayer[] = {static_cast<uint32_t>(AnimBlender::Mode::Fill)};
-    blender.Setup(OneLayer, pose.Count());
+    static constexpr uint32_t ReversedModes[] = {static_cast<uint32_t>(AnimBlender::Mode::Fill),
+                                                 static_cast<uint32_t>(AnimBlender::Mode::Add)};
+    blender.Setup(ReversedModes, pose.Count());
     blender.BeginFrame();
     for (const PlayedAnimation& each : playing)
-        blender.AddToLayer(context, 0, each.weight, each.phase, each.animation);
+        blender.AddToLayer(context, each.adds ? 0 : 1, each.weight, each.phase, each.animation);
     EvaluatePose(context.visualObject);
     Forget();
 }

@@ -501,6 +501,7 @@ void WorldScene::TakeReflection(const CameraView& camera, float level, const Wat
 
 // Those that rise out of it, or those that reach into it.
 void WorldScene::DrawObjectsAtWater(const CameraView& camera, float level, bool isAbove) {
+    picture.thingReach = isAbove ? ThingReach::Short : ThingReach::Own;
     constexpr uint32_t OtherView = 0x80000000;  // whose marks are none of the picture's own
     constexpr float Noticed = 0.03f;            // of the picture, which is 2 wide
     const ViewedFrom view{picture.Frustum(), camera.current, picture.FrameNumber() | OtherView};
@@ -519,4 +520,5 @@ void WorldScene::DrawObjectsAtWater(const CameraView& camera, float level, bool 
             !(isAbove && farThings.TakeOver(picture, *land, *each.object, 2 * each.distance)))
             each.object->UpdateInScene(picture, each.fade);
     }
+    picture.thingReach = ThingReach::Own;
 }

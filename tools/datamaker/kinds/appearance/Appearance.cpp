@@ -7,6 +7,11 @@
 //     whole [ applies [ villager.apr [ Beard [ 0.7 ] ] ] ]
 //     parts [ 0x41000001 [ applies [ clothes.apr [ Helmet [ 1 ] ] ] ] ]
 //
+// Each part is a setup (data_a), the movements that it knows (data_b), and the place of its parent where it hangs:
+//
+//     parts [ 0x41000001 [ data_a [ guard.set ] data_b [ people.animmap ] ]
+//             0x41000002 [ parent [ 0x41000001 ] place [ 1 ] data_a [ spear.set ] ] ]
+//
 // An appearance table, whose levels stand in the order of their thresholds:
 //
 //     levels [ Beard [ short [ threshold [ 0 ] scalars [ scalar [ weight [ 1 ] ] ] ] ] ]

@@ -6,6 +6,8 @@
 //
 // A figure has bones, too (tools/datamaker/ANIMATIONS.md).
 
+#include <algorithm>
+
 #include "client/data/FetchData.h"
 #include "client/render/meshes/SetupData.h"
 #include "tools/datamaker/DataMaker.h"
@@ -53,6 +55,46 @@ void AddBody(const PFileNode& document, SetupData& made) {
     made.words[1] = std::bit_cast<uint32_t>(StepDown * height);
 }
 
+// "holds [ 1 [ at [ 0.24 0.03 0.82 ] of [ RightHand ] ] ]": what is held at place 1 stands there, as long as the figure is at
+// rest, and goes with that bone. Without bones it goes with the whole thing.
+void AddHoldingPlaces(const PFileNode& document, const Skeleton& skeleton, SetupData& made) {
+    const PFileNode* const holds = document.FindChild("holds");
+    if (!holds) return;
+    for (const RefHandle<PFileNode>& each : holds->Children()) {
+        ShapeText text(*each);
+        SetupData::Location place;
+        place.part = 0;
+        const Matrix4 at = PlaceOf(text);
+        const PFileNode* const of = text.Find("of");
+        const Skeleton::Bone* const bone = of && of->GetSingleChild() ? skeleton.Find(*of->GetSingleChild()) : nullptr;
+        text.TellUnknown();
+        if (!each->GetUInt(place.key) || place.key == 0) each->ReportError("a holding place has a number");
+        if (bone) place.part = static_cast<int32_t>(skeleton.IndexOf(*bone));
+        place.placement.origin = at.Row(3) - (bone ? bone->joint : Vector());
+        place.placement.scale = {at.Row(0).Length(), at.Row(1).Length(), at.Row(2).Length()};
+        Matrix4 turned;
+        turned.SetRows(at.Row(0).Normalized(), at.Row(1).Normalized(), at.Row(2).Normalized());
+        place.placement.rotation = turned.ToQuaternion();
+        made.locationsA.push_back(place);
+    }
+}
+
+// From where on it is drawn more roughly, and not at all: what is farther away would be a few pixels. The player chooses
+// among three rows.
+void SetDistances(const Mesh& mesh, SetupData& made) {
+    constexpr float Seen = 115, Half = 4.5f, Roughest = 9, Relief = 3, NoRelief = 6;  // sizes away
+    constexpr float Shares[] = {0.7f, 0.85f, 1};
+    const BBox box = mesh.vertices->Bounds();
+    float size = 0.1f;
+    for (int corner = 0; corner < 8; corner++)
+        size = std::max(size, box.GetCorner(corner).Length());
+    for (size_t row = 0; row < std::size(Shares); row++) {
+        const float share = size * Shares[row];
+        const float distances[] = {Seen * size, 0, Half * share, Roughest * share, Relief * share, NoRelief * share};
+        std::ranges::copy(distances, made.settings[row]);
+    }
+}
+
 const RecordKind<SetupData> setups(
     [](DataMaker& maker, PFileNode& document, SetupData& made) {
         if (!maker.AddLikeness(document)) return false;
@@ -68,6 +110,8 @@ const RecordKind<SetupData> setups(
             made.hierarchy.emplace_back();
             made.placements.push_back({SetupData::PlacementTrack::Rest, {AnimTransform()}});
         }
+        AddHoldingPlaces(document, skeleton, made);
+        SetDistances(mesh, made);
         return made.parts[0] && made.ComputeBounds();
     },
     SourceKind::Results::Kept);

@@ -8,7 +8,7 @@
 #include <set>
 
 #include "core/document/PFileNode.h"
-#include "core/math/Vector.h"
+#include "core/math/Matrix4.h"
 
 class MeshBuilder;
 class DataMaker;
@@ -75,6 +75,8 @@ public:
     static inline const ShapeWord* first = nullptr;
 };
 
+// Where `at`, `turn`, `lean` and `stretch` put a shape.
+Matrix4 PlaceOf(ShapeText& text);
 // All shapes that stand in a node, each where it says and as often as it says.
 void DrawShapes(const PFileNode& node, MeshBuilder& builder, DataMaker& maker);
 // The material behind a keyword; the brush's own without one.

@@ -17,6 +17,8 @@ float ChanceOf(const MeshBuilder& builder) {
     return builder.place.Row(3).Dot({3.1f, 5.7f, 7.3f});
 }
 
+}  // namespace
+
 Matrix4 PlaceOf(ShapeText& text) {
     Matrix4 lean, turn;
     const std::vector<float> angles = text.List("lean");  // forward, to the right
@@ -34,6 +36,8 @@ Matrix4 PlaceOf(ShapeText& text) {
     place.SetRow(3, text.Point("at", {}));
     return place;
 }
+
+namespace {
 
 Brush BrushOf(ShapeText& text, const MeshBuilder& builder, DataMaker& maker) {
     Brush brush = builder.brush;
@@ -336,7 +340,7 @@ DataID MaterialOf(ShapeText& text, const char* keyword, const MeshBuilder& build
 void DrawShapes(const PFileNode& node, MeshBuilder& builder, DataMaker& maker) {
     for (const RefHandle<PFileNode>& each : node.Children()) {
         const bool isOfFigure = builder.skeleton && (each->ValueIs("bones") || each->ValueIs("body"));
-        if (!isOfFigure && !each->ValueIs("like")) DrawShape(*each, builder, maker);
+        if (!isOfFigure && !each->ValueIs("like") && !each->ValueIs("holds")) DrawShape(*each, builder, maker);
     }
 }
 
