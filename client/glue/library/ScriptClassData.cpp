@@ -40,11 +40,10 @@ uint32_t ScriptClassData::Save(OrnInterpreter& machine, OrnHandle object, DataID
 
 void ScriptClassData::CollectDependencies(uint32_t requestKind, QualifiedDataIDSet& out) const {
     OrnInterpreter* const machine = ScriptHost::Global() ? ScriptHost::Global()->Interpreter() : nullptr;
-    const OrnLibraryLoader* const library = machine ? machine->Program().Library() : nullptr;
-    if (!library || !library->IsNamed(classIndex, Preparing)) return;
+    if (!machine || !machine->Program().Library()) return;
     PackCursor cursor = PackCursor::ToUnPack(graph.Bytes());
     const OrnHandle object = machine->Objects().LoadGraph(cursor);
-    if (object == NullHandle) return;
+    if (!machine->Program().Library()->IsNamed(machine->Objects().GetObject(object), Preparing)) return;
     OrnProcess process(*machine, object);
     QualifiedDataIDSet ids;
     CollectIds(&process, requestKind, ids);

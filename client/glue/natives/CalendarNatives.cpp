@@ -6,8 +6,8 @@
 
 namespace {
 
-template <class Result, Result (*ask)(const GameTime&)>
-constexpr NativeFunction Ask = Plain<[](const GameTime&) {
+template <class Result, Result (*ask)(const GameTime&), class Receiver = const GameTime&>
+constexpr NativeFunction Ask = Plain<[](Receiver) {
     const GameTime* const calendar = GameTime::Current().Get();
     return calendar ? ask(*calendar) : Result();
 }>;
@@ -44,7 +44,7 @@ bool WriteTexts(wpstring& date, wpstring& time, Format&& format) {
 }
 
 constexpr NativeMethod Methods[] = {
-    {1, "GetSeasonValue", Ask<int32_t, SeasonValue>},
+    {1, "GetSeasonValue", Ask<int32_t, SeasonValue, StaticReceiver>},
     {2, "GetDayFraction", Ask<double, DayFraction>},
     {3, "GetDayLength", Ask<float, DayLength>},
     {4, "GetDayOfYear", Ask<int32_t, DayOfYear>},

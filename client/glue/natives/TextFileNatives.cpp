@@ -15,9 +15,10 @@ constexpr std::u16string_view Mark = u"\uFEFF";
 
 class TextFiles {
 public:
-    // True as well for a file that is open already, however it was opened.
+    // A file that is open already stays as it is, unless it is to begin anew.
     bool Open(const wpstring& name, bool forReading, bool append) {
-        if (Find(name)) return true;
+        platform::File* const known = Find(name);
+        if (known && (forReading || append)) return true;
         platform::File file;
         const std::string path = name.ToNarrow().Text();
         if (forReading) {
@@ -28,7 +29,7 @@ public:
             const uint64_t size = file.Size();
             if (size == 0 ? !Write(file, Mark) : !HasMark(file) || !file.Seek(size)) return false;
         }
-        files.emplace_back(name, std::move(file));
+        (known ? *known : files.emplace_back(name, platform::File()).second) = std::move(file);
         return true;
     }
 

@@ -12,13 +12,14 @@
 
 namespace {
 
-constexpr DataID LibraryId = 0x56000001, NeededId = 0x47000005;
+constexpr DataID LibraryId = 0x56000001;
 constexpr const char* Program = R"(
-class IPreproc { int Prepare(uint kind, ref QualifiedDataIDArray ids); }
+class IPreproc = 49 { int Prepare(uint kind, ref QualifiedDataIDArray ids) = 1; }
 class Ledger : IPreproc = 300
 {
     int visits;
     RArray guests = new RArray;
+    int Prepare(uint kind, ref QualifiedDataIDArray ids) { return ids.Add(kind + visits as uint) as int; }
     wpstring Tell() = 0x10 { return (guests.At(0) as wpstring) + visits; }
     void Note() { visits += 5; guests.Add("Eva"); }
     wpstring SaveAndFind() = 0x11
@@ -61,6 +62,10 @@ TEST_F(ClassData, BringsBackTheOneObjectOfAClass) {
 
     ASSERT_TRUE(GameScriptHost::Restart());
     EXPECT_EQ(GameScriptHost::AskForText("Ledger", 0x10), u"Eva5");
+    QualifiedDataIDSet needed;
+    saved.CollectDependencies(0x47000000, needed);
+    ASSERT_EQ(needed.Count(), 1u) << "the object is asked what it needs";
+    EXPECT_EQ(needed.begin()->id, 0x47000005u);
 }
 
 TEST_F(ClassData, IsSavedByScripts) {
