@@ -50,7 +50,9 @@ constexpr NativeMethod VisualMethods[] = {
     {3, "SetPartById", Member<&VisualDesc::SetPartEntry>},
     {4, "SetPart", Member<&VisualDesc::SetPartEntryInherited>},
     {5, "Combine", Member<&VisualDesc::Combine>},
-    {6, "AddEntries", Plain<[](VisualDesc& look, const VisualDesc& other) { return look.MergeFrom(other); }>},
+    {6, "AddEntries", Plain<[](VisualDesc& look, const VisualDesc& other) {
+         return look.MergeFrom(&look == &other ? VisualDesc(other) : other);
+     }>},
     {7, "ApplyIfNotEmpty", Member<&VisualDesc::ApplyOverrides>},
     {8, "GetScale", Getter<&VisualDesc::scale>},
     {9, "SetScale", Setter<&VisualDesc::scale>},

@@ -21,7 +21,7 @@ constexpr NativeMethod ParametersMethods[] = {
     {4, "SetTargetAt", Plain<SetSphere>},
     {5, "SetTargetObject",
      Plain<[](DetectionParameters& wanted, const Vector& apex, float range, const Vector& axis, float halfAngle) {
-         wanted.volume.SetShape(Cone(apex, range, axis, halfAngle));
+         wanted.volume.SetShape(Cone(apex, range, axis.Normalized(), halfAngle));
      }>},
     {6, "SetCone",
      Plain<[](DetectionParameters& wanted, const Vector& center, float radius1, float radius2, float heading1,
