@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "client/objects/StepClock.h"
 #include "client/objects/world/WorldObject.h"
 #include "core/Random.h"
 #include "tests/client/objects/BodilessObjects.h"
