@@ -193,7 +193,7 @@ TEST_F(LandscapeTest, ShowsWhatIsInView) {
         size_t inView = 0;
         for (const DrawItem& item : all.objects) {
             BBox box;
-            box.SetFromTransformedBox(item.object->GetScaledBox(), item.object->GetPosition(), viewer);
+            box.SetFromTransformedBox(item.object->GetScaledBox(), item.object->GetWorldPosition(), viewer);
             const bool isSeen = frustum.ContainsPoints(box) != ViewFrustum::Seen::Nothing;
             EXPECT_TRUE(!isSeen || seen.contains(item.object));
             inView += isSeen;
