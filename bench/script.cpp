@@ -464,6 +464,16 @@ constexpr const char* GameObjectsOfLua = R"(
         return thing:get(7, 0)
     end)";
 
+// The game asks a game object something.
+constexpr const char* Asked = R"(
+class WeenieScript { }
+class Weenie : WeenieScript = 180
+{
+    int Weigh(int a, int b, int c) = 3 { return a + b * c; }
+}
+)";
+constexpr const char* AskedOfLua = "return function(a, b, c) return a + b * c end";
+
 struct Program {
     const char* name;
     const char* method;  // of a number, answers one
@@ -650,11 +660,12 @@ public:
     Lua(const Lua&) = delete;
     ~Lua() { lua_close(state); }
 
-    uint32_t Call(int32_t argument) {
+    template <class... Arguments>
+    uint32_t Call(Arguments... arguments) {
         lua_settop(state, 1);
         lua_pushvalue(state, 1);
-        lua_pushinteger(state, argument);
-        if (lua_pcall(state, 1, 1, 0) != LUA_OK) Fail(lua_tostring(state, -1));
+        (lua_pushinteger(state, arguments), ...);
+        if (lua_pcall(state, sizeof...(arguments), 1, 0) != LUA_OK) Fail(lua_tostring(state, -1));
         return static_cast<uint32_t>(lua_tointeger(state, -1));
     }
     void Collect() { lua_gc(state, LUA_GCCOLLECT); }
@@ -751,6 +762,28 @@ void CompareGameObjects() {
         [&] { lua.Call(Times); });
 }
 
+void CompareCalls() {
+    Machine machine(Make<ScriptCompiler>(Asked));
+    const WeenieObject thing({InstanceID{1}, 180, 0}, &machine.Interpreter());
+    constexpr ScriptCall<int32_t(int32_t, int32_t, int32_t)> weigh{0x00B40003};
+    Lua lua(AskedOfLua);
+    constexpr int32_t Times = 1'000'000;
+    int64_t ours = 0, theirs = 0;
+    bench::Compare(
+        "a call from the game into a script and back",
+        [&] {
+            ours = 0;
+            for (int32_t i = 0; i < Times; i++)
+                ours += weigh(thing.GetScriptProcess(), i, 2, 3).value;
+        },
+        [&] {
+            theirs = 0;
+            for (int32_t i = 0; i < Times; i++)
+                theirs += lua.Call(i, 2, 3);
+        });
+    if (ours != theirs) Fail("calls");
+}
+
 void CompareCompiler(Machine& compiled, Machine& assembled) {
     for (const Program& program : Programs) {
         const std::string name = std::string("compiled, not assembled: ") + program.name;
@@ -772,4 +805,5 @@ int main() {
     CompareCompiler(compiled, assembled);
     CompareCollections(assembled);
     CompareGameObjects();
+    CompareCalls();
 }

@@ -2,7 +2,7 @@
 
 #include "client/data/Database.h"
 #include "client/data/text/CommandLine.h"
-#include "client/glue/EngineGlue.h"
+#include "client/glue/GameGlue.h"
 #include "client/glue/library/ScriptClassData.h"
 #include "client/glue/library/ScriptLibraryData.h"
 #include "client/objects/WeenieObject.h"
@@ -15,7 +15,7 @@
 
 namespace {
 
-class ClientServices final : public ScriptServices {
+class ClientServices final : public GameServices {
 public:
     void Log(const PString& line) override { CrashReporter::DebugPrint("Scripts: %s", line); }
     void Print(const PString& text) override { CrashReporter::DebugPrint("%s", text); }
@@ -63,12 +63,20 @@ std::unique_ptr<ScriptedGameObject> GameScriptHost::CreateScriptObject(const Gam
     return std::make_unique<WeenieObject>(description, Interpreter());
 }
 
+std::unique_ptr<PackObj> GameScriptHost::CreateRecordFrom(const PackObj& source) {
+    return std::make_unique<gmWeenieDesc>(static_cast<const gmWeenieDesc&>(source));
+}
+
+std::unique_ptr<PackObj> GameScriptHost::CreateRecord() {
+    return std::make_unique<gmWeenieDesc>();
+}
+
 std::unique_ptr<NativeResolver> GameScriptHost::CreateNativeResolver() {
     return std::make_unique<NativeTable>();
 }
 
 std::unique_ptr<GlueModule> GameScriptHost::CreateGlueModule() {
-    return std::make_unique<EngineGlue>();
+    return std::make_unique<GameGlue>();
 }
 
 bool GameScriptHost::Restart() {
@@ -80,6 +88,10 @@ bool GameScriptHost::Restart() {
     return true;
 }
 
+GameServices& GameScriptHost::Services() {
+    return clientServices;
+}
+
 bool GameScriptHost::HasObjects() {
     const auto* const host = static_cast<GameScriptHost*>(Global());
     if (!host || !host->Interpreter()) return false;
@@ -88,7 +100,7 @@ bool GameScriptHost::HasObjects() {
 }
 
 wpstring GameScriptHost::AskForText(const PString& className, uint16_t function) {
-    OrnInterpreter* const machine = Global() ? Global()->Interpreter() : nullptr;
+    OrnInterpreter* const machine = Machine();
     const std::unique_ptr<OrnProcess> process = machine ? OrnProcess::ForClassName(*machine, className) : nullptr;
     if (!process) return {};
     const ScriptCall<wpstring()> ask{static_cast<uint32_t>(process->ObjectClass()) << 16 | function};

@@ -5,12 +5,15 @@
 // For whoever writes native functions: started with SCRIPT_CLASS=Lanthorp in its environment, the client makes an object
 // of that class, whose "new" runs and can call them. What scripts print stands in the log.
 
+#include "client/glue/game/GameServices.h"
 #include "client/script/ScriptHost.h"
 
 class GameScriptHost final : public ScriptHost {
 public:
     // Becomes the program's host, in place of an earlier one, and loads the library. False without one.
     static bool Restart();
+    // What scripts can ask for, whatever becomes of the host. Whoever hands something in takes it back before it goes.
+    static GameServices& Services();
     // Whether objects of the game have scripts now. They would not outlive a new start.
     static bool HasObjects();
     // What a function without arguments answers, of the one object of a class; the function is known by its number.
@@ -19,9 +22,9 @@ public:
 
     // A WeenieObject. Null for what is described by neither a class nor an entity.
     std::unique_ptr<ScriptedGameObject> CreateScriptObject(const GameObjectDescription& description) override;
-    // Records have no scripts yet.
-    std::unique_ptr<PackObj> CreateRecordFrom(const PackObj&) override { return nullptr; }
-    std::unique_ptr<PackObj> CreateRecord() override { return nullptr; }
+    // Descriptions of game objects.
+    std::unique_ptr<PackObj> CreateRecordFrom(const PackObj& source) override;
+    std::unique_ptr<PackObj> CreateRecord() override;
 
     std::unique_ptr<NativeResolver> CreateNativeResolver() override;
     std::unique_ptr<GlueModule> CreateGlueModule() override;

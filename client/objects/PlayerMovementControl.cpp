@@ -6,6 +6,7 @@
 #include "client/input/DirectInputManager.h"
 #include "client/input/InputActionDispatcher.h"
 #include "client/objects/ObjectMaintainer.h"
+#include "client/objects/WeenieObject.h"
 #include "client/scene/camera/CameraManager.h"
 #include "core/ids/Actions.h"
 
@@ -35,6 +36,12 @@ std::pair<Movement, float> MovementOf(const HeldInput& input) {
 }
 
 }  // namespace
+
+void PlayerMovementControl::NotifyMotionState() {
+    const ObjectMaintainer* const objects = ObjectMaintainer::Get();
+    WeenieObject* const object = objects ? objects->GetWeenieObject(controlled) : nullptr;
+    if (object) object->OnTurnKey();
+}
 
 void PlayerMovementControl::CameraActionStart(uint32_t action, float scale) {
     CameraManager* const camera = CameraManager::Get();

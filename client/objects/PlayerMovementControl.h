@@ -28,6 +28,8 @@ public:
     void Update();
 
     void OnMotionPress() override { wasPressed = true; }
+    // A key to turn: the object's script hears of it.
+    void NotifyMotionState() override;
     // Whether a key of movement went down since it was asked last, however short.
     bool TakeMotionPress() { return std::exchange(wasPressed, false); }
 

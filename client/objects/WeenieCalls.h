@@ -21,4 +21,12 @@ inline constexpr ScriptCall<void(uint32_t kind, const StringInfo& text)> ShowTex
 inline constexpr ScriptCall<void(const CollisionProfile& contacts)> Touched{0x007F0043};
 inline constexpr ScriptCall<void(PropertyKind kind, uint32_t property)> PropertyChanged{0x007F0044};
 
+// --- of the class Weenie, from which all things derive that are more than scenery ---
+// What stands for a marker in a line that is typed, such as ";target". False when it is none.
+inline constexpr ScriptCall<bool(const wpstring& marker, wpstring& text)> ExpandMarker{0x00B4006E};
+// Whether it will not move as the server wants, who says by a number why it might.
+inline constexpr ScriptCall<bool(uint32_t reason)> RefusesMotion{0x00B400AA};
+// Who moves it by himself has pressed a key to turn.
+inline constexpr ScriptCall<void()> TurnKeyPressed{0x00B400C3};
+
 }  // namespace weenie_call

@@ -7,12 +7,14 @@
 #include "client/objects/ObjectMaintainer.h"
 #include "client/objects/WeenieCalls.h"
 #include "client/objects/world/WorldObject.h"
+#include "core/StringCursor.h"
 #include "core/ids/BoolProperties.h"
 #include "core/ids/FloatProperties.h"
 #include "core/ids/IntProperties.h"
 #include "core/ids/OtherProperties.h"
 #include "core/ids/StringTables.h"
 #include "core/ids/TextProperties.h"
+#include "platform/Text.h"
 
 namespace {
 
@@ -37,10 +39,38 @@ DataID BaseOf(const GameObjectDescription& description) {
     return hasClass ? FirstClassQualities | (static_cast<uint32_t>(description.weenieClass) & 0xFFFF) : 0;
 }
 
+// What the name of a marker is made of.
+bool IsInName(char16_t c) {
+    return (c >= u'0' && c <= u'9') || platform::IsAlpha(c);
+}
+
 StringInfo Literal(const char16_t* text) {
     StringInfo info;
     info.SetLiteral(text);
     return info;
+}
+
+// A marker that leads back to itself is nothing there. One that the script does not know is a mere semicolon.
+void ExpandMarkers(const std::weak_ptr<OrnProcess>& script, wpstring& text, std::vector<wpstring>& open) {
+    constexpr size_t MostOpen = 16;
+    constexpr uint32_t LongestText = 0xFFFF;
+    if (open.size() == MostOpen) return;
+    WideStringCursor cursor(text);
+    while (!script.expired() && text.Length() <= LongestText && cursor.FindChar(u';')) {
+        cursor.mark = cursor.position++;
+        while (IsInName(cursor.CharAt(cursor.position)))
+            cursor.position++;
+        const wpstring marker = cursor.Selection();
+        wpstring answer;
+        if (std::ranges::find(open, marker) == open.end()) {
+            const bool isKnown = weenie_call::ExpandMarker(script.lock().get(), marker, answer).value;
+            if (!isKnown && answer.IsEmpty()) continue;
+            open.push_back(marker);
+            ExpandMarkers(script, answer, open);
+            open.pop_back();
+        }
+        cursor.ReplaceRange(answer);
+    }
 }
 
 }  // namespace
@@ -216,7 +246,17 @@ CommandResult WeenieObject::SubmitCommandLine(const wpstring& line) {
     CommandLine* const commandLine = CommandLine::Get();
     if (!commandLine || line.IsEmpty()) return CommandResult::Nothing;
     commandLine->Add(line);
-    return commandLine->Submit(this, line);
+    wpstring expanded = line;
+    if (commandLine->GetCommandFlags(line) != 0 && !ExpandMarkers(expanded)) return CommandResult::Nothing;
+    return commandLine->Submit(this, expanded);
+}
+
+bool WeenieObject::ExpandMarkers(wpstring& text) const {
+    if (!process) return true;
+    const std::weak_ptr<OrnProcess> script = process->Remember();
+    std::vector<wpstring> open;
+    ::ExpandMarkers(script, text, open);
+    return !script.expired();
 }
 
 void WeenieObject::ShowCommandHelp(const wpstring& name) {
@@ -269,6 +309,14 @@ void WeenieObject::OnEnterWorld() {
 
 void WeenieObject::OnLeaveWorld() {
     weenie_call::LeftWorld(process.get());
+}
+
+void WeenieObject::OnTurnKey() {
+    weenie_call::TurnKeyPressed(process.get());
+}
+
+bool WeenieObject::AllowsMotion(const BehaviorParams& motion) {
+    return !weenie_call::RefusesMotion(process.get(), motion.word140).value;
 }
 
 void WeenieObject::OnStyleChange(uint32_t style) {

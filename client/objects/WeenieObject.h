@@ -141,6 +141,9 @@ public:
         return commands;
     }
     CommandResult SubmitCommandLine(const wpstring& line);
+    // A marker in it, a semicolon with a name, becomes what the script knows for it. False when the object went
+    // meanwhile.
+    [[nodiscard]] bool ExpandMarkers(wpstring& text) const;
     // Shows what a command is for, or what there are.
     void ShowCommandHelp(const wpstring& name);
     // Texts for who plays it.
@@ -154,7 +157,11 @@ public:
     // It goes. Unless it is kept, the server deleted it.
     void OnLeaving(bool isKept);
 
+    // Who moves it by himself has pressed a key to turn.
+    void OnTurnKey();
+
     // --- what its world object tells it ---
+    bool AllowsMotion(const BehaviorParams& motion) override;
     void OnEnterWorld() override;
     void OnLeaveWorld() override;
     void OnStyleChange(uint32_t style) override;

@@ -4,6 +4,7 @@
 #include <array>
 #include <cstring>
 #include <optional>
+#include <utility>
 
 #include "client/script/OrnContext.h"
 #include "client/script/OrnInstruction.h"
@@ -130,6 +131,43 @@ private:
             if (row >= tables.classVtables.size() || slots > MostInstanceSlots) continue;
             linked.classes[i] = {linked.classFunctions.data() + firstFunction[row],
                                  static_cast<uint32_t>(tables.classVtables[row].size()), slots, true};
+        }
+        CountHeirs();
+    }
+
+    // From each class without a parent down to those who derive from it. Nobody comes to a ring of parents.
+    void CountHeirs() {
+        struct Row {
+            std::vector<size_t> heirs;
+            uint32_t order = 1;
+            uint32_t lastHeir = 0;
+        };
+        std::vector<Row> rows(library.dispatch.classVtables.size());
+        std::vector<size_t> roots;
+        for (size_t i = 0; i < rows.size(); i++) {
+            const bool isDescribed = i < library.classDescriptions.size();
+            const auto parent = static_cast<size_t>(isDescribed ? library.classDescriptions[i].parentRow : -1);
+            (parent < rows.size() ? rows[parent].heirs : roots).push_back(i);
+        }
+        uint32_t count = 0;
+        std::vector<size_t> path = std::move(roots);
+        while (!path.empty()) {
+            Row& row = rows[path.back()];
+            if (row.heirs.empty()) {
+                if (!row.lastHeir) row.order = ++count;
+                row.lastHeir = count;
+                path.pop_back();
+            } else {
+                row.order = row.lastHeir = ++count;
+                const std::vector<size_t> heirs = std::exchange(row.heirs, {});
+                path.insert(path.end(), heirs.begin(), heirs.end());
+            }
+        }
+        for (size_t i = 0; i < linked.classes.size(); i++) {
+            if (!linked.classes[i].isKnown) continue;
+            const Row& row = rows[library.dispatch.classRows[i]];
+            linked.classes[i].order = row.order;
+            linked.classes[i].lastHeir = row.lastHeir;
         }
     }
 
@@ -375,17 +413,12 @@ int32_t OrnLinkedCode::FindFunction(int32_t classIndex, uint32_t functionId) con
     return FindMethod(isExact ? static_cast<int32_t>(functionId >> 16 & 0x7FFF) : classIndex, functionId);
 }
 
-int32_t OrnLinkedCode::FindMethod(int32_t classIndex, uint32_t functionId) const {
-    const Class* const dispatching = FindClass(classIndex);
-    const uint32_t* const slot = FindSlot(methodSlots, functionId);
-    if (!dispatching || !slot || (*slot & 0xFFFF) >= dispatching->functionCount) return NoFunction;
-    return dispatching->functions[*slot & 0xFFFF];
-}
-
-bool OrnLinkedCode::Declares(int32_t classIndex, uint32_t functionId) const {
+const int32_t* OrnLinkedCode::MethodOf(int32_t classIndex, uint32_t functionId) const {
     const Class* const type = FindClass(classIndex);
+    const Class* const declaring = FindClass(static_cast<int32_t>(functionId >> 16 & 0x7FFF));
     const uint32_t* const slot = FindSlot(methodSlots, functionId);
-    return type && slot && (*slot & 0xFFFF) < type->functionCount;
+    if (!type || !declaring || !slot || !type->IsA(*declaring)) return nullptr;
+    return (*slot & 0xFFFF) < type->functionCount ? &type->functions[*slot & 0xFFFF] : nullptr;
 }
 
 const char* OrnLinkedCode::ReasonOf(uint32_t trap) {

@@ -41,8 +41,13 @@ public:
         uint32_t functionCount = 0;
         uint32_t instanceSlots = 0;
         bool isKnown = false;
+        // Classes are counted so that all who derive from one come right behind it.
+        uint32_t order = 1;
+        uint32_t lastHeir = 0;  // below its own place: it is related to nobody, not even to itself
         // What new objects hold, where that stands in the code: then the initialiser need not run. Null otherwise.
         const OrnSlot* fresh = nullptr;
+
+        bool IsA(const Class& base) const { return base.order <= order && order <= base.lastHeir; }
     };
 
     // No code at all: a context can still run, to its end.
@@ -67,16 +72,21 @@ public:
 
     // Where a function begins, in words: the receiver's class decides, or the function id where its highest bit is set.
     int32_t FindFunction(int32_t classIndex, uint32_t functionId) const;
-    // The class decides in any case.
-    int32_t FindMethod(int32_t classIndex, uint32_t functionId) const;
+    // The class decides in any case. It has none but its own functions and those of the classes that it derives from.
+    int32_t FindMethod(int32_t classIndex, uint32_t functionId) const {
+        const int32_t* const function = MethodOf(classIndex, functionId);
+        return function ? *function : NoFunction;
+    }
     // Whether the class has it at all. One without a body does nothing when it is called.
-    bool Declares(int32_t classIndex, uint32_t functionId) const;
+    bool Declares(int32_t classIndex, uint32_t functionId) const { return MethodOf(classIndex, functionId) != nullptr; }
 
     // Why a Trap stands where it does.
     static const char* ReasonOf(uint32_t trap);
 
 private:
     friend class OrnLinker;
+
+    const int32_t* MethodOf(int32_t classIndex, uint32_t functionId) const;
 
     std::vector<uint32_t> words;
     std::vector<Function> functions;

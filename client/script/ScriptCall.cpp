@@ -39,8 +39,7 @@ StartedCall Start(OrnProcess& process, uint32_t functionId, uint32_t variables, 
     OrnInterpreter& machine = process.Machine();
     const OrnProgram& program = machine.Program();
     const int32_t classIndex = process.ObjectClass();
-    if (!program.IsA(classIndex, static_cast<int32_t>(functionId >> 16 & 0x7FFF)) ||
-        !program.Code().Declares(classIndex, functionId)) {
+    if (!program.Code().Declares(classIndex, functionId)) {
         machine.ReportCall(functionId, classIndex, "there is none");
         return {OrnResult::Finished};
     }

@@ -43,14 +43,15 @@ struct ScriptObject {
     static OrnHandle Make(OrnInterpreter& machine, const T& value) {
         return NativeCall::NewObject(machine, value).handle;
     }
-    // Leaves the value alone when the object is of another type.
-    static void Take(const OrnObjectRecord& record, T& value) {
+    // False, and the value stays as it is, when the object is of another type.
+    static bool Take(const OrnObjectRecord& record, T& value) {
         const T* const object = NativeClass<T>::From(record);
-        if (!object) return;
+        if (!object) return false;
         if constexpr (std::is_copy_assignable_v<T>) {
             value = *object;
+            return true;
         } else {
-            (void)object->CopyTo(value);
+            return object->CopyTo(value);
         }
     }
 };

@@ -65,6 +65,7 @@ public:
     static void Destroy() { global.reset(); }
 
     // Of that host; null or false without one.
+    static OrnInterpreter* Machine() { return global ? global->Interpreter() : nullptr; }
     [[nodiscard]] static bool StartGlobal() { return global && global->Start(); }
     static std::unique_ptr<ScriptedGameObject> CreateObject(const GameObjectDescription& description) {
         return global ? global->CreateScriptObject(description) : nullptr;

@@ -21,6 +21,11 @@ public:
     // The context gets a new number, by which nobody knows it who was asked before.
     explicit ScriptWait(OrnContext& running);
 
+    // False when the script, or the object that it belongs to, has ended meanwhile.
+    bool IsAwaited() const {
+        const std::shared_ptr<OrnProcess> owner = process.lock();
+        return owner && owner->FindContext(context);
+    }
     // The script goes on when this game time has come. 0: at once.
     void Continue(double due = 0) const { Push(due, {}); }
     template <class T>

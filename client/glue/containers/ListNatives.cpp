@@ -2,7 +2,6 @@
 
 #include "client/glue/containers/ContainerNatives.h"
 #include "client/glue/containers/ScriptList.h"
-#include "client/glue/containers/TextList.h"
 
 namespace {
 
@@ -128,23 +127,3 @@ const Type<LList, LFunctions, LNumbers> lList(59, "LList", "LListIter");
 const Type<RList, Functions<RList>, RNumbers> rList(101, "RList", "RListIter");
 
 }  // namespace
-
-OrnHandle ScriptObject<std::vector<wpstring>>::Make(OrnInterpreter& machine, const std::vector<wpstring>& texts) {
-    OrnObjectTable& objects = machine.Objects();
-    const OrnObjectTable::Pass keepsWhatIsMade(objects);
-    RList* const list = new RList(objects);
-    for (const wpstring& text : texts)
-        list->InsertBefore(RList::None, NativeCall::NewObject(machine, text));
-    return objects.AddObject(GlueIdOf<RList>, list);
-}
-
-void ScriptObject<std::vector<wpstring>>::Take(const OrnObjectRecord& record, std::vector<wpstring>& texts) {
-    const RList* const list = NativeClass<RList>::From(record);
-    if (!list) return;
-    texts.clear();
-    for (uint32_t at = list->First(); at != RList::None; at = list->After(at)) {
-        const OrnObjectRecord* const each = list->Objects().EntryObject((*list)[at].handle);
-        const wpstring* const text = each ? NativeClass<wpstring>::From(*each) : nullptr;
-        texts.push_back(text ? *text : wpstring());
-    }
-}

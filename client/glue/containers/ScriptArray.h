@@ -14,6 +14,7 @@ public:
 
     DynArray<Value> elements;
 
+    OrnObjectTable& Objects() const { return *objects; }
     bool Add(Value value) {
         objects->CountGrowth(sizeof(Value));
         return elements.Add(value);

@@ -58,6 +58,7 @@ public:
     ScriptHash& operator=(const ScriptHash&) = delete;
     ~ScriptHash() = default;
 
+    OrnObjectTable& Objects() const { return *objects; }
     uint32_t Count() const { return table.Count(); }
     uint32_t BucketCount() const { return table.BucketCount(); }
 

@@ -4,7 +4,7 @@
 
 #include "client/data/Database.h"
 #include "client/data/text/CommandLine.h"
-#include "client/glue/containers/TextList.h"
+#include "client/glue/containers/Collections.h"
 #include "client/net/GlueMessages.h"
 #include "client/objects/ObjectMaintainer.h"
 #include "client/objects/world/WorldObject.h"

@@ -3,6 +3,7 @@
 // What scripts tell the interface of fellowships, crafts, allegiances and shops. These records are never packed: scripts
 // fill them, and panels read them.
 
+#include <algorithm>
 #include <array>
 #include <vector>
 
@@ -138,13 +139,17 @@ public:
     std::array<AllegianceDataAdaptor, 3> entries;
     Uncopied<std::array<uint32_t, 3>> entryFlags;
     List<AllegianceDataAdaptor> list;
-    Uncopied<std::array<uint32_t, 3>> words;
+    std::vector<uint32_t> listFlags;  // one for each in the list
     uint32_t word4 = 0;
     StringInfo firstText;
     StringInfo secondText;
     uint32_t word5 = 0;
-    std::vector<uint32_t> values;
+    std::vector<InstanceID> ids;
 
+    // Once.
+    void AddId(InstanceID id) {
+        if (std::ranges::find(ids, id) == ids.end()) ids.push_back(id);
+    }
     // The first entry that has an object; false, and nothing changes, when none has.
     bool GetFirstSetEntry(AllegianceDataAdaptor& out) const;
 
@@ -153,12 +158,12 @@ public:
         each("entries", Never, &AllegianceProfileAdaptor::entries);
         each("entry_flags", Never, &AllegianceProfileAdaptor::entryFlags);
         each("list", Never, &AllegianceProfileAdaptor::list);
-        each("words", Never, &AllegianceProfileAdaptor::words);
+        each("list_flags", Never, &AllegianceProfileAdaptor::listFlags);
         each("word_4", Never, &AllegianceProfileAdaptor::word4);
         each("first_text", Never, &AllegianceProfileAdaptor::firstText);
         each("second_text", Never, &AllegianceProfileAdaptor::secondText);
         each("word_5", Never, &AllegianceProfileAdaptor::word5);
-        each("values", Never, &AllegianceProfileAdaptor::values);
+        each("ids", Never, &AllegianceProfileAdaptor::ids);
     }
 };
 

@@ -104,6 +104,24 @@ bool GameplayOptionsProfile::GetShortcut(uint32_t index, ShortcutInfo& out) cons
     return true;
 }
 
+bool GameplayOptionsProfile::SetShortcut(uint32_t index, const ShortcutInfo& shortcut) {
+    if (index >= shortcuts.Count()) return false;
+    shortcuts[index] = shortcut;
+    return true;
+}
+
+void GameplayOptionsProfile::SetChatTables(const ChatTables& tables) {
+    channelFilters = tables.filters;
+    channelFontSizes = tables.fontSizes;
+    channelColors = tables.colors;
+    windowChannels = tables.windowChannels;
+    channelPopups = tables.popups;
+}
+
+GameplayOptionsProfile::ChatTables GameplayOptionsProfile::GetChatTables() const {
+    return {channelFilters, channelFontSizes, channelColors, windowChannels, channelPopups};
+}
+
 void GameplayOptionsProfile::SetFilterBits(uint32_t window, uint32_t channels) {
     SetFilterMask(window, GetFilterMask(window) | channels);
 }

@@ -51,6 +51,9 @@ public:
     // Whether one of the flags is set. The marker cannot be cleared alone, which is answered by false.
     bool HasFlag(uint32_t bits) const { return optionFlags & bits; }
     bool SetFlag(bool on, uint32_t bits);
+    uint32_t GetFlags() const { return optionFlags; }
+    // The marker stays.
+    void SetFlags(uint32_t flags) { optionFlags = flags | (optionFlags & VersionMarker); }
     uint32_t GetOptionWord() const { return settingB; }
     void SetOptionWord(uint32_t word) { settingB = word; }
 
@@ -67,6 +70,7 @@ public:
     // So many empty ones. False when there is no memory for them, or nobody could want that many.
     bool ResetShortcuts(uint32_t count);
     bool GetShortcut(uint32_t index, ShortcutInfo& out) const;
+    bool SetShortcut(uint32_t index, const ShortcutInfo& shortcut);
     void SetShortcuts(const ShortcutList& list) { shortcuts = list; }
     void GetShortcuts(ShortcutList& list) const { list = shortcuts; }
 
@@ -90,6 +94,16 @@ public:
     bool GetChannelPopup(uint32_t channel) const { return ValueOf(channelPopups, channel) != 0; }
     void SetWindowOpacity(uint32_t window, float opacity) { windowOpacity.Set(window, opacity); }
     bool GetWindowOpacity(uint32_t window, float& opacity) const { return windowOpacity.Lookup(window, opacity); }
+
+    // All of one kind at once.
+    struct ChatTables {
+        Table filters{32}, fontSizes{32}, colors{32}, windowChannels{32}, popups{32};
+    };
+    void SetChatTables(const ChatTables& tables);
+    ChatTables GetChatTables() const;
+    using OpacityTable = FlatTable<uint32_t, float>;
+    void SetWindowOpacities(const OpacityTable& table) { windowOpacity = table; }
+    const OpacityTable& GetWindowOpacities() const { return windowOpacity; }
 
     ProfileResult Save(const wpstring& path) const;
     // What was read before a failure stays.
@@ -120,7 +134,7 @@ private:
     Table windowChannels{32};
     Table channelColors{32};
     Table channelPopups{32};
-    FlatTable<uint32_t, float> windowOpacity{32};
+    OpacityTable windowOpacity{32};
 };
 
 template <class Each>

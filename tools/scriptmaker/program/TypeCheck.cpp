@@ -1,6 +1,7 @@
 #include "tools/scriptmaker/program/TypeCheck.h"
 
 #include <cstdio>
+#include <map>
 
 #include "client/glue/EngineGlue.h"
 #include "tools/scriptmaker/ScriptRunner.h"
@@ -33,7 +34,12 @@ bool CheckTypes() {
     ScriptRunner runner;
     GlueModule& glue = runner.Machine().Glue();
     bool isGood = true;
-    for (const auto& [id, name] : EngineGlue::AllTypes()) {
+    std::map<uint32_t, const char*> types;  // the engine's, and whatever else has joined
+    for (const auto& [id, name] : EngineGlue::AllTypes())
+        types[id] = name;
+    for (const GlueTypeRow* type = GlueTypeRow::Newest(); type; type = type->next)
+        types[type->id] = type->name;
+    for (const auto& [id, name] : types) {
         if (id == 0) continue;
         std::string report = "lacks its class";
         PString known;

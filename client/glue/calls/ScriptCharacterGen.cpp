@@ -1,0 +1,62 @@
+#include "client/glue/calls/ScriptCharacterGen.h"
+
+#include "client/glue/calls/SystemCalls.h"
+#include "client/qualities/appearance/VisualDesc.h"
+
+namespace {
+
+using Word = uint32_t;
+using Words = std::vector<uint32_t>;
+
+constexpr SystemCall<Word(Word& selection)> CurrentSelectionCall{0x00960001};
+constexpr SystemCall<Word(Word& selection)> FirstSelectionCall{0x00960002};
+constexpr SystemCall<Word(Word a, Word b, Word c, StringInfo& text)> QueryTextCall{0x00960007};
+constexpr SystemCall<Word(Word a, Word b, Word c, Words& list)> QueryWithListCall{0x00960008};
+constexpr SystemCall<Word(Word first, Word third, Words& keys)> ListPositionsCall{0x00960009};
+constexpr SystemCall<Word(Word key, Position& position)> GetPositionCall{0x0096000A};
+constexpr SystemCall<Word(Word first, Word second)> QuerySelectorDataCall{0x0096000B};
+constexpr SystemCall<Word(const gmCharGenResult& choices)> ValidateCall{0x0096000C};
+constexpr SystemCall<Word(gmCharGenResult& choices)> FillDefaultsCall{0x0096000E};
+constexpr SystemCall<Word(Word value, gmCharGenResult& choices)> ApplyWithValueCall{0x0096000F};
+constexpr SystemCall<Word(Word value, const gmCharGenResult& choices, VisualDesc& look)> QueryAppearanceCall{
+    0x00960010};
+constexpr SystemCall<Word(const wpstring& text, wpstring& better)> CheckTextCall{0x00960011};
+
+}  // namespace
+
+Word ScriptCharacterGen::CurrentSelection(Word& selection) {
+    return CurrentSelectionCall(machine, selection);
+}
+Word ScriptCharacterGen::FirstSelection(Word& selection) {
+    return FirstSelectionCall(machine, selection);
+}
+Word ScriptCharacterGen::QueryText(Word a, Word b, Word c, StringInfo& text) {
+    return QueryTextCall(machine, a, b, c, text);
+}
+Word ScriptCharacterGen::QueryWithList(Word a, Word b, Word c, Words& list) {
+    return QueryWithListCall(machine, a, b, c, list);
+}
+Word ScriptCharacterGen::ListPositions(Word first, Word third, Words& keys) {
+    return ListPositionsCall(machine, first, third, keys);
+}
+Word ScriptCharacterGen::GetPosition(Word key, Position& position) {
+    return GetPositionCall(machine, key, position);
+}
+Word ScriptCharacterGen::QuerySelectorData(Word first, Word second) {
+    return QuerySelectorDataCall(machine, first, second);
+}
+Word ScriptCharacterGen::Validate(const gmCharGenResult& choices) {
+    return ValidateCall(machine, choices);
+}
+Word ScriptCharacterGen::FillDefaults(gmCharGenResult& choices) {
+    return FillDefaultsCall(machine, choices);
+}
+Word ScriptCharacterGen::ApplyWithValue(Word value, gmCharGenResult& choices) {
+    return ApplyWithValueCall(machine, value, choices);
+}
+Word ScriptCharacterGen::QueryAppearance(Word value, const gmCharGenResult& choices, VisualDesc& look) {
+    return QueryAppearanceCall(machine, value, choices, look);
+}
+Word ScriptCharacterGen::CheckText(const wpstring& text, wpstring& better) {
+    return CheckTextCall(machine, text, better);
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+// The rules of new characters as the scripts have them, in their CharacterGenSystem.
+
+#include "client/qualities/records/CharacterGen.h"
+
+class OrnInterpreter;
+
+class ScriptCharacterGen final : public CharacterGen {
+public:
+    // Without a machine it answers as if there were no such system.
+    explicit ScriptCharacterGen(OrnInterpreter* ofMachine) : machine(ofMachine) {}
+
+    uint32_t CurrentSelection(uint32_t& selection) override;
+    uint32_t FirstSelection(uint32_t& selection) override;
+    uint32_t QueryText(uint32_t a, uint32_t b, uint32_t c, StringInfo& text) override;
+    uint32_t QueryWithList(uint32_t a, uint32_t b, uint32_t c, std::vector<uint32_t>& list) override;
+    uint32_t ListPositions(uint32_t firstSelector, uint32_t thirdSelector, std::vector<uint32_t>& keys) override;
+    uint32_t GetPosition(uint32_t key, Position& position) override;
+    uint32_t QuerySelectorData(uint32_t firstSelector, uint32_t secondSelector) override;
+    uint32_t Validate(const gmCharGenResult& choices) override;
+    uint32_t FillDefaults(gmCharGenResult& choices) override;
+    uint32_t ApplyWithValue(uint32_t value, gmCharGenResult& choices) override;
+    uint32_t QueryAppearance(uint32_t value, const gmCharGenResult& choices, VisualDesc& look) override;
+    uint32_t CheckText(const wpstring& text, wpstring& better) override;
+
+private:
+    OrnInterpreter* const machine;
+};
