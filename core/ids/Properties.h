@@ -51,6 +51,24 @@ namespace property
   const uint32_t ObstructionHeight = 0x40000034; // 1073741876
   const uint32_t ObstructionHeight2 = 0x40000035; // 1073741877
 
+  // What the ground is to those who walk on it.
+  const uint32_t GroundKey = 0x40000036; // 1073741878
+
+  // How things push who touches them: metres a second, and what that gains in a second. Who is lifted floats.
+  const uint32_t LiftSpeed = 0x40000040; // 1073741888
+  const uint32_t LiftAcceleration = 0x40000041; // 1073741889
+  const uint32_t PushSpeed = 0x40000042; // 1073741890
+  const uint32_t PushAcceleration = 0x40000043; // 1073741891
+  const uint32_t PushOnGroundSpeed = 0x40000044; // 1073741892
+  const uint32_t PushOnGroundAcceleration = 0x40000045; // 1073741893
+  const uint32_t PushInAirSpeed = 0x40000046; // 1073741894
+  const uint32_t PushInAirAcceleration = 0x40000047; // 1073741895
+  const uint32_t PushInShallowsSpeed = 0x40000048; // 1073741896
+  const uint32_t PushInShallowsAcceleration = 0x40000049; // 1073741897
+  const uint32_t PushInDeepWaterSpeed = 0x4000004A; // 1073741898
+  const uint32_t PushInDeepWaterAcceleration = 0x4000004B; // 1073741899
+  const uint32_t PushesInOwnAxes = 0x4000004C; // 1073741900
+
   // Land blocks.
   const uint32_t EnvironmentKind = 0x40000051; // 1073741905
   const uint32_t ViewMode = 0x40000056; // 1073741910

@@ -1,5 +1,6 @@
 // What the server has objects in the world do: how they move, look and sound, and who carries whom.
 
+#include "client/anim/AnimSystemTable.h"
 #include "client/glue/messages/GlueTargets.h"
 #include "client/objects/WeenieObject.h"
 #include "client/objects/world/WorldObject.h"
@@ -27,6 +28,18 @@ bool Play(Object object, const BehaviorParams& motion) {
     return true;
 }
 
+bool Report(Object object, const PositionUpdate& told) {
+    return object->ApplyServerPosition(told);
+}
+
+// Whoever shows the player's target hears of it; he may choose another one.
+void Propose(GlueMessageRouter& router, Object object, InstanceID target) {
+    object->SetTarget(target);
+    WeenieObject* const player =
+        object->IsPlayer() ? HalfOf<WeenieObject>(router.Objects()->GetPlayerEntry()) : nullptr;
+    if (player) player->Events().Fire(game_event::TargetProposed, *player, target);
+}
+
 void TakeOut(WorldObject& object) {
     object.Detach();
     object.LeaveWorld();
@@ -35,9 +48,13 @@ void TakeOther(const Object& other) {
     if (other.object->CheckStamp(CarriedStamp, other.header.updateSequence)) TakeOut(*other.object);
 }
 
-// Messages that no object can follow yet. They are read all the same, and the log names them.
-template <class... Fields>
-constexpr GlueCall Unheard = GlueHandler<[](GlueMessageHeader, Fields...) { return false; }>;
+// One field for an operation of what moves the object; false when it does not move by itself.
+template <auto operation, class Field>
+constexpr GlueCall Controls = GlueHandler<[](Object object, Field value) {
+    IMotionController* const controller = object->GetMovementController();
+    if (controller) (controller->*operation)(value);
+    return controller != nullptr;
+}>;
 
 constexpr GlueMessage WorldRows[] = {
     // --- motions and what goes with them ---
@@ -54,11 +71,17 @@ constexpr GlueMessage WorldRows[] = {
      "header mode"},
     {0x10082, GlueHandler<[](Object object, uint32_t style) { return object->SetStyleOnly(style); }>, "header style"},
     {0x10081, GlueHandler<[](Object object, uint32_t parameter, float value, float seconds) {
-         return object->AnimateParameter(0, parameter, value, seconds);
+         // The client knows better where the player looks.
+         const bool isOwn = object->IsPlayer() && IsClientParameter(parameter);
+         return !isOwn && object->AnimateParameter(0, parameter, value, seconds);
      }>,
      "header parameter value seconds"},
-    {0x100BE, Unheard<uint32_t>, "header behavior"},
-    {0x100A8, Unheard<PhysicsStory>, "header story"},
+    {0x100BE, GlueHandler<[](Object object, uint32_t motion) {
+         object->SetUpdateAnimation(true);
+         return object->GetVisual() && object->GetVisual()->PlayMotionById(motion);
+     }>,
+     "header motion"},
+    {0x100A8, GlueHandler<[](Object object, const PhysicsStory& story) { object->PlayStory(story); }>, "header story"},
 
     // --- effects and looks ---
     {0x100A0,
@@ -80,25 +103,50 @@ constexpr GlueMessage WorldRows[] = {
      "header look"},
 
     // --- places and speeds ---
-    {0x10086, Unheard<PositionUpdate>, "header update"},
-    {0x100C1, Unheard<PositionUpdate>, "header update"},
+    {0x10086, GlueHandler<Report>, "header update"},
+    {0x100C1, GlueHandler<Report>, "header update"},
     {0x10098, GlueHandler<[](Object object, const Vector& change, uint32_t) { object->AddVelocity(change); }>,
      "header change word"},
-    {0x10099, Unheard<InstanceID, float, bool, float>, "header from speed is_scaled lift"},
+    {0x10099, GlueHandler<[](Object object, InstanceID from, float speed, bool isScaled, float lift) {
+         object->PushFrom(from, speed, isScaled, lift);
+     }>,
+     "header from speed is_scaled lift"},
     {0x10092, GlueHandler<[](Object object, float factor) { object->SetMotionScale(factor); }>, "header factor"},
     {0x100BA, GlueHandler<[](Object object, float factor) { object->SetJumpScale(factor); }>, "header factor"},
-    {0x10093, Unheard<float>, "header factor"},
-    {0x10091, Unheard<float>, "header height"},
-    {0x10094, Unheard<uint32_t>, "header description"},
-    {0x100A7, Unheard<uint32_t>, "header value"},
-    {0x100A5, Unheard<uint32_t, uint32_t>, "header key value"},
-    {0x100A6, Unheard<>, "header"},
-    {0x10083, Unheard<MovementParameters, uint16_t>, "header movement stamp"},
-    {0x100B5, Unheard<Position, Vector, MissileTarget>, "header place velocity target"},
+    {0x10093, Controls<&IMotionController::SetAccelerationScale, float>, "header factor"},
+    {0x10091, Controls<&IMotionController::SetHoverHeight, float>, "header height"},
+    {0x10094, GlueHandler<[](Object object, uint32_t description) {
+         IMotionController* const controller = object->GetMovementController();
+         return controller && controller->SetDescription(description);
+     }>,
+     "header description"},
+    {0x100A7, Controls<&IMotionController::SetControllerValue, uint32_t>, "header value"},
+    {0x100A5, GlueHandler<[](Object object, uint32_t key, uint32_t value) {
+         IMotionController* const controller = object->GetMovementController();
+         if (controller) controller->SetControllerEntry(key, value);
+         return controller != nullptr;
+     }>,
+     "header key value"},
+    {0x100A6, GlueHandler<[](Object object) {
+         IMotionController* const controller = object->GetMovementController();
+         if (controller) controller->ClearControllerEntries();
+         return controller != nullptr;
+     }>,
+     "header"},
+    {0x10083, GlueHandler<[](Object object, const MovementParameters& movement, uint16_t stamp) {
+         return object->HandlePlayerMotion(movement, stamp);
+     }>,
+     "header movement stamp"},
+    {0x100B5,
+     GlueHandler<[](Object object, const Position& place, const Vector& velocity, const MissileTarget& target) {
+         object->HandleRemoteMove(place, velocity, target);
+     }>,
+     "header place velocity target"},
 
     // --- whom it looks at ---
-    {0x10096, Unheard<InstanceID>, "header target"},
-    {0x100C9, Unheard<float, float>, "header value_a value_b"},
+    {0x10096, GlueHandler<Propose>, "header target"},
+    {0x100C9, GlueHandler<[](Object object, float pitch, float heading) { object->SetControlValues(pitch, heading); }>,
+     "header pitch heading"},
 
     // --- who carries it ---
     {0x10087, GlueHandler<[](Object object, Object parent, uint32_t point, uint32_t style) {
@@ -111,7 +159,12 @@ constexpr GlueMessage WorldRows[] = {
      }>,
      "header stamp"},
     {0x100C3, GlueHandler<[](Object, Object other) { TakeOther(other); }>, "header other"},
-    {0x100CB, GlueHandler<[](Object other, PlayersOwn<WorldObject>) { TakeOther(other); }>, "other"},
+    // It goes, unless the server tells of it again.
+    {0x100CB, GlueHandler<[](Object other, PlayersOwn<WorldObject>) {
+         TakeOther(other);
+         if (!other->IsInWorld() && other->Register()) other->Register()->ScheduleExpiry(other->GetID());
+     }>,
+     "other"},
 };
 const GlueMessageRows worldMessages(WorldRows);
 

@@ -5,6 +5,7 @@
 
 #include "client/data/DataID.h"
 #include "core/InstanceID.h"
+#include "core/math/Position.h"
 
 class VisualObjectCache;
 class WorldObject;
@@ -26,6 +27,9 @@ public:
     virtual bool WaitForCell(InstanceID id, uint32_t cellId) = 0;
     // It is in the world again: it waits for no cell, and does not expire.
     virtual void ReturnToWorld(InstanceID id) = 0;
+
+    // The server has put the player there; on a journey his view goes along at once.
+    virtual void OnPlayerPut(const Position& /*place*/, bool /*isJourney*/) {}
 
     // --- when it goes ---
     // With all that it carries, unless it comes back in time.

@@ -35,6 +35,14 @@ constexpr uint32_t IgnoreContactPlane = 0x80000000;
 constexpr uint32_t Initial = 0x208604;
 }  // namespace object_flag
 
+// Of the server's words on an object, those that are newer count.
+namespace update_stamp {
+constexpr uint32_t Position = 0;  // or who carries it
+constexpr uint32_t Placing = 1;   // it was put somewhere
+constexpr uint32_t Journey = 2;
+constexpr uint32_t PlayerMotion = 3;
+}  // namespace update_stamp
+
 namespace state_bit {
 constexpr uint32_t Contact = 0x1;
 constexpr uint32_t OnWalkable = 0x2;

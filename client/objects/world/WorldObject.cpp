@@ -62,7 +62,7 @@ std::unique_ptr<IMotionController> WorldObject::MakeController(DataID descriptio
 void WorldObject::InitIdentity(InstanceID newId, bool physical, bool simulated) {
     id = newId;
     SetFlag(object_flag::Static, !physical);
-    if (physical && !tracker) tracker = std::make_unique<CollisionTracker>();
+    if (physical && !tracker) tracker = std::make_unique<CollisionTracker>(*this);
     SetSimulated(simulated);
     SetFlag(object_flag::DrawnA, true);
 }
@@ -94,6 +94,7 @@ bool WorldObject::FinishSetup() {
 
 WorldObject::~WorldObject() {
     owner = nullptr;
+    detection.reset();
     DetachChildren();
     Detach();
     links.Clear();

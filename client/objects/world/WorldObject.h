@@ -19,9 +19,12 @@
 #include "client/anim/AnimationEffectQueue.h"
 #include "client/objects/motion/ApproachTracker.h"
 #include "client/objects/world/CollisionTracker.h"
+#include "client/objects/world/DetectionManager.h"
 #include "client/objects/world/IObjectOwner.h"
 #include "client/objects/world/IObjectRegister.h"
 #include "client/objects/world/ObjectFlags.h"
+#include "client/objects/world/ObjectFlight.h"
+#include "client/objects/world/ObjectStory.h"
 #include "client/physics/TransitionPool.h"
 #include "client/qualities/motion/LOSParameters.h"
 #include "client/qualities/motion/PhysicsDesc.h"
@@ -34,6 +37,7 @@
 #include "core/ids/MotionStates.h"
 
 class EntityDesc;
+class PositionUpdate;
 
 // What a game object's properties say of its thing in the world.
 struct WorldCreation {
@@ -65,6 +69,8 @@ public:
 
     InstanceID GetID() const override { return id; }
     void SetID(InstanceID newId) { id = newId; }
+    // Of all objects that there were since the program's start, also those without an id.
+    uint32_t GetNumber() const { return number; }
     // It decides, and hears what happens.
     IObjectOwner* GetOwner() const { return owner; }
     void SetOwner(IObjectOwner* newOwner) { owner = newOwner; }
@@ -135,8 +141,8 @@ public:
     // Nothing will happen to it by itself.
     bool IsAtRest() const;
     void UpdateContacts(float seconds);
-    // It touches nothing that it would have to ask for again.
-    bool IsSettled() const { return true; }
+    // It touches nobody, and looks out for nobody.
+    bool IsSettled() const;
     // Once a frame.
     void UpdateAnimation(float seconds);
     void UpdateAnimationTree(float seconds);
@@ -171,6 +177,12 @@ public:
     void SetPosition(const Position& place) { position = lastPosition = place; }
     void SetFrame(const Frame& frame) { position.frame = frame; }
     void SetHeading(const Heading& heading) { position.frame.SetHeading(heading); }
+    // It is seen so in the next picture, and not from one step to the next.
+    void FaceAtOnce(const Heading& heading) {
+        SetHeading(heading);
+        lastPosition.frame.SetHeading(heading);
+        isShownInPlace = false;
+    }
 
     // --- into the world, and out of it ---
     // False when there is no room, or no such place.
@@ -250,7 +262,6 @@ public:
     bool HasWater() const override { return hasWater; }
     // Of the line by which it swims.
     float GetSubmergeDepth() const override { return submergeDepth; }
-    void SetLevitating(bool on) { isLevitating = on; }
 
     // --- what hangs on it ---
     bool IsAttached() const override { return parent != nullptr; }
@@ -349,6 +360,15 @@ public:
     void SetUpdateStamps(const std::array<uint16_t, 4>& stamps) { updateStamps = stamps; }
     void ApplyPhysicsDesc(const PhysicsDesc& desc);
     void ApplyPhysicsDescFlags(const WorldCreation& nature);
+    // Where it is now. False when that is nowhere; what comes late changes nothing.
+    bool ApplyServerPosition(const PositionUpdate& told);
+    // The player goes there by himself. False for anybody else, and when he cannot.
+    bool HandlePlayerMotion(const MovementParameters& movement, uint16_t stamp);
+    // It flies already, from there and as fast.
+    void HandleRemoteMove(const Position& place, const Vector& newVelocity, const MissileTarget& target);
+    // At whom it looks, and how, if at nobody.
+    void SetTarget(InstanceID target);
+    void SetControlValues(float pitch, float heading);
     InstanceID GetTargetID() const { return targetId; }
     // Leaves a mark wherever the server tells that it is, or no longer.
     void SetMarkerTrail();
@@ -363,7 +383,18 @@ public:
     void WatchNotify(const ApproachUpdate& update) override;
     void OnMovementReturn(const MovementReturn& outcome) override;
     IMover* FindMover(InstanceID other) const override;
-    bool IsRemotelyDriven() const override { return false; }
+    // Null when there is none.
+    WorldObject* FindOther(InstanceID other) const {
+        return known && other != InstanceID::Null ? known->FindWorldObject(other) : nullptr;
+    }
+    IObjectRegister* Register() const { return known; }
+
+    // --- what it is sent to do ---
+    // As a missile: nothing else moves it from then on.
+    [[nodiscard]] MissileResult StartFlight(const MissileParameters& how, const MissileTargetingParameters& whereTo);
+    void EndFlight(InstanceID launcher, double fade);
+    bool IsRemotelyDriven() const override { return flight && !flight->HasEnded(); }
+    void PlayStory(const PhysicsStory& told);
 
     // --- whom it passes through ---
     // The mover's or the looker's kinds are met by these.
@@ -373,6 +404,25 @@ public:
     void FillCollisionParameters(CollisionParameters& out) const;
     // One of them lets the other through. `isListed` when that is by name.
     bool ArePairBlocked(const WorldObject& other, bool& isListed) const;
+    // As long as they touch, whatever either is told to be.
+    void PassThrough(InstanceID other) {
+        if (tracker) tracker->AddObject(other);
+    }
+    void ForgetContact(InstanceID other);
+
+    // --- whom it notices (DetectionManager) ---
+    // Whether the target comes near, or anybody; false when the number is in use.
+    bool AddDetection(uint32_t number, InstanceID target, float extraRadius, const EtherealPhysicsType& filter);
+    // The owner hears at once who is there.
+    void AddDetectionRecord(uint32_t number, const DetectionParameters& wanted);
+    // Null when it has never looked out for anybody.
+    DetectionManager* GetDetection() const { return detection.get(); }
+    void OnCellMemberChange(InstanceID member, CellChange change) override;
+    void VisitFromQuery(const DetectionParameters& wanted, DetectionProfiles& profiles,
+                        DetectionReportGroup* group) override;
+    void ReportDetection(const DetectionParameters& wanted, DetectionProfiles& profiles);
+    // Takes `place` so far up, as a part of its height, and aside. False when something is in the way, and it ends there.
+    bool TestMove(float height, bool isScaled, const Vector& offset, Position& place) const;
 
     // --- as cells, cameras, pictures and moving bodies see it ---
     bool IsDynamic() const override { return !IsStatic(); }
@@ -403,9 +453,7 @@ public:
     bool CountsFruitlessSteps() const override { return true; }
 
     // --- as its body sees it ---
-    void ReportMotionStatus(uint32_t request, uint32_t status) override {
-        if (owner) owner->OnMotionResult(request, status);
-    }
+    void ReportMotionStatus(uint32_t request, uint32_t status) override;
     AnimationEffectQueue* GetHookQueue() override;
     void SetSourceID(InstanceID source) override { sourceId = source; }
     void ClearSource() override { sourceId = InstanceID::Null; }
@@ -464,6 +512,12 @@ private:
     void SetOnWalkable(bool on);
     void CollisionResponse(const CollisionInfo& met, bool stoodSafely);
     void ResetMotionState();
+    void NoteContacts(const CollisionInfo& met);
+    void Touch(WorldObject& other);
+    void TellContacts(bool isLeaving);
+    DetectionManager& Detection();
+    bool Touches(const DetectionVolume& space) const;
+    void ReportShape(const Position& from, DetectionReportGroup& group) const;
     bool TestEtherealRecord(const EtherealWeenieType& names, const EtherealPhysicsType& kinds) const;
     bool Meets(const CollisionParameters& looker, bool& isListed) const;
 
@@ -491,6 +545,10 @@ private:
     void ApplyParameters(const PhysicsDesc& told);
     void ApplyEffects(const PhysicsDesc& told);
     ApproachTracker& Watcher();
+    void FollowOrder(const PositionUpdate& told, const Position& place);
+    void FollowReport(const PositionUpdate& told, const Position& place);
+    ObjectFlight& Flight();
+    void StepFlight(float seconds, Frame& way);
 
     // --- picture ---
     void PlaceInPicture();
@@ -527,6 +585,8 @@ private:
 
     // --- who it is, and who knows it ---
     InstanceID id = InstanceID::Null;
+    static inline uint32_t lastNumber = 0;
+    const uint32_t number = ++lastNumber;
     IObjectRegister* known;
     IObjectOwner* owner = nullptr;
     WorldObject* parent = nullptr;
@@ -550,6 +610,9 @@ private:
 
     // --- what only some have ---
     std::unique_ptr<ApproachTracker> watcher;
+    std::unique_ptr<DetectionManager> detection;
+    std::unique_ptr<ObjectFlight> flight;
+    std::unique_ptr<ObjectStory> story;
     std::unique_ptr<AnimationEffectQueue> hookQueue;
     std::unique_ptr<VisualDesc> desc, appliedLayers;
     std::unique_ptr<PropertyCollection> groupProperties, cellProperties;

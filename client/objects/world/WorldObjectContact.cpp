@@ -19,6 +19,7 @@ uint32_t WorldObject::TransitionFlags() const {
     if (HasContact()) flags |= movement_flag::OnGround;
     if (IsOnGround()) flags |= movement_flag::OnWalkable;
     if (!visual || !visual->Setup() || visual->Setup()->secondFlag) flags |= movement_flag::TurnAtOnce;
+    if (IsRemotelyDriven()) flags |= movement_flag::StopAtHit;
     return flags;
 }
 
@@ -51,6 +52,7 @@ void WorldObject::ApplyTransition(const Transition& move) {
     SetOnWalkable(HasContact() && IsWalkable(contact.plane));
     slideNormal = met.slidingNormal;
     SetState(state_bit::SlideNormalValid, met.isSlidingNormalValid);
+    NoteContacts(met);
     CollisionResponse(met, stoodSafely);
 
     if (HasPolygons()) {
@@ -91,8 +93,6 @@ void WorldObject::CollisionResponse(const CollisionInfo& met, bool stoodSafely) 
     }
 }
 
-void WorldObject::UpdateContacts(float) {}
-
 void WorldObject::ResetMotionState() {
     stateBits &= ~(state_bit::Contact | state_bit::OnWalkable | state_bit::SlideNormalValid);
     fruitlessSteps = 0;
@@ -131,9 +131,9 @@ float WorldObject::GetStepDownHeight() const {
 // --- whom it passes through -----------------------------------------------------------------------------------------
 
 void WorldObject::SetTrackerParameters(const CollisionParameters& told) {
-    if (!tracker) tracker = std::make_unique<CollisionTracker>();
-    tracker->SetParameters(told);
+    if (!tracker) tracker = std::make_unique<CollisionTracker>(*this);
     if (told.flags & CollisionParameters::PhysicsTypesA) SetEtherealMask(told.physicsTypesA);
+    tracker->SetParameters(told);
 }
 
 void WorldObject::FillCollisionParameters(CollisionParameters& out) const {

@@ -30,7 +30,7 @@ bool IsTooSlow(const Vector& speed, const Vector& change) {
 // --- its steps ------------------------------------------------------------------------------------------------------
 
 void WorldObject::Update(float seconds) {
-    if (IsAttached() || !IsInWorld() || IsFrozen() || !IsSimulated()) {
+    if (!IsRemotelyDriven() && (IsAttached() || !IsInWorld() || IsFrozen() || !IsSimulated())) {
         SetUpdateMotion(false);
         return;
     }
@@ -46,7 +46,7 @@ void WorldObject::Update(float seconds) {
 bool WorldObject::IsNearPlayer() {
     constexpr float Reach = 96;
     WorldObject* const player = known ? known->FindWorldObject(known->PlayerID()) : nullptr;
-    if (!player || player->position.cellId == 0) return true;
+    if (!player || player->position.cellId == 0 || GetRoot()->position.cellId == 0) return true;
     playerDistance = player->position.Distance(GetRoot()->position);
     const bool isFar = playerDistance > Reach;
     SetState(state_bit::FarFromPlayer, isFar);
@@ -81,6 +81,7 @@ void WorldObject::Move(float seconds) {
 }
 
 void WorldObject::StepMotion(float seconds, Frame& way) {
+    if (IsRemotelyDriven()) return StepFlight(seconds, way);
     IMotionController* const controller = GetMovementController();
     if (!controller) return;
     TestWater();
@@ -133,11 +134,16 @@ void WorldObject::Accelerate(const IMotionController& controller) {
 void WorldObject::FollowTracker(float seconds) {
     constexpr float Kept = 0.8f;
     const float share = seconds / WholeStep;
+    const CollisionTracker::Push push = tracker ? tracker->SumInfluences(GetMotionMode()) : CollisionTracker::Push();
     if (HasContact() || GetMotionMode() == motion_state::Submerged) impulse = impulse * std::pow(Kept, share);
     if (impulse.LengthSquared() < Tolerance) impulse = {};
-    SetGravity(true);
-    if (impulse.z > 0) impulse += gravity * share;
-    pendingDisplacement = impulse * seconds;
+    isLevitating = push.lifts;
+    const bool isRising = push.velocity.z > Tolerance || push.acceleration.z > Tolerance;
+    if (isRising) LeaveGround();
+    SetGravity(!isRising);
+    if (!isRising && impulse.z > 0) impulse += gravity * share;
+    pendingDisplacement = (impulse + push.velocity) * seconds + push.acceleration * (seconds * seconds / 2);
+    impulse += push.acceleration * share;
 }
 
 Vector WorldObject::LimitWay(Vector way) {
@@ -192,6 +198,7 @@ void WorldObject::Damp(float seconds, const IMotionController& controller) {
 }
 
 bool WorldObject::IsAtRest() const {
+    if (flight && flight->IsFlying()) return false;
     if (!visual || !IsInWorld() || !IsSimulated() || IsAttached()) return true;
     for (const Vector* moving : {&velocity, &acceleration, &pendingDisplacement, &omega, &angularAccel}) {
         if (!moving->IsNearZero()) return false;

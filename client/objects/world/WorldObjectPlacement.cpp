@@ -198,6 +198,8 @@ void WorldObject::LeaveWorld() {
 }
 
 void WorldObject::OnLeaveWorld() {
+    if (detection) detection->DropScan();
+    TellContacts(true);
     if (owner) owner->OnLeaveWorld();
     if (watcher) watcher->Reset();
     if (IMotionController* const controller = GetMovementController()) controller->OnLeaveWorld();

@@ -65,6 +65,9 @@ void WorldObject::DispatchHooks() {
     for (const auto& node : fired.started) {
         if (node.value.last) begin(node.value);
     }
+    for (const WeenieHook& hook : fired.weenieHooks) {
+        if (story) story->Player().OnMotionEvent(hook.type);
+    }
     for (const Impulse& push : fired.impulses) {
         if (push.jump) {
             (void)LaunchJump();

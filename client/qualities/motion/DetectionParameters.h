@@ -78,6 +78,8 @@ public:
     void SetRange(float distance, uint32_t word, const Vector& offset);
     bool Includes(InstanceID id) const { return Has(includeList, id); }
     bool Excludes(InstanceID id) const { return Has(excludeList, id); }
+    // Without a list of those who may be noticed, everybody may.
+    bool Accepts(InstanceID id) const { return !Excludes(id) && (includeList.IsEmpty() || Includes(id)); }
     bool Include(InstanceID id) { return Includes(id) || includeList.Add(id); }
     bool Exclude(InstanceID id) { return Excludes(id) || excludeList.Add(id); }
     // The target is all that is looked for.

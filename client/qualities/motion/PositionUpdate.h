@@ -2,6 +2,7 @@
 
 // Where an object is and how it moves, as the server tells it again and again.
 
+#include "core/PackObj.h"
 #include "core/PresentMembers.h"
 #include "core/math/Heading.h"
 #include "core/math/Position.h"

@@ -78,7 +78,10 @@ public:
                 object->Update(seconds);
                 if (object->IsAtRest() && !object->IsPlayer()) object->SetUpdateMotion(false);
             }
-            if (object->WantsContactUpdate() && object->IsSettled()) object->SetUpdateContacts(false);
+            if (object->WantsContactUpdate()) {
+                object->UpdateContacts(seconds);
+                if (object->IsSettled()) object->SetUpdateContacts(false);
+            }
             object->UpdateAnimation(seconds);
         }
     }

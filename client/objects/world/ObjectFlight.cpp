@@ -1,0 +1,43 @@
+#include "client/objects/world/ObjectFlight.h"
+
+#include "client/objects/world/WorldObject.h"
+#include "client/scene/world/LoadedWorld.h"
+
+IMover& ObjectFlight::AsMover() {
+    return object;
+}
+
+bool ObjectFlight::IsInWorld() const {
+    return object.IsInWorld();
+}
+
+const Vector& ObjectFlight::GetGravity() const {
+    return object.GetGravity();
+}
+
+Vector ObjectFlight::GetWind() const {
+    return LoadedWorld::Get() ? LoadedWorld::Get()->wind : Vector();
+}
+
+// So far up, as a part of the other's height; what he is carried by moves him.
+bool ObjectFlight::FindPoint(const MissileTargetingParameters::ObjectPoint& point, Position& place,
+                             Vector& velocity) const {
+    WorldObject* const other = object.FindOther(point.object);
+    WorldObject* const root = other ? other->GetRoot() : nullptr;
+    if (!root || !root->IsInWorld()) return false;
+    place = root->GetPosition();
+    if (!other->TestMove(point.factor, point.word, point.offset, place)) place = root->GetPosition();
+    velocity = root->GetVelocity();
+    return true;
+}
+
+void ObjectFlight::OnMissileEvent(MissileEvent event) {
+    if (object.GetOwner()) object.GetOwner()->OnMissileEvent(event);
+}
+
+// Who has sent it out has it again; without one it fades.
+void ObjectFlight::OnFlightEnd(InstanceID launcher) {
+    constexpr double Fading = 0.5;  // seconds
+    hasEnded = true;
+    object.EndFlight(launcher, Fading);
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+// An object in the world that flies at something: what its missile controller asks of it, and tells it.
+
+#include "client/objects/motion/MissileController.h"
+
+class WorldObject;
+
+class ObjectFlight final : public IMissile {
+public:
+    explicit ObjectFlight(WorldObject& flying) : object(flying), controller(*this) {}
+
+    MissileController& Controller() { return controller; }
+    bool IsFlying() const { return controller.IsFlying(); }
+    // Until then, nothing else moves it.
+    bool HasEnded() const { return hasEnded; }
+
+    IMover& AsMover() override;
+    bool IsInWorld() const override;
+    const Vector& GetGravity() const override;
+    Vector GetWind() const override;
+    bool FindPoint(const MissileTargetingParameters::ObjectPoint& point, Position& place,
+                   Vector& velocity) const override;
+    void OnMissileEvent(MissileEvent event) override;
+    void OnFlightEnd(InstanceID launcher) override;
+
+private:
+    WorldObject& object;
+    MissileController controller;
+    bool hasEnded = false;
+};

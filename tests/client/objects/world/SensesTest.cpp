@@ -1,0 +1,191 @@
+// Whom an object touches, what that does to it, and whom it notices.
+
+#include <gmock/gmock.h>
+
+#include "core/ids/Properties.h"
+#include "tests/platform/Sandbox.h"
+#include "tools/show/worldobjects/Course.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::UnorderedElementsAre;
+
+// guard.set, cottage_weaver.set, person.midesc
+constexpr DataID Guard = 0x04D71DA2, Cottage = 0x0499CEB5, People = 0x32000001;
+constexpr float Step = 0.1f;
+
+struct Listener final : IObjectOwner {
+    std::vector<std::pair<InstanceID, bool>> contacts;  // who, and whether he comes
+    std::vector<InstanceID> found;
+    std::optional<DetectionStatus> status;
+    size_t properties = 0;  // that begin or end
+
+    void OnContacts(const CollisionProfile& profile) override {
+        for (const ObjCollisionProfile& report : profile.reports)
+            contacts.emplace_back(report.object, report.state != 0);
+        properties += profile.properties[0].size();
+    }
+    void OnDetection(uint32_t, const DetectionProfiles& profiles, DetectionStatus how) override {
+        found.clear();
+        for (const auto& node : profiles)
+            found.push_back(node.key);
+        status = how;
+    }
+};
+
+class SensesTest : public Sandbox {
+protected:
+    void SetUp() override {
+        Sandbox::SetUp();
+        SetVariable("PROJECT_DAT", SAMPLE_DATA);
+        ASSERT_TRUE(course.Open());
+        green = PlaceNamed("green");
+        course.Load(green);
+    }
+    WorldObject& PutDown(const Vector& place) {
+        WorldObject* const made = course.Add(Guard, People);
+        EXPECT_TRUE(made && made->EnterWorldAt(course.Above(place, 0), true));
+        Run(0.3f);
+        return *made;
+    }
+    void Run(float seconds) {
+        for (float time = 0; time < seconds - Step / 2; time += Step)
+            course.Step(Step);
+    }
+    // By somebody who is turned north.
+    static void Send(WorldObject& object, const Vector& input) {
+        object.GetMovementController()->SetMotionInput(input);
+        object.SetUpdateMotion(true);
+    }
+
+    Course course;
+    Vector green;
+    Listener mine, his;
+};
+
+TEST_F(SensesTest, ContactsBeginLastAndEnd) {
+    WorldObject& walker = PutDown(green);
+    WorldObject& other = PutDown(green + Vector{0, 2, 0});
+    walker.SetOwner(&mine);
+    other.SetOwner(&his);
+    for (WorldObject* const each : {&walker, &other})
+        each->SetFlag08(false);  // these want to be noticed
+
+    Send(walker, {0, 1, 0});
+    Run(5);
+    EXPECT_THAT(mine.contacts, ElementsAre(std::pair(other.GetID(), true)));
+    EXPECT_THAT(his.contacts, ElementsAre(std::pair(walker.GetID(), true)));
+    EXPECT_FALSE(walker.IsSettled());
+
+    Send(walker, {0, -1, 0});
+    Run(0.9f);
+    EXPECT_EQ(mine.contacts.size(), 1u);
+    Run(0.6f);
+    ASSERT_EQ(mine.contacts.size(), 2u);
+    EXPECT_FALSE(mine.contacts[1].second);
+    EXPECT_THAT(his.contacts, ElementsAre(std::pair(walker.GetID(), true), std::pair(walker.GetID(), false)));
+    Run(0.2f);
+    EXPECT_TRUE(walker.IsSettled() && other.IsSettled());
+
+    // Who leaves the world touches nobody.
+    Send(walker, {0, 1, 0});
+    Run(2);
+    ASSERT_EQ(mine.contacts.size(), 3u);
+    walker.LeaveWorld();
+    EXPECT_EQ(mine.contacts.size(), 4u);
+    Run(0.2f);
+    EXPECT_EQ(his.contacts.size(), 4u);
+}
+
+TEST_F(SensesTest, WhatIsTouchedPushes) {
+    WorldObject& walker = PutDown(green);
+    WorldObject& fan = PutDown(green + Vector{0, 2, 0});
+    walker.SetOwner(&mine);
+    PropertyCollection wind;
+    BaseProperty push;
+    ASSERT_TRUE(push.InitFromName(property::PushOnGroundSpeed));
+    push.Value().Set(Vector{2, 0, 0});
+    wind.Set(push);
+    ASSERT_TRUE(fan.ApplyDescGroups(wind));
+
+    const float before = walker.GetPosition().frame.origin.x;
+    Send(walker, {0, 1, 0});
+    while (mine.properties == 0)
+        course.Step(Step);
+    Send(walker, {});
+    Run(0.5f);
+    EXPECT_NEAR(walker.GetPosition().frame.origin.x - before, 1, 0.3f);
+    Run(4);
+    const float after = walker.GetPosition().frame.origin.x;
+    Run(1);
+    EXPECT_EQ(walker.GetPosition().frame.origin.x, after);  // it has let go of him
+    EXPECT_EQ(mine.properties, 2u);
+}
+
+TEST_F(SensesTest, NoticesWhoIsInTheVolumeAndInSight) {
+    const Position middle = course.Above(green, 0);
+    WorldObject* const cottage = course.Add(Cottage);
+    ASSERT_TRUE(cottage->EnterWorld({middle, SetPositionStruct::Unchecked}));
+    WorldObject& guard = PutDown(green + Vector{0, -12, 0});
+    guard.SetOwner(&mine);
+    const WorldObject& beside = PutDown(green + Vector{4, -12, 0});
+    const WorldObject& behind = PutDown(green + Vector{0, 12, 0});
+    const WorldObject& farAway = PutDown(green + Vector{60, -12, 0});
+    WorldObject& hidden = PutDown(green + Vector{-4, -12, 0});
+    hidden.SetHidden(true);
+
+    DetectionParameters wanted;
+    wanted.volume.SetShape(Sphere{{}, 35});
+    for (const WorldObject* const each : {&guard, cottage})
+        (void)wanted.Exclude(each->GetID());
+    guard.AddDetectionRecord(1, wanted);
+    EXPECT_EQ(mine.status, DetectionStatus::Done);
+    EXPECT_THAT(mine.found, UnorderedElementsAre(beside.GetID()));
+
+    // Whoever looks through walls.
+    wanted.secondPhysicsFilter.mask.bits = ~uint64_t{0};
+    guard.AddDetectionRecord(1, wanted);
+    EXPECT_THAT(mine.found, UnorderedElementsAre(beside.GetID(), behind.GetID()));
+
+    // One of them alone, and only when he is near enough and nothing stands in the way.
+    const auto lookAt = [&](InstanceID target, float reach) {
+        DetectionParameters one;
+        one.target = target;
+        (void)one.Include(target);
+        one.wordC = std::bit_cast<uint32_t>(0.5f);
+        one.aimDistanceLimit = reach;
+        guard.AddDetectionRecord(2, one);
+        return *mine.status;
+    };
+    EXPECT_EQ(lookAt(beside.GetID(), 5), DetectionStatus::Done);
+    EXPECT_THAT(mine.found, ElementsAre(beside.GetID()));
+    EXPECT_EQ(lookAt(behind.GetID(), 100), DetectionStatus::NotSeen);
+    EXPECT_EQ(lookAt(beside.GetID(), 3), DetectionStatus::NotFound);
+    EXPECT_EQ(lookAt(farAway.GetID(), 5), DetectionStatus::NotFound);
+    EXPECT_THAT(mine.found, IsEmpty());
+}
+
+TEST_F(SensesTest, ProximityIsLookedAfterOnceASecond) {
+    WorldObject& guard = PutDown(green);
+    WorldObject& other = PutDown(green + Vector{0, 6, 0});
+    ASSERT_TRUE(guard.AddDetection(1, other.GetID(), 3, {}));
+    EXPECT_FALSE(guard.AddDetection(1, other.GetID(), 3, {}));
+    ASSERT_TRUE(guard.AddDetection(2, InstanceID::Null, 10, {}));
+    EXPECT_FALSE(guard.AddDetection(3, InstanceID::Null, 10, {}));  // one knows all around already
+    const DetectionManager& looks = *guard.GetDetection();
+    Run(1.1f);
+    EXPECT_FALSE(looks.IsInside(1));
+    EXPECT_TRUE(other.PlaceAt(course.Above(green + Vector{0, 3, 0}, 0), true));
+    Run(1.1f);
+    EXPECT_TRUE(looks.IsInside(1));
+
+    EXPECT_TRUE(guard.GetDetection()->MarkForRemoval(1));
+    EXPECT_FALSE(looks.HasRequest(1));
+    EXPECT_TRUE(guard.AddDetection(1, other.GetID(), 3, {}));
+    guard.LeaveWorld();
+    EXPECT_EQ(looks.CountUntargeted(), 1u);
+}
+
+}  // namespace
