@@ -28,8 +28,9 @@ std::unique_ptr<GlueMessageRouter> ClassFactory::CreateGlueMessageRouter(Receive
     return std::make_unique<GameGlueMessageRouter>(messages);
 }
 
-std::unique_ptr<UIScreenManager> ClassFactory::CreateScreenManager(WorldView& worldView, const UIStage& stage) {
-    return std::make_unique<GameScreenManager>(worldView, stage);
+std::unique_ptr<UIScreenManager> ClassFactory::CreateScreenManager(WorldView& worldView, const UIStage& stage,
+                                                                   IProgram& program, DataDownload& download) {
+    return std::make_unique<GameScreenManager>(worldView, stage, program, download);
 }
 
 std::unique_ptr<SceneBase> ClassFactory::CreateWorldScene(RenderFrame& picture) {

@@ -9,8 +9,10 @@
 
 class ClientApplication;
 class ClientDatabase;
+class DataDownload;
 class GameEventRegistry;
 class GlueMessageRouter;
+class IProgram;
 class ReceiverData;
 class UIScreenManager;
 class WorldView;
@@ -28,7 +30,8 @@ public:
     virtual std::unique_ptr<ClientDatabase> CreateDatabase();
     virtual std::unique_ptr<GameEventRegistry> CreateEventRegistry();
     virtual std::unique_ptr<GlueMessageRouter> CreateGlueMessageRouter(ReceiverData& messages);
-    virtual std::unique_ptr<UIScreenManager> CreateScreenManager(WorldView& worldView, const UIStage& stage);
+    virtual std::unique_ptr<UIScreenManager> CreateScreenManager(WorldView& worldView, const UIStage& stage,
+                                                                 IProgram& program, DataDownload& download);
     std::unique_ptr<SceneBase> CreateWorldScene(RenderFrame& picture) override;
     std::unique_ptr<LandscapeGrid> CreateLandscape() override;
     std::unique_ptr<SceneObjects> CreateObjectMaintainer(CameraTargetSink* followed) override;

@@ -3,6 +3,7 @@
 #include "client/app/ClassFactory.h"
 #include "client/app/IntroMovie.h"
 #include "client/app/MainWindow.h"
+#include "client/app/Program.h"
 #include "client/app/ScreenCapture.h"
 #include "client/app/start/Start.h"
 #include "client/data/ClientDatabase.h"
@@ -11,6 +12,7 @@
 #include "client/data/text/StringTableInfo.h"
 #include "client/events/GameEventRegistry.h"
 #include "client/glue/messages/GlueMessageRouter.h"
+#include "client/input/DirectInputManager.h"
 #include "client/input/ImeSupport.h"
 #include "client/input/InputActionDispatcher.h"
 #include "client/objects/ObjectMaintainer.h"
@@ -21,6 +23,7 @@
 #include "client/render/effects/ParticleSystem.h"
 #include "client/render/frame/RenderFrame.h"
 #include "client/scene/WorldView.h"
+#include "client/scene/body/SceneFigures.h"
 #include "client/script/ScriptHost.h"
 #include "client/services/CrashReporter.h"
 #include "client/services/ResourceStrings.h"
@@ -143,21 +146,20 @@ const ClientApplication::StartUpStep ClientApplication::startUpSteps[] = {
      }},
     {"start",
      [](ClientApplication& app) {
-         app.start = std::make_unique<Start>(*app.worldView, *app.sound, app.picture->overlay, app.account,
-                                             app.connection.GetText(), RequestQuit);
+         app.start = std::make_unique<Start>(*app.worldView, *app.sound);
          return true;
      },
      [](ClientApplication& app) { app.start.reset(); }},
     {"screens",
      [](ClientApplication& app) {
+         app.figures = std::make_unique<SceneFigures>();
          app.screens = ClassFactory::Get()->CreateScreenManager(
-             *app.worldView, {app.picture->overlay, app.picture->cursor, app.start->Models()});
-         app.captureKey = std::make_unique<ScreenCaptureKey>(*app.worldView);
+             *app.worldView, {app.picture->overlay, app.picture->cursor, *app.figures}, app, app.database->Download());
          return true;
      },
      [](ClientApplication& app) {
-         app.captureKey.reset();
          app.screens.reset();
+         app.figures.reset();
      }},
     {"input", [](ClientApplication& app) { return app.CreateInput(); },
      [](ClientApplication&) { InputActionDispatcher::Destroy(); }, message::BadData},
@@ -299,7 +301,7 @@ bool ClientApplication::CreateInput() {
 bool ClientApplication::CreateTalkClient() {
     if (talk) return true;
     talk = std::make_unique<TalkClientLoader>();
-    return talk->Load(chatLibrary, &start->Rooms(), account.ToWide());
+    return talk->Load(chatLibrary, &rooms, account.ToWide());
 }
 
 // --- the game connection ---
@@ -342,6 +344,17 @@ void ClientApplication::OnNotify(DownloadStep step, uint32_t) {
     if (InputActionDispatcher* const input = InputActionDispatcher::Get()) input->ReloadActionMap();
 }
 
+// --- what screens and scripts ask for ---
+
+void ClientApplication::Quit() {
+    RequestQuit();
+}
+
+void ClientApplication::CaptureScreen() {
+    if (ScreenCapture(worldView->CaptureFrames(), GetUserDataFolder())) return;
+    CrashReporter::DebugPrint("The picture could not be taken, or not be saved in \"%s\"", GetUserDataFolder());
+}
+
 // --- frames ---
 
 void ClientApplication::Run() {
@@ -372,7 +385,7 @@ const ClientApplication::FrameStep ClientApplication::frameSteps[] = {
     {"chat messages", [](ClientApplication& app) { app.HandleChatMessages(); }},
     {"actions", [](ClientApplication&) { InputActionDispatcher::Get()->Update(); }},
     {"deferred calls", [](ClientApplication&) { DeferredCalls().RunDue(GameClock::GameTime()); }},
-    {"interface", [](ClientApplication&) { UIManager::Get()->Update(); }},
+    {"interface", [](ClientApplication& app) { app.UpdateInterface(); }},
     {"scene", [](ClientApplication& app) { app.worldView->PrepareFrame(); }},
     {"drawing", [](ClientApplication& app) { app.DrawFrame(); }},
     {"window", [](ClientApplication& app) { app.window->MessagePump(); }},
@@ -384,6 +397,12 @@ bool ClientApplication::Frame() {
         step.run(*this);
     }
     return !IsQuitRequested();
+}
+
+// It begins when the movie is over, and hears nothing of what the player did to end that.
+void ClientApplication::UpdateInterface() {
+    if (!intro) return UIManager::Get()->Update();
+    if (DirectInputManager* const input = GetInputManager()) input->Poll();
 }
 
 bool ClientApplication::ModalWaitFrame() {
@@ -400,7 +419,7 @@ bool ClientApplication::ModalWaitFrame() {
 
 void ClientApplication::DrawFrame() {
     if (!RenderDevice::Get() || window->IsMinimized()) return;
-    if (!intro) start->Update();
+    start->Update(screens->GetCurrentScreenId() == UIName("play"));
     FollowCursor();
     picture->BeginFrame(RenderFrame::ClearAll);
     worldView->DrawFrame();
@@ -419,7 +438,6 @@ void ClientApplication::FollowCursor() {
 void ClientApplication::DrawInterface() {
     RenderDevice& device = *RenderDevice::Get();
     if (intro && !intro->Draw(device)) intro.reset();
-    if (!intro) start->Draw(device);
     if (help) help->Update();
 }
 

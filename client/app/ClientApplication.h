@@ -10,11 +10,13 @@
 
 #include "client/app/ConnectionReport.h"
 #include "client/app/DataLine.h"
+#include "client/app/RoomReport.h"
 #include "client/data/DownloadObserver.h"
 #include "client/net/ClientNet.h"
 #include "client/net/NetAuthenticator.h"
 #include "client/net/PacketController.h"
 #include "client/services/FrameCounter.h"
+#include "client/services/IProgram.h"
 #include "core/config/CommandLineParser.h"
 #include "platform/Process.h"
 
@@ -26,14 +28,14 @@ class HelpComponent;
 class IntroMovie;
 class MainWindow;
 class RenderFrame;
-class ScreenCaptureKey;
+class SceneFigures;
 class SoundSystem;
 class Start;
 class TalkClientLoader;
 class UIScreenManager;
 class WorldView;
 
-class ClientApplication : public CommandLineParser, public DownloadObserver {
+class ClientApplication : public CommandLineParser, public DownloadObserver, public IProgram {
 public:
     ClientApplication();
     ~ClientApplication() override;
@@ -43,7 +45,7 @@ public:
     [[nodiscard]] virtual bool StartUp(const PString& title, int32_t width, int32_t height);
     void Run();
     // To the game server. Answers a text for the player when it cannot.
-    [[nodiscard]] virtual NetErrorRecord Connect();
+    [[nodiscard]] NetErrorRecord Connect() override;
     // A new network client stands ready afterwards.
     bool Disconnect();
     // Chat rooms. The library is loaded once.
@@ -52,18 +54,21 @@ public:
     // the player quits.
     bool ModalWaitFrame();
 
+    void Quit() override;
+    void CaptureScreen() override;
+    const wpstring& GetConnectionText() const override { return connection.GetText(); }
     int32_t GetWidth() const { return width; }
     int32_t GetHeight() const { return height; }
-    const PString& GetAccount() const { return account; }
+    const PString& GetAccount() const override { return account; }
     void SetAccount(const PString& name);
-    const wpstring& GetHost() const { return host; }
+    const wpstring& GetHost() const override { return host; }
     void SetHost(const wpstring& name) { host = name; }
-    int32_t GetPort() const { return port; }
+    int32_t GetPort() const override { return port; }
     void SetPort(int32_t number) { port = number; }
     void SetLanguage(const PString& name) { language = name; }
     // Of the enumeration of languages.
     uint32_t GetLanguage() const;
-    uint32_t GetCryptoErrorCode() const { return net ? net->GetCryptoErrorCode() : 0; }
+    uint32_t GetCryptoErrorCode() const override { return net ? net->GetCryptoErrorCode() : 0; }
     MainWindow* GetMainWindow() const { return window.get(); }
     const wpstring& GetPlayerText() const { return playerText; }
     void SetPlayerText(const wpstring& text) { playerText = text; }
@@ -72,7 +77,6 @@ protected:
     void Print(const char* text) override;
     const PString& GetLoginTicket() const { return loginTicket; }
     bool HasPreferencesFile() const { return !preferencesFile.IsEmpty(); }
-    Start& FirstScreen() { return *start; }
     void OnParseFailed() override;
     int32_t GetConsoleWidth() override { return -1; }
     void RegisterOptions(CommandLineArgTable& table) override;
@@ -115,6 +119,7 @@ private:
     bool CreatePicture();
     bool CreateInput();
     void FollowCursor();
+    void UpdateInterface();
     void DrawInterface();
     void HandleChatMessages();
 
@@ -162,8 +167,9 @@ private:
     std::unique_ptr<IntroMovie> intro;
     std::unique_ptr<WorldView> worldView;
     std::unique_ptr<Start> start;
+    std::unique_ptr<SceneFigures> figures;
     std::unique_ptr<UIScreenManager> screens;
-    std::unique_ptr<ScreenCaptureKey> captureKey;
+    RoomReport rooms;
     std::unique_ptr<TalkClientLoader> talk;
 };
 

@@ -13,6 +13,7 @@ constexpr NetErrorRecord Lost = net_error::Named("ID_Connection_Lost");
 }  // namespace
 
 void ConnectionReport::Tell(const NetErrorRecord& state) {
+    hasFailed = state != Connecting && state != Connected;
     StringInfo info;
     info.SetVariableLiteral(StringHash("HOST"), host);
     info.Set(state.token, state.table);
@@ -32,7 +33,8 @@ void ConnectionReport::OnNetEvent(NetEvent event, uint32_t a, uint32_t b, const 
     }
 }
 
+// Of a server that took leave, it stays what that said.
 void ConnectionReport::OnConnectionLost() {
-    Tell(Lost);
+    if (!hasFailed) Tell(Lost);
     if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Fire(game_event::ConnectionLost);
 }

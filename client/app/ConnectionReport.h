@@ -20,4 +20,5 @@ public:
 private:
     const wpstring& host;
     wpstring text;
+    bool hasFailed = false;
 };

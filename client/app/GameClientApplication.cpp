@@ -2,7 +2,6 @@
 
 #include "client/app/MainWindow.h"
 #include "client/app/Program.h"
-#include "client/app/start/Start.h"
 #include "client/data/text/StringInfo.h"
 #include "client/events/GameEventRegistry.h"
 #include "client/glue/GameScriptHost.h"
@@ -62,12 +61,9 @@ bool GameClientApplication::StartUp(const PString& title, int32_t width, int32_t
     if (!ClientApplication::StartUp(title, width, height)) return false;
     GameEventRegistry::Get()->Register(game_event::PlayerNamed, *this);
     GameEventRegistry::Get()->Register(game_event::CharacterSet, *this);
-    // Without scripts it is a client, too; the log says why.
-    constexpr uint16_t Greeting = 1;
-    if (GameScriptHost::Restart()) FirstScreen().SetLine("script", GameScriptHost::AskForText("Lanthorp", Greeting));
+    (void)GameScriptHost::Restart();  // without scripts it is a client, too; the log says why
     LoadKeyMaps();
     MessageDump::SetPath(launchSettings.characterGenerationFile);
-    (void)Connect();  // until there is a screen that asks for it; the first one tells how it went
     return true;
 }
 
@@ -85,6 +81,11 @@ bool GameClientApplication::Frame() {
         (void)GameScriptHost::Restart();  // the log says why not
     }
     return ClientApplication::Frame();
+}
+
+wpstring GameClientApplication::TakeCharacterName() {
+    const PString toPlay = std::exchange(characterToPlay, {}), toCreate = std::exchange(characterToCreate, {});
+    return (toPlay.IsEmpty() ? toCreate : toPlay).ToWide();
 }
 
 void GameClientApplication::OnCharacterSet(const CharacterSet& set) {

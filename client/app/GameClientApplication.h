@@ -9,6 +9,7 @@
 class GameClientApplication : public ClientApplication, private GameEventListener {
 public:
     [[nodiscard]] bool StartUp(const PString& title, int32_t width, int32_t height) override;
+    wpstring TakeCharacterName() override;
 
 protected:
     bool Frame() override;

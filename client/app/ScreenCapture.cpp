@@ -1,11 +1,6 @@
 #include "client/app/ScreenCapture.h"
 
-#include "client/app/Program.h"
-#include "client/scene/WorldView.h"
-#include "client/services/CrashReporter.h"
-#include "client/ui/UINames.h"
 #include "core/Paths.h"
-#include "core/ids/Actions.h"
 
 bool ScreenCapture(const RefHandle<Surface>& picture, const PString& folder) {
     constexpr int32_t LastNumber = 99999;  // is written over when all are there
@@ -16,13 +11,4 @@ bool ScreenCapture(const RefHandle<Surface>& picture, const PString& folder) {
         path.Format("%s/cap%d.jpg", folder, ++number);
     } while (number < LastNumber && FileExists(path));
     return picture->SaveJpeg(path);
-}
-
-ScreenCaptureKey::ScreenCaptureKey(WorldView& worldView) : view(worldView) {
-    ListenToMessage(ui_notice::ActionReleased);
-}
-
-void ScreenCaptureKey::OnMessage(uint32_t, uintptr_t action) {
-    if (action != action::SCREEN_CAPTURE || ScreenCapture(view.CaptureFrames(), GetUserDataFolder())) return;
-    CrashReporter::DebugPrint("The picture could not be taken, or not be saved in \"%s\"", GetUserDataFolder());
 }

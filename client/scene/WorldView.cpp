@@ -35,7 +35,7 @@ WorldView::~WorldView() {
 
 void WorldView::Reset(bool withObjects) {
     SetTarget(InstanceID::Null);
-    scene->Reset(withObjects);
+    if (scene) scene->Reset(withObjects);
     camera.current = eye = arrival = {};
     manager.Reset();
     ShowBlur();

@@ -21,6 +21,7 @@ public:
 
     // It draws into the picture, which outlives it.
     [[nodiscard]] bool Init(WorldMakers& makers, RenderFrame& picture);
+    bool HasScene() const { return scene != nullptr; }
     SceneBase& Scene() const { return *scene; }
     CameraManager& Camera() { return manager; }
 

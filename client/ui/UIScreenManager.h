@@ -30,6 +30,7 @@ public:
 
     // The first one of a name counts.
     void RegisterScreen(UIName name, ScreenMaker maker) { makers.try_emplace(name, std::move(maker)); }
+    bool HasScreen(UIName name) const { return makers.contains(name); }
     // In place of what was asked for before. One that nobody registered may come yet.
     void RequestScreen(UIName name, const wpstring& argument = {});
     // Null where none could be made, and between two screens.

@@ -20,7 +20,6 @@
 
 namespace layout
 {
-  const uint32_t Start = 0x40FF0001; // 1090453505
   const uint32_t Keyboard = 0x41000001; // 1090519041
   const uint32_t Cursor = 0x41000002; // 1090519042
   const uint32_t Disconnected = 0x41000005; // 1090519045

@@ -27,6 +27,7 @@ namespace string_table
   const uint32_t Options = 0x40000008; // 1073741832
   const uint32_t Console = 0x40000009; // 1073741833
   const uint32_t Characters = 0x4100000B; // 1090519051
+  const uint32_t Presence = 0x4100000E; // 1090519054
   const uint32_t Interface = 0x41000018; // 1090519064
 };
 

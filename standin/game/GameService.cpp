@@ -1,8 +1,10 @@
 #include "standin/game/GameService.h"
 
+#include <algorithm>
 #include <cstdio>
 
 #include "standin/chat/ChatWire.h"
+#include "standin/game/CharacterShelf.h"
 #include "standin/game/DataShelf.h"
 #include "standin/game/TalkRelay.h"
 #include "standin/login/Accounts.h"
@@ -14,12 +16,16 @@ namespace {
 class GameService final : public Service {
 public:
     GameService(std::unique_ptr<GameServer> (&servers)[2], const platform::SocketAddress& chatEngine,
-                std::vector<TaleMessage> told)
+                const Bytes& characterSet, std::vector<TaleMessage> told)
         : characters(std::move(servers[0])),
           world(std::move(servers[1])),
           talk(*characters, chatEngine, OpenPort),
           data(*characters, ".run/changes"),
-          tale(*characters, *world, std::move(told)) {}
+          shelf(characterSet),
+          tale(*characters, *world, std::move(told)) {
+        shelf.ListenTo(*characters);
+        shelf.ListenTo(*world);
+    }
 
     void Turn(double now) override {
         characters->Turn(now);
@@ -40,8 +46,20 @@ private:
     const std::unique_ptr<GameServer> characters, world;
     TalkRelay talk;
     DataShelf data;
+    CharacterShelf shelf;
     WorldTale tale;
 };
+
+// What is told before anybody is in the world.
+Bytes TakeCharacterSet(std::vector<TaleMessage>& tale) {
+    constexpr uint32_t Characters = 0x10055;
+    const auto found =
+        std::ranges::find(tale, Characters, [](const TaleMessage& each) { return Reader(each.data).Take<uint32_t>(); });
+    if (found == tale.end()) return {};
+    Bytes message = std::move(found->data);
+    tale.erase(found);
+    return message;
+}
 
 }  // namespace
 
@@ -65,8 +83,10 @@ std::unique_ptr<Service> MakeGameService(uint16_t port, std::vector<TaleMessage>
     }
     servers[0]->SetWorld(*servers[1], {platform::LocalHost, static_cast<uint16_t>(port + 2)});
     std::printf("game: ready at port %d\n", port);
+    const Bytes characterSet = TakeCharacterSet(tale);
     return std::make_unique<GameService>(
-        servers, platform::SocketAddress{platform::LocalHost, static_cast<uint16_t>(port + ChatPort)}, std::move(tale));
+        servers, platform::SocketAddress{platform::LocalHost, static_cast<uint16_t>(port + ChatPort)}, characterSet,
+        std::move(tale));
 }
 
 }  // namespace standin

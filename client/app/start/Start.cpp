@@ -1,29 +1,53 @@
 #include "client/app/start/Start.h"
 
-#include "client/net/ClientNet.h"
-#include "client/net/GlueMessages.h"
-#include "client/net/PacketController.h"
-#include "client/objects/ObjectMaintainer.h"
+#include <utility>
 
-void Start::Update() {
-    EnterWorld();
-    if (!view) view.emplace(world, UIManager::Get());
-    view->Update();
-    const ObjectMaintainer* const objects = ObjectMaintainer::Get();
-    const PlayerBody* const player = objects ? objects->Player() : nullptr;
-    if (player && player->IsInWorld()) doors.Update(player->GetPosition());
-    screen.SetLine("walk", view->GetInvitation());
-    screen.Update(!view->IsWalking());
-    if (view->IsSeen() || view->IsComing()) return;
-    if (!scene) scene.emplace(overlay);
-    scene->Update();
+#include "client/data/FetchData.h"
+#include "client/events/GameEventRegistry.h"
+#include "client/gameui/shell/FirstView.h"
+#include "client/objects/ObjectMaintainer.h"
+#include "client/scene/WorldView.h"
+#include "client/scene/picture/WorldScene.h"
+#include "core/ids/Maps.h"
+#include "core/ids/Singles.h"
+
+namespace {
+
+constexpr uint32_t Region = 1;
+constexpr Vector Green{1657, 1280, 0};  // south of the well
+constexpr float GreenHeading = 350;
+
+}  // namespace
+
+// The object that the server has for the player is followed once it hears the keys.
+Start::Start(WorldView& worldView, SoundSystem& sound) : world(worldView), doors(sound) {
+    if (GameEventRegistry* const events = GameEventRegistry::Get())
+        events->Unregister(game_event::PlayerObjectCreated, world);
 }
 
-// Nobody asks the player for a character yet, so that he has none.
-void Start::EnterWorld() {
-    PacketController* const packets = PacketController::Get();
-    const transport::Peer* const server = packets ? packets->GetNet().FindPeer(packets->GetNet().ServerB()) : nullptr;
-    const bool isConnected = server && server->state == transport::PeerState::Connected;
-    if (isConnected && !hasEntered) (void)SendEnterWorld(InstanceID::Null, player);
-    hasEntered = isConnected;
+void Start::Update(bool isPlaying) {
+    const ObjectMaintainer* const objects = ObjectMaintainer::Get();
+    const bool hasEntered = !std::exchange(wasPlaying, isPlaying) && isPlaying;
+    if (!isPlaying || !objects) return;
+    if (hasEntered) SetPlayerDown();
+    const PlayerBody* const player = objects->Player();
+    if (player && player->IsInWorld()) doors.Update(player->GetPosition());
+    if (!world.Scene().IsLoading()) world.StopSceneEffect();
+}
+
+void Start::SetPlayerDown() {
+    ObjectMaintainer& objects = *ObjectMaintainer::Get();
+    if (!world.Scene().SetRegion(Region)) return;
+    VisualObjectCache* const bodies = objects.Bodies();
+    if (auto* const scene = dynamic_cast<WorldScene*>(&world.Scene())) bodies->surroundings.marks = scene->Marks();
+    Position place = FirstView::PlaceOnGround(Green);
+    std::unique_ptr<PlayerBody> made = PlayerBody::Create(MapDataID(single::Traveller, id_map::Singles),
+                                                          MakeInstanceId(InstanceKind::Local, 1), bodies);
+    if (!place.cellId || !made) return;
+    PlayerBody& body = *made;
+    objects.SetPlayer(std::move(made));
+    place.SetHeading(Heading(GreenHeading));
+    world.SetTarget(body.GetID());
+    world.PlaceTargetAt(body, place);
+    world.StartSceneEffect();
 }

@@ -29,6 +29,9 @@ public:
     UISceneElement& AddElement(std::unique_ptr<UISceneElement> element) {
         return *elements.emplace_back(std::move(element));
     }
+    void RemoveElement(const UISceneElement& element) {
+        std::erase_if(elements, [&element](const auto& each) { return each.get() == &element; });
+    }
     // Once a frame.
     void UpdateElements();
     // As the camera of that element sees it. Without one there is nothing to see.

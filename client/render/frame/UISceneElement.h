@@ -68,6 +68,7 @@ public:
     // By a name of the enumeration of elements; 0 when it is none.
     void SetIdFromName(const PString& name);
     void SetId(uint32_t newId) { id = newId; }
+    bool IsMoving() const { return isMoving; }
     uint32_t Id() const { return id; }
 
 private:

@@ -179,7 +179,7 @@ TEST_F(ClientTest, HearsTheChatThroughTheGame) {
         "port=$((20000 + $$ % 1200 * 10)); $0/standin --port $port >standin.log & servers=$!; "
         "$0/ZR2client -a Ann -h localhost -p $port --kchat & "
         "for i in $(seq 3000); do grep -qs 'Chat: ' vantor.log && break; sleep 0.02; done; kill $! $servers; wait";
-    WriteFile("session", "pause 90000");
+    WriteFile("session", "pause 2000; key Enter; pause 90000");
     ASSERT_TRUE(platform::StartProgram("sh", {"-c", talk, folder}, true, nullptr, In("run")));
     EXPECT_THAT(Logged("Chat: "), ElementsAre("room 1 is heard")) << Contents("run/standin.log");
 }

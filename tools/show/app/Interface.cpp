@@ -5,13 +5,13 @@
 #include <map>
 
 #include "client/app/MainWindow.h"
-#include "client/app/start/StandInModels.h"
 #include "client/data/ClientDatabase.h"
 #include "client/data/FetchData.h"
 #include "client/data/names/DIDNameService.h"
 #include "client/data/text/StringTableInfo.h"
 #include "client/input/InputActionDispatcher.h"
 #include "client/render/frame/RenderFrame.h"
+#include "client/scene/body/SceneFigures.h"
 #include "client/sound/SoundSystem.h"
 #include "client/ui/UIScreen.h"
 #include "client/ui/elements/UIText.h"
@@ -147,7 +147,7 @@ public:
 private:
     ClientDatabase database;
     DIDNameService names;
-    StandInModels models;
+    SceneFigures models;
     std::unique_ptr<MainWindow> window;
     std::unique_ptr<RenderFrame> frame;
     std::unique_ptr<UIManager> interface;

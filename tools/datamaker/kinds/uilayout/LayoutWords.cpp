@@ -34,18 +34,18 @@ constexpr struct {
      "max_width min_height min_widget_height min_widget_width min_width node_away_x node_away_y node_child_connect_x "
      "node_child_connect_y node_height node_parent_connect_x node_parent_connect_y node_width num_stop_locations "
      "parent1x "
-     "parent1y parent2x parent2y right_margin straight_away_pix top_margin x_view y_view"},
+     "parent1y parent2x parent2y right_margin straight_away_pix top_margin x_ x_view y_ y_view"},
     {{Float, "float"},
-     "alpha_value font_color_blue font_color_green font_color_red goal_position goal_x_position goal_y_position "
+     "alpha_value duration font_color_blue font_color_green font_color_red goal_position goal_x_position goal_y_position "
      "hot_click_first_interval hot_click_interval line_color_blue line_color_green line_color_red page_first_interval "
      "page_interval position smooth_movement_duration x_position x_widget_size y_position y_widget_size"},
     {{Id, "id", Referred::Root}, "page popup text_item tooltip_id"},
     {{Id, "id", Referred::Element},
      "child1 child2 child3 default_selected_item down_button horizontal_scrollbar left_button listbox right_button "
-     "selection_display tooltip_text_id up_button vertical_scrollbar"},
+     "selection_display textarea tooltip_text_id up_button vertical_scrollbar"},
     {{Id, "id", Referred::State}, "item_normal_state item_selected_state"},
     {{Token, "token"}, "entry tooltip_entry"},
-    {{DataId, "data"}, "font uiscene"},
+    {{DataId, "data"}, "armdid font id_picture id_sound music nologininfo stringtable uiscene"},
     {{Text, "text"}, "camera"},
 };
 
@@ -67,7 +67,7 @@ std::string Small(std::string_view word) {
 }
 
 std::string WithoutNumber(std::string word) {
-    for (const std::string_view start : {"font_color", "font"}) {
+    for (const std::string_view start : {"font_color", "font", "id_picture", "id_sound", "x_", "y_"}) {
         if (!word.starts_with(start)) continue;
         const size_t end = std::min(word.find_first_not_of("0123456789", start.size()), word.size());
         return word.erase(start.size(), end - start.size());

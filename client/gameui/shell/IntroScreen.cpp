@@ -1,0 +1,45 @@
+#include "client/gameui/shell/IntroScreen.h"
+
+#include "client/gameui/shell/ShellNames.h"
+#include "client/services/BuildVersion.h"
+#include "client/ui/UIScreenManager.h"
+#include "core/ids/Layouts.h"
+
+namespace {
+
+constexpr UIName Field("IntroField"), Version("VersionText");
+constexpr uint32_t Stop = UIName("intro_stop"), Music = UIName("music");
+
+wpstring VersionNumber() {
+    const BuildVersion& build = GetBuildVersion();
+    PString version;
+    version.Format("%d.%d.%d.%.4s", build.major, build.minor, build.patch, build.build);
+    return version.ToWide();
+}
+
+}  // namespace
+
+IntroScreen::IntroScreen(UIScreenManager& screens) : UIScreen(screens) {
+    if (UIElement* const field = FindElement(layout::Intro, Field)) {
+        if (const DataID music = field->GetDataIdProperty(Music)) GetScreenContext()->PlayMusic(music);
+        UIElement* const paper = field->FindDescendantById(Version);
+        if (paper && GetBuildVersion().letter) {
+            StringInfo text = InterfaceText("ID_Intro_Version");
+            text.SetVariableLiteral(StringHash("version"), VersionNumber());
+            paper->SetText(text);
+        }
+    }
+    ListenToElement(Field, Stop);
+    ListenToMessage(ui_notice::ActionPressed);
+    ListenToMessage(ui_notice::ButtonPressed);
+    ListenToMessage(ui_notice::ButtonReleased);
+}
+
+void IntroScreen::OnMessage(uint32_t message, uintptr_t) {
+    isPressed |= message == ui_notice::ButtonPressed;
+    if (message == ui_notice::ActionPressed || (message == ui_notice::ButtonReleased && isPressed)) Leave();
+}
+
+void IntroScreen::Leave() {
+    GetScreenManager()->RequestScreen(screen_name::DataPatch);
+}

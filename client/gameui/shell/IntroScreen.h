@@ -1,0 +1,17 @@
+#pragma once
+
+// The game's name over its land, until the player wants to go on or the layout says that it is enough.
+
+#include "client/ui/UIScreen.h"
+
+class IntroScreen final : public UIScreen {
+public:
+    explicit IntroScreen(UIScreenManager& screens);
+
+private:
+    void Leave();
+    void OnMessage(uint32_t message, uintptr_t data) override;
+    void OnElementMessage(uint32_t, UIElement*, uint32_t, uintptr_t) override { Leave(); }
+
+    bool isPressed = false;  // a button of the mouse, since the screen is there
+};

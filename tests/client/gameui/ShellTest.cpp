@@ -1,0 +1,220 @@
+// The screens before the game, with the sample's layouts and texts, against the game's server.
+
+#include <gmock/gmock.h>
+
+#include "client/data/ClientDatabase.h"
+#include "client/data/text/StringTableInfo.h"
+#include "client/events/GameEventRegistry.h"
+#include "client/gameui/GameScreenManager.h"
+#include "client/glue/messages/GlueMessageRouter.h"
+#include "client/net/GlueMessages.h"
+#include "client/render/RenderDriver.h"
+#include "client/render/frame/RenderFrame.h"
+#include "client/scene/WorldView.h"
+#include "client/scene/body/SceneFigures.h"
+#include "client/services/IProgram.h"
+#include "client/ui/elements/UIListBox.h"
+#include "client/ui/elements/UIText.h"
+#include "core/PackFields.h"
+#include "core/ids/Actions.h"
+#include "core/ids/Languages.h"
+#include "standin/game/CharacterShelf.h"
+#include "tests/client/net/Stage.h"
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+CharacterEntry Describe(uint64_t id, const char16_t* name) {
+    CharacterEntry entry;
+    entry.id = InstanceID{id};
+    entry.name = name;
+    return entry;
+}
+
+class ShellTest : public Stage, protected IProgram {
+protected:
+    void SetUp() override {
+        Stage::SetUp();
+        SetVariable("PROJECT_DAT", SAMPLE_DATA);
+        ASSERT_TRUE(database.OpenDatFiles("vantor.dat", true));
+        ASSERT_TRUE(database.OpenLocalDat(language::English));
+        ASSERT_TRUE(LoadStringTableInfo());
+        ASSERT_TRUE(RenderDriver::Create({}));
+        ASSERT_TRUE(RenderDevice::Create({.width = 1024, .height = 768}, {}));
+        frame = std::make_unique<RenderFrame>();
+        ASSERT_TRUE(frame->Init());
+        client->AddListener(router);
+        characters->tell = [this](const std::string&, const std::string& what) { told.push_back(what); };
+        set.entries = {Describe(11, u"Anna"), Describe(0, u"Nobody"), Describe(12, u"Bert"), Describe(13, u"Cleo")};
+        shelf.emplace(PackSet(set));
+        shelf->ListenTo(*characters);
+        screens = std::make_unique<GameScreenManager>(world, UIStage{frame->overlay, frame->cursor, figures},
+                                                      static_cast<IProgram&>(*this), database.Download());
+    }
+    void TearDown() override {
+        screens.reset();
+        frame.reset();
+        UnloadStringTableInfo();
+        RenderDevice::ReleaseFrameResources();
+        Stage::TearDown();
+    }
+
+    static standin::Bytes PackSet(CharacterSet& packed) {
+        uint32_t id = 0x10055;
+        standin::Bytes bytes(4000);
+        PackCursor cursor = PackCursor::ToPack(bytes);
+        PackFields(cursor, id, packed);
+        bytes.resize(static_cast<size_t>(cursor.Position()));
+        return bytes;
+    }
+
+    // --- the program ---
+    void Quit() override { hasQuit = true; }
+    void CaptureScreen() override {}
+    NetErrorRecord Connect() override { return connectError.IsSuccess() ? Stage::Connect() : connectError; }
+    const wpstring& GetConnectionText() const override { return connectionText; }
+    const wpstring& GetHost() const override { return host; }
+    int32_t GetPort() const override { return 7304; }
+    uint32_t GetCryptoErrorCode() const override { return 0; }
+    const PString& GetAccount() const override { return account; }
+    wpstring TakeCharacterName() override { return std::exchange(wantedCharacter, {}); }
+
+    // --- the player ---
+    // Elements of a screen that has gone are deleted a frame later.
+    bool Comes(const char* screen, double seconds = 30) {
+        return Until(
+            [&] {
+                router.Pump();
+                UIManager::Get()->Update();
+                const uint32_t before = std::exchange(seen, screens->GetCurrentScreenId());
+                return before == UIName(screen) && seen == before;
+            },
+            seconds);
+    }
+    static UIElement& Find(const char* element) {
+        UIElement* const found = UIManager::Get()->FindElement(UIName(element));
+        platform::Require(found, element);
+        return *found;
+    }
+    static void Press(const char* button) {
+        UIManager::Get()->SendElementMessage(UIName(button), &Find(button), UIName("mouse_release_on"), 0);
+    }
+    static bool IsGhosted(const char* button) { return Find(button).GetProperty(ui_property::Ghosted); }
+    static std::string TextOf(const char* element) { return Find(element).AsText()->GetText().ToNarrow().Text(); }
+    static std::vector<std::string> Rows() {
+        std::vector<std::string> rows;
+        UIListBox& list = *Find("CharacterListBox").AsListBox();
+        for (int32_t i = 0; i < list.Count(); i++)
+            rows.emplace_back(list.GetItem(i)->AsText()->GetText().ToNarrow().Text());
+        return rows;
+    }
+    void Choose(int32_t row) { Find("CharacterListBox").AsListBox()->SelectIndex(row, true); }
+    // From the game's name to the characters, or wherever the server's word leads.
+    void Begin(const char* screen = "characterselection") {
+        ASSERT_TRUE(Comes("intro"));
+        UIManager::Get()->OnActionPress(action::ACCEPT, 1);
+        ASSERT_TRUE(Comes("datapatch"));
+        ASSERT_TRUE(Until([&] { return isConnected; }));
+        const std::vector<uint8_t> hasAllData{0x3B, 0, 1, 0};
+        ASSERT_TRUE(GlueMessageSender(hasAllData, queue_id::Data));
+        ASSERT_TRUE(Comes(screen)) << screen;
+    }
+
+    ClientDatabase database;
+    GameEventRegistry events;
+    GlueMessageRouter router{queues[queue_id::Glue]};
+    SceneFigures figures;
+    WorldView world;
+    std::unique_ptr<RenderFrame> frame;
+    CharacterSet set;
+    std::optional<standin::CharacterShelf> shelf;
+    std::unique_ptr<GameScreenManager> screens;
+    std::vector<std::string> told;
+
+    NetErrorRecord connectError;
+    wpstring connectionText = u"localhost closed the connection", host = u"localhost", wantedCharacter;
+    PString account = "traveller";
+    bool hasQuit = false;
+    uint32_t seen = 0;  // screen
+};
+
+TEST_F(ShellTest, TheRightCharacterIsDeletedAndComesBack) {
+    Begin();
+    EXPECT_THAT(Rows(), ElementsAre("Anna", "Bert", "Cleo"));
+    EXPECT_TRUE(IsGhosted("CreateButton")) << "there is no screen for that";
+    EXPECT_FALSE(IsGhosted("EnterButton"));
+
+    // Another list comes while the player is being asked.
+    Choose(1);
+    Press("DeleteButton");
+    EXPECT_THAT(TextOf("QuestionText"), HasSubstr("Bert"));
+    EXPECT_TRUE(IsGhosted("EnterButton"));
+    std::swap(set.entries[2], set.entries[3]);
+    events.Fire(game_event::CharacterSet, set);
+    EXPECT_THAT(Rows(), ElementsAre("Anna", "Cleo", "Bert"));
+    EXPECT_TRUE(IsGhosted("EnterButton"));
+    Press("YesButton");
+    ASSERT_TRUE(Until([&] { return !told.empty() && told.back() == "deletes Bert"; }));
+    EXPECT_FALSE(Comes("play", 1));
+    EXPECT_THAT(Rows(), ElementsAre("Anna", "Bert", "Cleo"));
+    EXPECT_TRUE(IsGhosted("EnterButton")) << "he is chosen still";
+
+    Press("RestoreButton");
+    ASSERT_TRUE(Until([&] { return told.back() == "restores Bert"; }));
+    EXPECT_FALSE(Comes("play", 1));
+    EXPECT_EQ(TextOf("ErrorMsg"), "It is done.");
+    EXPECT_FALSE(IsGhosted("EnterButton"));
+    Press("EnterButton");
+    EXPECT_TRUE(Comes("play"));
+}
+
+TEST_F(ShellTest, WhoIsNamedGoesStraightIn) {
+    wantedCharacter = u"CLEO";
+    Begin("play");
+    EXPECT_TRUE(wantedCharacter.IsEmpty());
+}
+
+TEST_F(ShellTest, SaysWhyThereIsNoConnection) {
+    connectError = net_error::BadServerAddress;
+    ASSERT_TRUE(Comes("intro"));
+    UIManager::Get()->OnActionPress(action::ACCEPT, 1);
+    ASSERT_TRUE(Comes("disconnected"));
+    EXPECT_EQ(TextOf("ErrorText"), "There is no connection: localhost is not known.");
+    Press("QuitButton");
+    EXPECT_TRUE(hasQuit);
+}
+
+TEST_F(ShellTest, ServerErrorsLeadToTheirScreens) {
+    Begin();
+    for (const uint32_t unknown : {1u, 22u, ~0u})
+        events.Fire(game_event::CharacterError, unknown, {});
+    EXPECT_EQ(screens->GetPendingScreenId(), 0u);
+    StringInfo own;
+    own.SetLiteral(u"It snows.");
+    events.Fire(game_event::CharacterError, 5, own);
+    EXPECT_EQ(screens->GetPendingScreenId(), UIName("characterselection"));
+    seen = 0;
+    ASSERT_TRUE(Comes("characterselection"));
+    EXPECT_EQ(TextOf("ErrorMsg"), "It snows.");
+
+    events.Fire(game_event::ConnectionLost);
+    events.Fire(game_event::ConnectionLost);
+    ASSERT_TRUE(Comes("disconnected"));
+    EXPECT_EQ(TextOf("ErrorText"), "You are no longer connected: localhost closed the connection.");
+}
+
+TEST_F(ShellTest, CreditsPassAndLeadBack) {
+    Begin();
+    Press("CreditsButton");
+    ASSERT_TRUE(Comes("credits"));
+    const int32_t begin = Find("credits_text").GetY();
+    EXPECT_FALSE(Comes("play", 1));
+    EXPECT_LT(Find("credits_text").GetY(), begin);
+    EXPECT_GT(Find("credits_text").GetHeight(), 200) << "all lines";
+    EXPECT_TRUE(Comes("characterselection", 120));
+}
+
+}  // namespace
