@@ -8,6 +8,7 @@
 #include "client/services/CrashReporter.h"
 #include "client/services/EmergencyCleanup.h"
 #include "client/services/ResourceStrings.h"
+#include "core/PackedBytes.h"
 
 namespace {
 
@@ -23,16 +24,6 @@ constexpr uint32_t Finished = 0x1003B;
 }  // namespace opcode
 
 constexpr uint32_t BlockMask = 0xFFFF0000;  // ids of one land block
-
-template <class... Fields>
-std::vector<uint8_t> PackAll(Fields... fields) {
-    PackCursor measured;
-    PackFields(measured, fields...);
-    std::vector<uint8_t> bytes(static_cast<size_t>(measured.Position()));
-    PackCursor cursor = PackCursor::ToPack(bytes);
-    PackFields(cursor, fields...);
-    return bytes;
-}
 
 // Of the file's set an id without a type of its own has another meaning.
 uint32_t TypeIn(uint64_t fileSetId, DataID id) {
@@ -167,7 +158,7 @@ void DataDownload::AskAgain(const QualifiedDataID& id) {
 }
 
 bool DataDownload::Request(const QualifiedDataID& id) {
-    if (!server || !server->Send(PackAll(opcode::Request, id.type, id.id))) return false;
+    if (!server || !server->Send(PackToBytes(opcode::Request, id.type, id.id))) return false;
     requested.try_emplace(id, 0);
     return true;
 }
@@ -195,7 +186,7 @@ bool DataDownload::OnHistoriesWanted(PackCursor& message) {
         DataErrorPrintf("Could not get history from datfile 0x%016I64X!\n", fileSetId);
         isWhole = false;
     }
-    if (isWhole && server) (void)server->Send(PackAll(opcode::Histories, database.GetLocalLanguage(), histories));
+    if (isWhole && server) (void)server->Send(PackToBytes(opcode::Histories, database.GetLocalLanguage(), histories));
     return true;
 }
 
@@ -304,5 +295,5 @@ void DataDownload::AddToHistory(const DownloadRecord& record) {
 }
 
 void DataDownload::FinishIfComplete() {
-    if (missing.empty() && server) (void)server->Send(PackAll(opcode::Finished));
+    if (missing.empty() && server) (void)server->Send(PackToBytes(opcode::Finished));
 }

@@ -22,6 +22,8 @@ constexpr BlobID Ordered = uint64_t{1} << 63;
 constexpr BlobID NotMissed = uint64_t{1} << 62;
 // Whether or not the player is in the world, it is handled when it comes.
 constexpr BlobID PassThrough = uint64_t{1} << 61;
+// The group of messages that have no order. It has all bits of those with one.
+constexpr BlobID Plain = uint64_t{3} << 56;
 
 // The kind stands in the top byte.
 constexpr BlobID MakeBlobID(uint32_t kind, uint16_t sequence, uint64_t stamp) {

@@ -4,6 +4,7 @@
 
 #include "client/net/CryptoContainerSetup.h"
 #include "core/GameClock.h"
+#include "core/PackedBytes.h"
 #include "platform/Clock.h"
 #include "platform/File.h"
 #include "platform/KeyContainer.h"
@@ -132,17 +133,11 @@ void ClientNet::PumpConnectAttempts() {
 }
 
 bool ClientNet::SendLogin() {
-    PString version(transport::GameVersion);
     PackCursor measure;
     authenticator->Serialize(measure);
-    auto size = static_cast<uint32_t>(measure.Position());
-    const auto pack = [&](PackCursor& cursor) { return PackFields(cursor, version, size, *authenticator); };
-    PackCursor whole;
-    pack(whole);
-    std::vector<uint8_t> body(static_cast<size_t>(whole.Position()));
-    PackCursor cursor = PackCursor::ToPack(body);
-    pack(cursor);
-    return SendAlone(HeaderKind::LoginRequest, body, loginServer);
+    const auto size = static_cast<uint32_t>(measure.Position());
+    return SendAlone(HeaderKind::LoginRequest, PackToBytes(PString(transport::GameVersion), size, *authenticator),
+                     loginServer);
 }
 
 void ClientNet::CompleteConnect(const NetErrorRecord& result) {

@@ -3,7 +3,7 @@
 #include "client/net/ClientNet.h"
 #include "client/net/MessageDump.h"
 #include "client/net/PacketController.h"
-#include "core/PackFields.h"
+#include "core/PackedBytes.h"
 
 namespace {
 
@@ -23,18 +23,8 @@ enum class MessageId : uint32_t {
 };
 
 template <class... Fields>
-std::vector<uint8_t> PackAll(Fields&... fields) {
-    PackCursor measure;
-    PackFields(measure, fields...);
-    std::vector<uint8_t> bytes(static_cast<size_t>(measure.Position()));
-    PackCursor cursor = PackCursor::ToPack(bytes);
-    PackFields(cursor, fields...);
-    return bytes;
-}
-
-template <class... Fields>
-bool SendMessage(uint16_t queueId, MessageId id, Fields... fields) {
-    return GlueMessageSender(PackAll(id, fields...), queueId);
+bool SendMessage(uint16_t queueId, MessageId id, const Fields&... fields) {
+    return GlueMessageSender(PackToBytes(id, fields...), queueId);
 }
 
 }  // namespace
@@ -48,10 +38,8 @@ bool SendLeaveWorld(const InstanceID& player) {
 }
 
 bool SendCreateCharacter(const PString& name, PackObj& character, bool secretly) {
-    MessageId id = MessageId::CreateCharacter;
-    PString packedName = name;
-    std::vector<uint8_t> message = PackAll(id, packedName, character);
-    (void)MessageDump::DumpToFile(PackAll(packedName), PackAll(character), message);  // the game goes on without it
+    std::vector<uint8_t> message = PackToBytes(MessageId::CreateCharacter, name, character);
+    (void)MessageDump::DumpToFile(PackToBytes(name), PackToBytes(character), message);  // the game goes on without it
     return GlueMessageSender(std::move(message), secretly ? queue_id::SecretCharacter : queue_id::Chat);
 }
 
@@ -65,10 +53,7 @@ bool SendEnterWorld(const InstanceID& character, const PString& account) {
 }
 
 bool SendRestoreCharacter(const InstanceID& character, PackObj& name, const PString& account) {
-    MessageId id = MessageId::RestoreCharacter;
-    InstanceID packedCharacter = character;
-    PString packedAccount = account;
-    return GlueMessageSender(PackAll(id, packedCharacter, name, packedAccount), queue_id::SecretGlue);
+    return SendMessage(queue_id::SecretGlue, MessageId::RestoreCharacter, character, name, account);
 }
 
 bool SendObjectRequest(InstanceID object) {
@@ -84,8 +69,7 @@ bool SendLook(float aside, float up) {
 }
 
 bool SendMovement(PackObj& movement) {
-    MessageId id = MessageId::Movement;
-    return GlueMessageSender(PackAll(id, movement), queue_id::ObjectGlue);
+    return SendMessage(queue_id::ObjectGlue, MessageId::Movement, movement);
 }
 
 bool SendSceneDrawn() {
@@ -93,7 +77,6 @@ bool SendSceneDrawn() {
 }
 
 bool SendToScript(uint32_t functionId, PackObj& bytes, bool secretly) {
-    MessageId id = secretly ? MessageId::SecretScriptCall : MessageId::ScriptCall;
-    return GlueMessageSender(PackAll(id, functionId, bytes),
-                             secretly ? queue_id::SecretObjectGlue : queue_id::ObjectGlue);
+    return secretly ? SendMessage(queue_id::SecretObjectGlue, MessageId::SecretScriptCall, functionId, bytes)
+                    : SendMessage(queue_id::ObjectGlue, MessageId::ScriptCall, functionId, bytes);
 }

@@ -45,6 +45,8 @@ public:
     // As received from a peer, with all its fragments.
     void Complete(uint16_t from);
     void SetState(State newState) { state = newState; }
+    // It has had its turn among the messages of its kind. Whoever keeps it longer handles it without an order.
+    void LeaveOrder() { id |= blob_id::Plain; }
 
     bool Serialize(PackCursor& cursor) override;
 

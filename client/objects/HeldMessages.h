@@ -1,7 +1,8 @@
 #pragma once
 
 // The server's messages about objects that are not there yet, or not the ones that are meant: an id can have a successor. They
-// wait in the order in which they came, each object's by themselves.
+// wait in the order in which they came, each object's by themselves. There is an end to how many can: what comes then is lost, and
+// the log says so.
 
 #include <map>
 #include <optional>
@@ -24,7 +25,7 @@ public:
     Messages Take(InstanceID id);
     // All that are not for a successor of the object with that stamp.
     void Discard(InstanceID id, uint16_t instanceStamp);
-    void Clear() { waiting.clear(), times.Clear(); }
+    void Clear();
 
     // Objects whose last message has waited for too long, in the order of their ids. Their messages must be taken, or wait anew.
     const std::vector<InstanceID>& FindStale(double now);
@@ -41,4 +42,6 @@ private:
     std::map<InstanceID, Waiting> waiting;
     UpdateTimeHeap times;  // of the last message
     std::vector<InstanceID> stale;
+    size_t bytes = 0;  // of all messages
+    bool hasLost = false;
 };

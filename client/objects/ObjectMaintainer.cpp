@@ -55,7 +55,7 @@ bool ObjectMaintainer::CreateFromMessage(NetBlob& message, std::unique_ptr<Creat
     const uint16_t stamp = body->physics.instanceStamp;
     ObjectEntry* const there = FindEntry(body->id);
     if (pending.Contains(body->id)) {
-        held.Hold(body->id, {RefHandle<NetBlob>::Share(&message), stamp}, GameClock::LocalTime());
+        Hold(body->id, message, stamp);
     } else if (!there || !there->worldObject || IsNewerStamp(stamp, there->instanceStamp)) {
         QueueCreation(std::move(body));
     } else if (stamp == there->instanceStamp) {
@@ -67,7 +67,7 @@ bool ObjectMaintainer::CreateFromMessage(NetBlob& message, std::unique_ptr<Creat
 void ObjectMaintainer::QueueCreation(std::unique_ptr<CreateObjectBody> body) {
     constexpr uint32_t ForObjects = 0x40000009;  // a kind of request
     const InstanceID id = body->id;
-    if (id == InstanceID::Null) return;
+    if (id == InstanceID::Null || ClassifyInstanceId(id) == InstanceKind::Local) return;  // no server gives these
     QualifiedDataIDSet needed;
     body->visual.CollectDependencies(ForObjects, needed);
     WeenieObject::CollectDependencies(body->weenie, needed);
@@ -165,19 +165,20 @@ ObjectEntry* ObjectMaintainer::ResolveMessageTarget(InstanceID id, uint16_t inst
         entry->updateTime = GameClock::GameTime();
         return entry;
     }
-    if (!entry || IsNewerStamp(instanceStamp, entry->instanceStamp))
-        held.Hold(id, {RefHandle<NetBlob>::Share(&message), instanceStamp}, GameClock::LocalTime());
+    if (!entry || IsNewerStamp(instanceStamp, entry->instanceStamp)) Hold(id, message, instanceStamp);
     return nullptr;
 }
 
-void ObjectMaintainer::HoldMessage(InstanceID id, NetBlob& message) {
-    held.Hold(id, {RefHandle<NetBlob>::Share(&message), {}}, GameClock::LocalTime());
+void ObjectMaintainer::Hold(InstanceID id, NetBlob& message, std::optional<uint16_t> instanceStamp) {
+    if (id == InstanceID::Null) return;  // nobody will ever have that one
+    held.Hold(id, {RefHandle<NetBlob>::Share(&message), instanceStamp}, GameClock::LocalTime());
 }
 
 // Null when the entry has gone by that.
 ObjectEntry* ObjectMaintainer::Dispatch(ObjectEntry& to, NetBlob& message) {
     const InstanceID id = to.id;
     const uint32_t before = departures;
+    message.LeaveOrder();
     if (router) router->DispatchBlob(message);
     return departures == before ? &to : FindEntry(id);
 }

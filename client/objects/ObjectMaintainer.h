@@ -60,7 +60,7 @@ public:
     // To whom a message is addressed. Null when he is not there: it waits for him, or is dropped if he has gone.
     ObjectEntry* ResolveMessageTarget(InstanceID id, uint16_t instanceStamp, NetBlob& message);
     // Until there is an object with that id, whichever it is.
-    void HoldMessage(InstanceID id, NetBlob& message);
+    void HoldMessage(InstanceID id, NetBlob& message) { Hold(id, message, {}); }
     // An object appears, or is told of anew. False when it has to wait for whom it is attached to.
     bool CreateFromMessage(NetBlob& message, std::unique_ptr<CreateObjectBody> body);
 
@@ -120,6 +120,7 @@ private:
     ObjectEntry& File(std::unique_ptr<ObjectEntry> entry);
 
     // Messages
+    void Hold(InstanceID id, NetBlob& message, std::optional<uint16_t> instanceStamp);
     void DrainOrdered(ObjectEntry& entry);
     void DrainPlayerMessages(ObjectEntry& entry, RefHandle<NetBlob> first);
     ObjectEntry* Dispatch(ObjectEntry& to, NetBlob& message);

@@ -10,9 +10,6 @@
 
 class UpdateTimeHeap {
 public:
-    bool IsEmpty() const { return heap.empty(); }
-    bool Contains(InstanceID id) const { return places.Contains(id); }
-
     // In place of its earlier time, if it has one.
     void Set(InstanceID id, double time);
     void Remove(InstanceID id);

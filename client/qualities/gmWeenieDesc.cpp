@@ -1,6 +1,7 @@
 #include "client/qualities/gmWeenieDesc.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "client/data/EnumNames.h"
 #include "core/PackFields.h"
@@ -45,6 +46,9 @@ bool gmWeenieDesc::PackProperty(PackCursor& cursor) {
         auto& value = Values<field.kind>()[field.place];
         if constexpr (field.kind == Kind::StringInfo) {
             if (cursor.IsUnPacking()) value.Clear();  // reading would keep its variables
+        }
+        if constexpr (field.kind == Kind::Float) {
+            return PackField(cursor, value) && (!cursor.IsUnPacking() || std::isfinite(value));  // it has a size
         }
         return PackField(cursor, value);
     }

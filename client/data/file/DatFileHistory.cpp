@@ -11,6 +11,8 @@ constexpr uint32_t ValueSign = 0x40000000;
 }  // namespace
 
 void DatFileHistory::Add(int32_t value) {
+    if (values.size() == MostValues) Normalize();
+    if (values.size() == MostValues) return;
     values.push_back(value);
     isSorted = false;
 }

@@ -13,6 +13,7 @@ class DatFileHistory : public PackObj {
 public:
     static constexpr uint32_t MostValues = 100000;
 
+    // A full one stays as it is.
     void Add(int32_t value);
     void Normalize();
     const std::vector<int32_t>& Values() const { return values; }

@@ -59,7 +59,7 @@ bool GlueMessageRouter::HoldBack(NetBlob& message) {
         case State::Outside: break;
         case State::Entering:
             if (id == glue_message::PlayerIdentified || id == glue_message::CharacterError) return false;
-            held.push_back(RefHandle<NetBlob>::Share(&message));
+            held.Hold(InstanceID::Null, {RefHandle<NetBlob>::Share(&message), {}}, 0);
             break;
         case State::Ready:
             if (!objects || objects->GetPlayerEntry() || id == glue_message::CreateObject) return false;
@@ -99,11 +99,11 @@ void GlueMessageRouter::SetReady() {
 
 // One of them may close the road again, and the rest is dropped.
 void GlueMessageRouter::ReleaseHeld() {
-    for (const RefHandle<NetBlob>& message : std::exchange(held, {}))
-        Route(*message);
+    for (const HeldMessages::Message& message : held.Take(InstanceID::Null))
+        Route(*message.blob);
 }
 
 void GlueMessageRouter::ClearHeld() {
-    held.clear();
+    held.Clear();
     state = State::Outside;
 }

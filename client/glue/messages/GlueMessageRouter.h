@@ -7,12 +7,11 @@
 // they are held, and then, until his own object is there, all wait for it but those that make objects. Only a message that
 // is marked to pass through is handled at once in any case.
 
-#include <vector>
-
 #include "client/glue/messages/GlueMessageHeader.h"
 #include "client/glue/messages/GlueMessageTable.h"
 #include "client/net/NetworkListener.h"
 #include "client/net/ReceiverData.h"
+#include "client/objects/HeldMessages.h"
 #include "client/objects/IMessageRouter.h"
 
 class ObjectEntry;
@@ -64,6 +63,6 @@ private:
     ReceiverData& received;
     ObjectMaintainer* objects = nullptr;
     State state = State::Outside;
-    std::vector<RefHandle<NetBlob>> held;
+    HeldMessages held;  // for whoever the player will be
     GlueMessageTable table;
 };

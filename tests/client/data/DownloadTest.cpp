@@ -222,6 +222,19 @@ TEST_F(Download, BearsAnyMessage) {
                 ElementsAre(0x41000001, 0x41000002, 0x41000005, 0x41000006, DatFile::HistoryId));
 }
 
+TEST_F(Download, LeavesAHistoryThatCanBeRead) {
+    DatFileHistory history;
+    for (uint32_t i = 0; i < DatFileHistory::MostValues; i++)
+        history.Add(static_cast<int32_t>(i));
+    Make("vantor.dat", 1, 0, [&](DatFile& file) { ASSERT_TRUE(file.WriteHistory(history)); });
+    auto database = Open();
+    const std::vector<DataID> none;
+    server.says = {Pack(0x1003Au, 0u, 1u, Main, DatFileHistory::MostValues, none, none)};
+    Settle(*database);
+    database.reset();
+    Open();
+}
+
 TEST_F(Download, EndsTheProgramWhenNothingCanBeSaved) {
     testing::FLAGS_gtest_death_test_style = "threadsafe";
     EXPECT_EXIT(

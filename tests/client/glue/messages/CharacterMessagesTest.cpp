@@ -5,6 +5,7 @@
 #include "client/events/GameEventRegistry.h"
 #include "client/glue/messages/GlueMessageRouter.h"
 #include "client/qualities/appearance/CharacterSet.h"
+#include "core/PackedBytes.h"
 
 namespace {
 
@@ -54,11 +55,7 @@ template <class... Fields>
 bool Dispatch(uint32_t id, Fields... fields) {
     ReceiverData received;
     GlueMessageRouter router(received);
-    std::vector<uint8_t> bytes(1000);
-    PackCursor cursor = PackCursor::ToPack(bytes);
-    PackFields(cursor, id, fields...);
-    bytes.resize(static_cast<size_t>(cursor.Position()));
-    return router.DispatchBlob(*MakeRef<NetBlob>(std::move(bytes), queue_id::Glue));
+    return router.DispatchBlob(*MakeRef<NetBlob>(PackToBytes(id, fields...), queue_id::Glue));
 }
 
 TEST(CharacterMessages, AreToldAsEvents) {

@@ -6,6 +6,7 @@
 #include "client/objects/ObjectMaintainer.h"
 #include "client/objects/WeenieObject.h"
 #include "client/objects/world/WorldObject.h"
+#include "core/PackedBytes.h"
 #include "core/ids/OtherProperties.h"
 #include "tests/core/FakeTime.h"
 
@@ -34,11 +35,7 @@ protected:
 
     template <class... Fields>
     bool Say(uint32_t id, Fields... fields) {
-        std::vector<uint8_t> bytes(2000);
-        PackCursor cursor = PackCursor::ToPack(bytes);
-        PackFields(cursor, id, fields...);
-        bytes.resize(static_cast<size_t>(cursor.Position()));
-        return router.DispatchBlob(*MakeRef<NetBlob>(std::move(bytes), queue_id::Glue));
+        return router.DispatchBlob(*MakeRef<NetBlob>(PackToBytes(id, fields...), queue_id::Glue));
     }
     static GlueMessageHeader To(InstanceID id, uint16_t stamp = 3, uint16_t sequence = 0) {
         return {id, stamp, sequence};
@@ -84,6 +81,9 @@ TEST_F(ObjectMessages, SetProperties) {
     EXPECT_FALSE(Say(0x10076, To(Miller), 1u, Position(1, Frame({NAN, 0, 0}, Quaternion::Identity))));
     EXPECT_FALSE(objects.GetWeenieObject(Miller)->InqPosition(1, told));
     EXPECT_FALSE(Say(0x1006D, 298u, std::numeric_limits<float>::infinity()));
+    CreateObjectBody shapeless;
+    shapeless.weenie.Set<PropertyKind::Float>(298, NAN);
+    EXPECT_FALSE(Say(0x10058, shapeless));
     objects.Reset();
     EXPECT_FALSE(Say(0x10069, 1u, 1)) << "there is no player";
 }
@@ -96,7 +96,12 @@ TEST_F(ObjectMessages, TellWhoCarriesWhat) {
     };
     EXPECT_FALSE(give(InstanceID{99}, 1)) << "nobody is there";
     EXPECT_EQ(lamp.GetParent(), nullptr);
+    objects.ScheduleExpiry(Lamp);
     EXPECT_TRUE(give(Miller, 2));
+    time.Pass(26000);
+    GameClock::Update();
+    objects.Update();
+    ASSERT_EQ(objects.FindWorldObject(Lamp), &lamp) << "nobody lost it";
     EXPECT_EQ(lamp.GetParent(), objects.FindWorldObject(Miller));
     EXPECT_TRUE(give(Traveller, 1));
     EXPECT_EQ(lamp.GetParent(), objects.FindWorldObject(Miller)) << "that is old";

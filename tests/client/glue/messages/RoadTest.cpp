@@ -7,6 +7,7 @@
 #include "client/glue/messages/GlueMessageRouter.h"
 #include "client/objects/WeenieObject.h"
 #include "client/objects/world/WorldObject.h"
+#include "core/PackedBytes.h"
 #include "core/ids/OtherProperties.h"
 #include "tests/client/objects/BodilessObjects.h"
 #include "tests/core/FakeTime.h"
@@ -57,11 +58,7 @@ protected:
 
     template <class... Fields>
     static RefHandle<NetBlob> Make(uint32_t kind, uint16_t sequence, uint32_t id, Fields... fields) {
-        std::vector<uint8_t> bytes(2000);
-        PackCursor cursor = PackCursor::ToPack(bytes);
-        PackFields(cursor, id, fields...);
-        bytes.resize(static_cast<size_t>(cursor.Position()));
-        return MakeRef<NetBlob>(std::move(bytes), queue_id::Glue, blob_id::MakeBlobID(kind, sequence, 1));
+        return MakeRef<NetBlob>(PackToBytes(id, fields...), queue_id::Glue, blob_id::MakeBlobID(kind, sequence, 1));
     }
     void Receive(RefHandle<NetBlob> message) {
         received.Append(std::move(message));
@@ -199,6 +196,16 @@ TEST_F(Road, KeepsTheOrderOfWhatIsSaidToThePlayer) {
     EXPECT_EQ(Happened(), "65536 65537 65538") << "their numbers wrap";
 }
 
+TEST_F(Road, HandlesLaterWhatHadItsTurnAndFoundNobody) {
+    Enter();
+    Receive(Make(ToPlayer, 1, SayOf, GlueMessageHeader{Guard, 1, 0}, 10u));
+    Receive(Make(ToPlayer, 2, Say, 20u));
+    EXPECT_EQ(Happened(), "20");
+    Create(Guard, 1);
+    Pass(10);
+    EXPECT_EQ(Happened(), "10 new7");
+}
+
 TEST_F(Road, LetsAChildWaitForItsParent) {
     Enter();
     Create(Spear, 1, 0, {Guard, 0x40000003, 4});
@@ -263,6 +270,26 @@ TEST_F(Road, GivesUpWhoNeverComes) {
     Create(Player);
     Pass(10);
     EXPECT_EQ(Happened(), "5 new1");
+}
+
+TEST_F(Road, KeepsNothingForNobody) {
+    Receive(Make(Plain | 0x20000000, 0, SayOf, GlueMessageHeader{InstanceID::Null, 0, 0}, 1u));
+    Pass(26000);
+    EXPECT_EQ(Happened(), "");
+    Enter();
+    Create(static_cast<InstanceID>(0x1300000000000000));
+    Pass(10);
+    EXPECT_EQ(Happened(), "") << "such ids are the client's own";
+
+    // A flood for who never comes ends somewhere.
+    const auto large = MakeRef<NetBlob>(std::vector<uint8_t>(1 << 20), queue_id::Glue);
+    HeldMessages held;
+    for (int i = 0; i < 1000; i++)
+        held.Hold(Guard, {large, 1}, 0);
+    const size_t most = held.Take(Guard).size();
+    EXPECT_TRUE(10 < most && most < 100) << most;
+    held.Hold(Guard, {large, 1}, 0);
+    EXPECT_EQ(held.Take(Guard).size(), 1u);
 }
 
 TEST_F(Road, MayEndInTheMidstOfAMessage) {

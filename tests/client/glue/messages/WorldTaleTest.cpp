@@ -4,6 +4,7 @@
 #include "client/glue/messages/GlueMessageRouter.h"
 #include "client/net/GlueMessages.h"
 #include "client/objects/WeenieObject.h"
+#include "core/PackedBytes.h"
 #include "core/ids/OtherProperties.h"
 #include "standin/game/WorldTale.h"
 #include "tests/client/net/Stage.h"
@@ -11,15 +12,9 @@
 
 namespace {
 
-constexpr auto Player = static_cast<InstanceID>(1), Guard = static_cast<InstanceID>(7);
-
 template <class... Fields>
 standin::TaleMessage Tell(double pause, uint32_t id, Fields... fields) {
-    std::vector<uint8_t> bytes(2000);
-    PackCursor cursor = PackCursor::ToPack(bytes);
-    PackFields(cursor, id, fields...);
-    bytes.resize(static_cast<size_t>(cursor.Position()));
-    return {pause, 0x3000000, std::move(bytes)};
+    return {pause, 0x3000000, PackToBytes(id, fields...)};
 }
 standin::TaleMessage Create(double pause, InstanceID id, uint16_t stamp = 0) {
     CreateObjectBody body;
@@ -31,6 +26,8 @@ standin::TaleMessage Create(double pause, InstanceID id, uint16_t stamp = 0) {
 
 class WorldTaleTest : public Stage {
 protected:
+    static constexpr InstanceID Player{1}, Guard{7};
+
     void SetUp() override {
         Stage::SetUp();
         characters->SetWorld(*world, {ServerHost, WorldPort});
