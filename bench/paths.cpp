@@ -56,7 +56,7 @@ public:
                 Join(node.value);
         }
         if (dtStatusFailed(query.init(&mesh, 8192))) Fail("the peer has no room");
-        constexpr float Eager = 0.8f;  // as our links count metres
+        constexpr float Eager = 0.4f;  // as our links count metres
         filter.setAreaCost(0, Eager);
     }
 

@@ -92,8 +92,9 @@ public:
             const Vector normal = shape.NormalTo(Start(met));
             if (IsOnWayOut(normal, met)) continue;
             if (transition.Has(movement_flag::OnGround)) {
-                if (met == 0 && !carriesNobody && CanStepUp()) return transition.StepUpOrSlide(normal);
-                return transition.SlideSphere(normal, met);
+                const Vector aside = PassBy(normal, met);
+                if (met == 0 && !carriesNobody && CanStepUp()) return transition.StepUpOrSlide(aside);
+                return transition.SlideSphere(aside, met);
             }
             if (met == 1 || transition.Has(movement_flag::StopAtHit)) return SlideOrSettle(met, normal);
             path.SetCollide(normal);
@@ -110,6 +111,15 @@ private:
     // It stood in the shape already.
     bool Leaves(int sphere) const {
         return shape.Overlaps(Start(sphere)) && IsOnWayOut(shape.NormalTo(Start(sphere)), sphere);
+    }
+    // Whoever comes straight at something round would stand before it for ever. He is led past it.
+    Vector PassBy(const Vector& normal, int sphere) const {
+        constexpr float Least = 0.2f;  // of his speed, aside
+        const Vector right = Vector{-normal.y, normal.x, 0}.Normalized();
+        const Vector way = path.Movement(sphere).Horizontal().Normalized();
+        const float aside = way.Dot(right);
+        if (normal.z != 0 || way == Vector::Zero || std::fabs(aside) >= Least) return normal;
+        return (right * (aside < 0 ? -Least : Least) - way).Normalized();
     }
     Sphere Start(int sphere) const { return {path.PreviousCenter(sphere), path.globalSpheres[sphere].radius}; }
     bool CanStepUp() const {

@@ -158,6 +158,14 @@ StepResult Transition::ValidateStep(StepResult result) {
             info.contact = ground;
         if (!info.isCollisionNormalValid) info.SetNormalizedDirection({0, 0, 1});
     }
+    if (info.contact.isValid && !object->IsWalkable(info.contact.plane)) {
+        if (!Has(movement_flag::OnGround)) {
+            // Else the speed that led into the slope would hold him there.
+            info.SetNormalizedDirection(info.contact.plane.normal);
+        } else if (!getsOn && path.globalOffset.z < 0 && !Has(movement_flag::StaysOnGround)) {
+            StandHere();  // between the slope and what is on its other side
+        }
+    }
     if (info.isCollisionNormalValid) info.SetSlidingNormal(info.collisionNormal);
     if (!Has(movement_flag::StepByRadius) && object->CountsFruitlessSteps()) CountProgress(getsOn);
 
@@ -170,12 +178,17 @@ StepResult Transition::ValidateStep(StepResult result) {
     return StepResult::Ok;
 }
 
-void Transition::CountProgress(bool getsOn) {
-    info.fruitlessSteps = getsOn ? 0 : std::min(info.fruitlessSteps + 1, 3u);
-    if (info.fruitlessSteps < 3) return;
+// Whatever is below.
+void Transition::StandHere() {
     Plane ground;
     ground.SetFromNormalAndPoint({0, 0, 1}, path.globalLowPoint);
     info.SetContactPlane(ground, path.check.cellId, {});
+}
+
+void Transition::CountProgress(bool getsOn) {
+    info.fruitlessSteps = getsOn ? 0 : std::min(info.fruitlessSteps + 1, 3u);
+    if (info.fruitlessSteps < 3) return;
+    StandHere();
     if (Has(movement_flag::OnGround)) return;
     info.SetNormalizedDirection({0, 0, 1});
     info.isNormalForced = true;

@@ -103,6 +103,7 @@ private:
     void CliffSlide(const Vector& steep);
     StepResult SlideOffWalkableEdge();
     StepResult ValidateStep(StepResult result);
+    void StandHere();
     void CountProgress(bool getsOn);
 
     bool Place();

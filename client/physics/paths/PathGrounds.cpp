@@ -18,12 +18,12 @@ float PathGround::DistanceTo(const Vector& point) const {
         const float along = std::clamp(offset.Dot(side) / std::max(side.LengthSquared(), SquaredTolerance), 0.0f, 1.0f);
         nearest = std::min(nearest, (offset - side * along).LengthSquared());
     }
-    return (isInside ? 0 : std::sqrt(nearest)) + std::max({0.0f, lowest - point.z, point.z - highest});
+    return (isInside ? 0 : std::sqrt(nearest)) + 2 * std::max({0.0f, lowest - point.z, point.z - highest});
 }
 
 uint32_t PathGrounds::NodeAt(const Vector& point) const {
     uint32_t nearest = 0;
-    float least = 1;  // metre
+    float least = 2;  // metres
     for (const PathGround& ground : grounds) {
         const float distance = ground.DistanceTo(point);
         if (distance >= least) continue;

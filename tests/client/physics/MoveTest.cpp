@@ -88,6 +88,21 @@ TEST_F(MoveTest, SlidesAlongWallsIntoCornersAndAroundPosts) {
     Walk(2, 0, 3);
     EXPECT_GT(Place().x, 6);
     EXPECT_GT(Place().y, 5.3f);
+    PutDown(3, 5);
+    Walk(2, 0, 3);
+    EXPECT_GT(Place().x, 6) << "from straight ahead, too";
+}
+
+TEST_F(MoveTest, WalksOutOfWhatIsTooNarrowToFallInto) {
+    Build("surface [ 4.9 2 0  4.9 8 0  4.5 8 1.5  4.5 2 1.5 ] surface [ 5.1 8 0  5.1 2 0  5.5 2 1.5  5.5 8 1.5 ]");
+    for (const float speed : {0.0f, 2.0f}) {
+        PutDown(5, 5, 2.1f);
+        Walk(speed, 0, 2);
+        EXPECT_GT(Place().z, 0.3f);
+        Walk(0, 2, 3);
+        EXPECT_GT(Place().y, 8);
+        EXPECT_EQ(Place().z, 0);
+    }
 }
 
 TEST_F(MoveTest, KeepsItsHeadBelowCeilings) {

@@ -298,7 +298,7 @@ TEST(PathRecordTest, GroundsAnswerTheNearestNode) {
         Vector place;
         uint32_t node;
     } Cases[] = {{{1, 1, 0.1f}, 1}, {{1, 1, 2.8f}, 2}, {{1, 1, 1.5f}, 0}, {{-0.5f, 1, 0}, 1},
-                 {{5, 1.3f, 0}, 3}, {{7.2f, 1, 0}, 0}, {{-2, 1, 0}, 0}};
+                 {{5, 1.3f, 0}, 3}, {{7.2f, 1, 0}, 3}, {{8.2f, 1, 0}, 0}, {{-2, 1, 0}, 0}};
     for (const auto& [place, node] : Cases)
         EXPECT_EQ(grounds.NodeAt(place), node) << place.x << " " << place.z;
 }

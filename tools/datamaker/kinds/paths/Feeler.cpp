@@ -33,7 +33,7 @@ bool Feeler::PutDown(const Position& place, CollisionCell& cell, Stand& out) {
 }
 
 bool Feeler::Walk(const Stand& from, const Vector& to, Stand& out) {
-    constexpr float Pace = 0.5f, Arrived = 0.02f, Aside = 0.05f, LeastProgress = 0.2f;
+    constexpr float Pace = 0.5f, Arrived = 0.02f, Aside = 0.03f, LeastProgress = 0.2f;
     const uint32_t block = from.place.cellId;
     const Vector start = from.place.frame.origin, way = (to - start).Horizontal();
     const Vector ahead = way.Normalized(), aside = ahead.Cross({0, 0, 1});

@@ -14,6 +14,8 @@ struct Stand {
 
 class Feeler : public CollisionObject {
 public:
+    // Who comes with a run gets up half as high again, onto benches and stacks of wood. So the step is to be lower than
+    // what people climb without one.
     Feeler(TransitionPool& moves, float bodyRadius, float highestStep)
         : radius(bodyRadius), stepHeight(highestStep), pool(moves) {}
 

@@ -45,6 +45,20 @@ bool FindOpenGround(const LandBlock& land, int32_t x, int32_t y, Vector& place) 
     return !land.hasWater || place.z > land.WaterLevel() - Wading;
 }
 
+// Water to swim in. It begins where one can still stand, so that swimmers come ashore.
+bool FindOpenWater(const LandBlock& land, int32_t x, int32_t y, Vector& place) {
+    constexpr float Shallow = 0.3f;
+    const float last = LandDefs::BlockLength() - 0.001f;
+    place = {std::min(static_cast<float>(x) * Spacing, last), std::min(static_cast<float>(y) * Spacing, last), 0};
+    Plane ground;
+    if (!land.hasWater || !land.FindGround(place, ground)) return false;
+    ground.SolveZ(place);
+    const bool isDeep = place.z < land.WaterLevel() - Shallow;
+    place = {static_cast<float>(x) * Spacing, static_cast<float>(y) * Spacing,
+             std::max(place.z, land.WaterLevel() - Wading)};
+    return isDeep;
+}
+
 uint32_t OutdoorCellAt(uint32_t block, Vector place) {
     uint32_t cell = block | LandDefs::FirstOutdoorCell;
     return Position::AdjustToOutside(cell, place) ? cell : 0;
@@ -77,17 +91,21 @@ void LandWalk::Go() {
             grid.PrepareAllBlocks();
             const LandscapeBlock* const loaded = grid.FindBlock(block | LandDefs::FirstOutdoorCell);
             if (!loaded) continue;
-            WalkGround(*loaded);
+            const size_t doorsBefore = doors.size();
             WalkHouses(*loaded);
+            WalkGround(*loaded, std::span(doors).subspan(doorsBefore));
+            if (land->hasWater) AddWater(*land);
         }
     }
     JoinFields();
     JoinDoors();
+    LeaveOutCorners();
+    LeaveOutIslands();
 }
 
 // --- on the ground --------------------------------------------------------------------------------------------------
 
-void LandWalk::WalkGround(const LandscapeBlock& land) {
+void LandWalk::WalkGround(const LandscapeBlock& land, std::span<const DoorSpot> doorsteps) {
     const LandBlock& ground = *land.Land();
     const uint32_t block = land.BlockId() & LandDefs::BlockMask;
     const int32_t last = SpotsPerBlock(), perField = SpotsPerField();
@@ -103,14 +121,16 @@ void LandWalk::WalkGround(const LandscapeBlock& land) {
     std::vector<uint8_t> isOpen(static_cast<size_t>(fields * fields));
     for (int32_t column = 0; column < fields; column++) {
         for (int32_t row = 0; row < fields; row++) {
-            isOpen[static_cast<size_t>(column * fields + row)] = IsOpenField(ground, column, row);
-            if (isOpen[static_cast<size_t>(column * fields + row)]) AddOpenField(ground, column, row);
+            uint8_t& isFieldOpen = isOpen[static_cast<size_t>(column * fields + row)];
+            isFieldOpen = IsOpenField(ground, column, row, FindOpenGround);
+            if (isFieldOpen) AddOpenField(ground, column, row, Kind::Ground);
         }
     }
-    const auto isInNet = [&](int32_t x, int32_t y) {
+    // At the edges of fields, spots lie in several.
+    const auto isInField = [&](int32_t x, int32_t y, bool open) {
         for (int32_t column = (x - 1) / perField; column <= std::min(x / perField, fields - 1); column++) {
             for (int32_t row = (y - 1) / perField; row <= std::min(y / perField, fields - 1); row++) {
-                if (!isOpen[static_cast<size_t>(column * fields + row)]) return true;
+                if (isOpen[static_cast<size_t>(column * fields + row)] == open) return true;
             }
         }
         return false;
@@ -118,7 +138,7 @@ void LandWalk::WalkGround(const LandscapeBlock& land) {
     for (int32_t x = 0; x <= last; x++) {
         for (int32_t y = 0; y <= last; y++) {
             Vector place;
-            if (!isNearThings[IndexOf(x, y)] && isInNet(x, y) && FindOpenGround(ground, x, y, place))
+            if (!isNearThings[IndexOf(x, y)] && isInField(x, y, false) && FindOpenGround(ground, x, y, place))
                 net.AddOpenSpot(x, y, place, OutdoorCellAt(block, place));
         }
     }
@@ -128,16 +148,45 @@ void LandWalk::WalkGround(const LandscapeBlock& land) {
                            (!ground.hasWater || stand.place.frame.origin.z > ground.WaterLevel() - Wading);
                 });
     net.FindAreas(perField);
-    net.Prune(4, [&](const WalkArea& area) {
+    const auto isBeforeDoor = [&](const WalkNet::Spot& spot) {
+        return std::ranges::any_of(doorsteps, [&](const DoorSpot& step) {
+            return (step.place.frame.origin - spot.place).HorizontalLengthSquared() < Spacing * Spacing;
+        });
+    };
+    net.Prune(16, 3, [&](const WalkArea& area) {
         return std::ranges::any_of(area.spots, [&](uint32_t index) {
             const WalkNet::Spot& spot = net.Spots()[index];
-            return spot.x % perField == 0 || spot.y % perField == 0;
+            return spot.x % last == 0 || spot.y % last == 0 || isInField(spot.x, spot.y, true) || isBeforeDoor(spot);
         });
     });
-    AddAreas(block, net, false);
+    AddAreas(block, net, Kind::Ground);
 }
 
-bool LandWalk::IsOpenField(const LandBlock& land, int32_t column, int32_t row) const {
+void LandWalk::AddWater(const LandBlock& land) {
+    const uint32_t block = land.GetID() & LandDefs::BlockMask;
+    const int32_t last = SpotsPerBlock(), perField = SpotsPerField();
+    WalkNet net(outside, block, Frame(), Spacing, {0, 0, last, last});
+    std::vector<uint8_t> isInNet(isNearThings.size());
+    for (int32_t column = 0; column < LandDefs::CellsPerBlockSide(); column++) {
+        for (int32_t row = 0; row < LandDefs::CellsPerBlockSide(); row++) {
+            if (IsOpenField(land, column, row, FindOpenWater)) {
+                AddOpenField(land, column, row, Kind::Water);
+                continue;
+            }
+            for (int32_t x = column * perField; x <= (column + 1) * perField; x++) {
+                for (int32_t y = row * perField; y <= (row + 1) * perField; y++) {
+                    Vector place;
+                    if (isNearThings[IndexOf(x, y)] || std::exchange(isInNet[IndexOf(x, y)], 1)) continue;
+                    if (FindOpenWater(land, x, y, place)) net.AddOpenSpot(x, y, place, OutdoorCellAt(block, place));
+                }
+            }
+        }
+    }
+    net.FindAreas(perField);
+    AddAreas(block, net, Kind::Water);
+}
+
+bool LandWalk::IsOpenField(const LandBlock& land, int32_t column, int32_t row, FindOpenPlace* find) const {
     const int32_t perField = SpotsPerField();
     for (int32_t x = column * perField; x <= (column + 1) * perField; x++) {
         for (int32_t y = row * perField; y <= (row + 1) * perField; y++) {
@@ -149,26 +198,26 @@ bool LandWalk::IsOpenField(const LandBlock& land, int32_t column, int32_t row) c
     for (int32_t x = column * perField; x <= (column + 1) * perField; x += step) {
         for (int32_t y = row * perField; y <= (row + 1) * perField; y += step) {
             Vector place;
-            if (!FindOpenGround(land, x, y, place)) return false;
+            if (!find(land, x, y, place)) return false;
         }
     }
     return true;
 }
 
-void LandWalk::AddOpenField(const LandBlock& land, int32_t column, int32_t row) {
+void LandWalk::AddOpenField(const LandBlock& land, int32_t column, int32_t row, Kind kind) {
     const uint32_t block = land.GetID() & LandDefs::BlockMask;
     const int32_t perField = SpotsPerField(), west = column * perField, south = row * perField;
     const auto index = static_cast<uint32_t>(nodes.size());
     Node& node = nodes.emplace_back();
     node.block = block;
-    node.isRoom = false;
+    node.kind = kind;
     node.ground.lowest = FLT_MAX;
     node.ground.highest = -FLT_MAX;
     int32_t cornerX, cornerY;
     FindCorner(block, cornerX, cornerY);
     const auto visit = [&](int32_t x, int32_t y) {
         Vector place;
-        (void)FindOpenGround(land, x, y, place);
+        (void)(kind == Kind::Water ? FindOpenWater : FindOpenGround)(land, x, y, place);
         node.ground.lowest = std::min(node.ground.lowest, place.z);
         node.ground.highest = std::max(node.ground.highest, place.z);
         return place;
@@ -326,16 +375,16 @@ void LandWalk::WalkHouse(uint32_t block, const std::vector<const WorldCell*>& ro
                 });
     net.FindAreas(SpotsPerField());
     net.MergeAreas(Large);
-    net.Prune(2, [&net](const WalkArea& area) {
+    net.Prune(2, 1, [&net](const WalkArea& area) {
         return std::ranges::any_of(area.spots,
                                    [&](uint32_t spot) { return LandDefs::IsOutdoor(net.Spots()[spot].cellId); });
     });
-    AddAreas(block, net, true);
+    AddAreas(block, net, Kind::Room);
 }
 
 // --- nodes ----------------------------------------------------------------------------------------------------------
 
-void LandWalk::AddAreas(uint32_t block, WalkNet& net, bool isHouse) {
+void LandWalk::AddAreas(uint32_t block, WalkNet& net, Kind kind) {
     const std::vector<WalkNet::Spot>& spots = net.Spots();
     const int32_t perField = SpotsPerField();
     int32_t cornerX, cornerY;
@@ -345,7 +394,7 @@ void LandWalk::AddAreas(uint32_t block, WalkNet& net, bool isHouse) {
         const auto index = static_cast<uint32_t>(nodes.size());
         Node& node = nodes.emplace_back();
         node.block = block;
-        node.isRoom = isHouse;
+        node.kind = kind;
         node.ground.lowest = FLT_MAX;
         node.ground.highest = -FLT_MAX;
         for (const uint32_t corner : area.corners) {
@@ -359,10 +408,9 @@ void LandWalk::AddAreas(uint32_t block, WalkNet& net, bool isHouse) {
             node.ground.lowest = std::min(node.ground.lowest, spot.place.z);
             node.ground.highest = std::max(node.ground.highest, spot.place.z);
             if (LandDefs::SameBlock(spot.cellId, block)) cells.insert(spot.cellId);
-            if (isHouse) {
-                if (LandDefs::IsOutdoor(spot.cellId))
-                    doors.push_back({index, Position(block | LandDefs::FirstOutdoorCell, Frame(spot.place, {}))});
-            } else if (spot.x % perField == 0 || spot.y % perField == 0) {
+            if (kind != Kind::Ground && LandDefs::IsOutdoor(spot.cellId))
+                doors.push_back({index, Position(block | LandDefs::FirstOutdoorCell, Frame(spot.place, {}))});
+            if (kind != Kind::Room && (spot.x % perField == 0 || spot.y % perField == 0)) {
                 edges.push_back({cornerX + spot.x, cornerY + spot.y, spot.place.z, index});
             }
         }
@@ -438,13 +486,13 @@ void LandWalk::JoinFields() {
     }
 }
 
-// Before a door, nodes of the house lie on the ground of those outside.
+// Before a door, nodes of the house lie on the ground of those outside; at a shore, those of the water.
 void LandWalk::JoinDoors() {
     constexpr float Inside = 0.01f, Above = 0.5f;
     std::map<uint32_t, std::vector<uint32_t>> byCell;
     for (uint32_t node = 0; node < nodes.size(); node++) {
         for (const uint32_t cell : nodes[node].cells) {
-            if (!nodes[node].isRoom) byCell[cell].push_back(node);
+            if (nodes[node].kind == Kind::Ground) byCell[cell].push_back(node);
         }
     }
     std::map<std::pair<uint32_t, uint32_t>, std::vector<Vector>> shared;
@@ -470,24 +518,67 @@ void LandWalk::JoinDoors() {
     }
 }
 
+// Nobody needs to squeeze through where two nodes touch by little more than their corners, when both lie beside a third
+// one. In houses there is little room anywhere.
+void LandWalk::LeaveOutCorners() {
+    const auto isCorner = [this](const Passage& each) {
+        return nodes[each.from].kind != Kind::Room && nodes[each.to].kind != Kind::Room &&
+               (each.end - each.begin).Length() < 1.5f * Spacing;
+    };
+    std::vector<std::vector<uint32_t>> beside(nodes.size());
+    for (const Passage& each : passages) {
+        const bool isWayIn = nodes[each.to].kind == Kind::Water && nodes[each.from].kind != Kind::Water;
+        if (!isCorner(each) && !isWayIn) beside[each.from].push_back(each.to);
+    }
+    std::erase_if(passages, [&](const Passage& each) {
+        return isCorner(each) &&
+               std::ranges::find_first_of(beside[each.from], beside[each.to]) != beside[each.from].end();
+    });
+}
+
+// Ground between walls or on top of rocks, which nobody comes to.
+void LandWalk::LeaveOutIslands() {
+    constexpr size_t Few = 100;
+    std::vector<std::vector<uint32_t>> beside(nodes.size());
+    for (const Passage& each : passages)
+        beside[each.from].push_back(each.to);
+    std::vector<uint8_t> isKnown(nodes.size());
+    for (uint32_t first = 0; first < nodes.size(); first++) {
+        if (std::exchange(isKnown[first], 1)) continue;
+        std::vector<uint32_t> island = {first};
+        for (size_t next = 0; next < island.size(); next++) {
+            for (const uint32_t each : beside[island[next]]) {
+                if (!std::exchange(isKnown[each], 1)) island.push_back(each);
+            }
+        }
+        for (const uint32_t each : island)
+            nodes[each].isOnIsland = island.size() < Few;
+    }
+    std::erase_if(passages, [this](const Passage& each) { return nodes[each.from].isOnIsland; });
+}
+
 // --- maps -----------------------------------------------------------------------------------------------------------
 
 std::vector<std::unique_ptr<PathMap>> LandWalk::MakeMaps() {
     constexpr float Stout = 1;  // whoever is no stouter than that gets through everywhere
     constexpr float RoomHeight = 2;
-    // Ways lead over the middles of nodes and are a little longer than they need be. With this, searches do not look for
-    // others in vain.
-    constexpr float Eager = 0.8f;
+    // What a metre costs. Searches guess what is left by the metre, so they run ahead to the goal, and reach half a
+    // kilometre within their own limits. The ways that they find are some hundredths longer than the shortest.
+    constexpr float Eager = 0.4f;
     std::vector<std::unique_ptr<PathMap>> maps;
     std::ranges::stable_sort(passages, {}, &Passage::from);
     std::map<uint32_t, uint32_t> counts;
-    for (Node& node : nodes)
+    for (Node& node : nodes) {
+        if (node.isOnIsland) continue;
         node.ground.nodeId = node.block | ++counts[node.block];
+        if (node.kind == Kind::Water) node.ground.lowest = 0;  // also for who dives
+    }
     std::map<uint32_t, PathGrounds> byCell;
     auto passage = passages.begin();
     std::map<uint32_t, PathMap*> byBlock;
     for (uint32_t index = 0; index < nodes.size(); index++) {
         const Node& node = nodes[index];
+        if (node.isOnIsland) continue;
         PathMap*& map = byBlock[node.block];
         if (!map) {
             map = maps.emplace_back(std::make_unique<PathMap>()).get();
@@ -496,8 +587,10 @@ std::vector<std::unique_ptr<PathMap>> LandWalk::MakeMaps() {
         PathMapNode made;
         made.id = node.ground.nodeId;
         made.location = {node.cell, node.middle};
-        made.data.nodeClass = node.isRoom;
-        made.data.clearance = made.data.clearance2 = node.isRoom ? RoomHeight : PathNodeData::NoLimit;
+        const bool isRoom = node.kind == Kind::Room;
+        made.data.nodeClass = isRoom;
+        made.data.flagB = node.kind == Kind::Water;  // who walks does not go in, who swims may come out
+        made.data.clearance = made.data.clearance2 = isRoom ? RoomHeight : PathNodeData::NoLimit;
         for (; passage != passages.end() && passage->from == index; ++passage) {
             const Node& to = nodes[passage->to];
             PathLink& link = made.links.emplace_back();

@@ -9,6 +9,7 @@
 
 #include <map>
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "client/physics/paths/PathMap.h"
@@ -27,13 +28,15 @@ public:
 
 private:
     using Outline = std::vector<Vector>;
+    enum class Kind : uint8_t { Ground, Room, Water };
     struct Node {
         uint32_t block;
         PathGround ground = {};
         std::vector<uint32_t> cells = {};  // that it reaches into
         Vector middle = {};
         uint32_t cell = 0;  // in which that lies
-        bool isRoom = false;
+        Kind kind = Kind::Ground;
+        bool isOnIsland = false;
     };
     // What two nodes have in common: from one place to another, seen from the first node's block.
     struct Passage {
@@ -46,30 +49,35 @@ private:
         float height;
         uint32_t node;
     };
-    // Of a node in a house, where it reaches outside.
+    // Of a node in a house or in water, where it reaches outside.
     struct DoorSpot {
         uint32_t node;
         Position place;
     };
 
-    void WalkGround(const LandscapeBlock& land);
-    bool IsOpenField(const LandBlock& land, int32_t column, int32_t row) const;
-    void AddOpenField(const LandBlock& land, int32_t column, int32_t row);
+    void WalkGround(const LandscapeBlock& land, std::span<const DoorSpot> doorsteps);
+    // At a spot of the block; false where it is not open.
+    using FindOpenPlace = bool(const LandBlock& land, int32_t x, int32_t y, Vector& place);
+    bool IsOpenField(const LandBlock& land, int32_t column, int32_t row, FindOpenPlace* find) const;
+    void AddOpenField(const LandBlock& land, int32_t column, int32_t row, Kind kind);
+    void AddWater(const LandBlock& land);
     void MarkThings(const LandscapeBlock& land, uint32_t block);
     void MarkRooms(const LandscapeBlock& land);
     const std::vector<Outline>& ShapeOf(uint32_t setupId);
     void WalkHouses(const LandscapeBlock& land);
     void WalkHouse(uint32_t block, const std::vector<const WorldCell*>& rooms);
-    void AddAreas(uint32_t block, WalkNet& net, bool isHouse);
+    void AddAreas(uint32_t block, WalkNet& net, Kind kind);
     void AddPassage(uint32_t from, uint32_t to, const Vector& begin, const Vector& end);
     void JoinFields();
     void JoinDoors();
+    void LeaveOutCorners();
+    void LeaveOutIslands();
 
     LoadedWorld world;
     PlainObjects objects;
     LandscapeGrid grid;
-    // Between the walls of a house there is less room, and what is higher than a stair there is furniture.
-    Feeler outside{world.moves, 0.45f, 0.36f}, inside{world.moves, 0.38f, 0.26f};
+    // Between the walls of a house there is less room, and winding stairs are steep at their inner side.
+    Feeler outside{world.moves, 0.45f, 0.2f}, inside{world.moves, 0.38f, 0.26f};
 
     std::vector<Node> nodes;
     std::vector<Passage> passages;

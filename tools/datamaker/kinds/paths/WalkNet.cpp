@@ -372,20 +372,30 @@ void WalkNet::MergeAreas(float largest) {
     std::erase_if(areas, [](const WalkArea& area) { return area.spots.empty(); });
 }
 
-void WalkNet::Prune(float small, const std::function<bool(const WalkArea&)>& isNeeded) {
+void WalkNet::Prune(float small, int mostSteps, const std::function<bool(const WalkArea&)>& isNeeded) {
     std::vector<std::vector<uint32_t>> neighbours = FindNeighbours();
-    const auto areLinked = [&](uint32_t a, uint32_t b) {
-        return a == b || std::ranges::find(neighbours[a], b) != neighbours[a].end();
+    std::vector<uint32_t> reached;
+    const auto hasReached = [&reached](uint32_t area) { return std::ranges::find(reached, area) != reached.end(); };
+    // Whether one comes from each of those around an area to all others without it.
+    const auto isPassedBy = [&](uint32_t area) {
+        return std::ranges::all_of(neighbours[area], [&](uint32_t from) {
+            reached = {from};
+            size_t next = 0;
+            for (int step = 0; step < mostSteps; step++) {
+                for (const size_t end = reached.size(); next < end; next++) {
+                    for (const uint32_t each : neighbours[reached[next]]) {
+                        if (each != area && !hasReached(each)) reached.push_back(each);
+                    }
+                }
+            }
+            return std::ranges::all_of(neighbours[area], hasReached);
+        });
     };
     for (bool hasPruned = true; hasPruned;) {
         hasPruned = false;
-        for (uint32_t area = 0; area < areas.size(); area++) {
-            const std::vector<uint32_t>& around = neighbours[area];
-            if (areas[area].spots.empty() || areas[area].size > small || isNeeded(areas[area])) continue;
-            const bool leadsOn = std::ranges::any_of(around, [&](uint32_t a) {
-                return std::ranges::any_of(around, [&](uint32_t b) { return !areLinked(a, b); });
-            });
-            if (leadsOn) continue;
+        for (auto area = static_cast<uint32_t>(areas.size()); area-- > 0;) {  // the smallest first
+            if (areas[area].spots.empty() || areas[area].size > small || isNeeded(areas[area]) || !isPassedBy(area))
+                continue;
             for (const uint32_t each : std::exchange(neighbours[area], {}))
                 std::erase(neighbours[each], area);
             areas[area] = {};

@@ -59,8 +59,8 @@ public:
     void FindAreas(int32_t fieldSize);
     // Joins small areas with others while what comes of it is convex, free and no larger.
     void MergeAreas(float largest);
-    // Leaves out what is no larger than that and leads nowhere that one does not come to without it.
-    void Prune(float small, const std::function<bool(const WalkArea&)>& isNeeded);
+    // Leaves out what is no larger than that and leads nowhere that one does not come to without it, over so many others.
+    void Prune(float small, int mostSteps, const std::function<bool(const WalkArea&)>& isNeeded);
 
 private:
     int32_t& ColumnAt(int32_t x, int32_t y) {
