@@ -84,6 +84,8 @@ bool GameScriptHost::Restart() {
     std::unique_ptr<GameScriptHost> made(new GameScriptHost);
     GameScriptHost& host = *made;
     if (!ScriptHost::Install(std::move(made)) || !host.Start()) return false;
+    std::string ignored;
+    host.Interpreter()->logsCalls = platform::ReadEnvironment("SCRIPT_CALLS", ignored);
     host.MakeWantedObject();
     return true;
 }

@@ -39,16 +39,18 @@ void OrnContext::Release(OrnContext*& context) {
 }
 
 OrnResult OrnContext::CallFunction(int32_t classIndex, uint32_t functionId) {
-    const OrnLinkedCode& code = machine.Program().Code();
-    const int32_t function = code.FindFunction(classIndex, functionId);
-    if (function != OrnLinkedCode::NoFunction) {
+    return CallFunctionAt(machine.Program().Code().FindFunction(classIndex, functionId));
+}
+
+OrnResult OrnContext::CallFunctionAt(int32_t place) {
+    if (place != OrnLinkedCode::NoFunction) {
         if (frame + 1 == FramesEnd()) {
             machine.ReportStop("too many functions call each other");
             return OrnResult::Stop;
         }
         frame->ip = ip;
         frame++;
-        ip = code.Words() + function;
+        ip = machine.Program().Code().Words() + place;
     }
     return Run();
 }

@@ -54,6 +54,8 @@ public:
 
     // Finished too when the class has no such function; the result's slot then keeps what was pushed.
     OrnResult CallFunction(int32_t classIndex, uint32_t functionId);
+    // The same for a function whose place is known; see OrnLinkedCode::FindFunction.
+    OrnResult CallFunctionAt(int32_t place);
     // Goes on to the next stop. After Suspend the context must be kept, after anything else it is done.
     OrnResult Run();
 

@@ -90,6 +90,9 @@ public:
     void ReportStop(const PString& reason, const OrnContext* context = nullptr);
     // Tells once for each function what is wrong with the way in which native code calls it.
     void ReportCall(uint32_t functionId, int32_t classIndex, const char* reason);
+    // Whether every call from native code stands in the log, with its arguments and what it left.
+    bool logsCalls = false;
+
     // For what no script can go on after: stops all that run, one inside another.
     void StopAll(const PString& reason);
     bool IsStopping() const { return isStopping; }

@@ -45,7 +45,6 @@ OrnContext* OrnProcess::AcquireContext() {
     OrnContext* const context = machine.TakeContext();
     context->Init(lastId, this);
     contexts.Insert(lastId, context);
-    contexts.GrowIfCrowded();
     return context;
 }
 
@@ -68,7 +67,7 @@ std::weak_ptr<OrnProcess> OrnProcess::Remember() {
 }
 
 OrnContext* OrnProcess::FindContext(uint32_t id) const {
-    OrnContext** const found = contexts.Find(id);
+    OrnContext* const* const found = contexts.Find(id);
     return found ? *found : nullptr;
 }
 

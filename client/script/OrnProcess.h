@@ -6,7 +6,7 @@
 #include <memory>
 
 #include "client/script/OrnValue.h"
-#include "core/HashTable.h"
+#include "core/FlatTable.h"
 
 class OrnContext;
 class OrnInterpreter;
@@ -46,14 +46,14 @@ public:
     OrnHandle Object() const { return object; }
     int32_t ObjectClass() const;
     double CreatedAt() const { return createdAt; }
-    const HashTable<uint32_t, OrnContext*>& Contexts() const { return contexts; }
+    const FlatTable<uint32_t, OrnContext*>& Contexts() const { return contexts; }
     OrnInterpreter& Machine() const { return machine; }
 
     int32_t index = -1;  // in the machine's table of processes
 
 private:
     OrnInterpreter& machine;
-    HashTable<uint32_t, OrnContext*> contexts{16};  // by serial id
+    FlatTable<uint32_t, OrnContext*> contexts{16};  // by serial id
     uint32_t lastId = 0;                            // from 1 on; 0 is never given out
     OrnHandle object;
     double createdAt;

@@ -28,18 +28,42 @@ bool PushAll(OrnContext& context, OrnHandle receiver, std::span<const ScriptArgu
     return context.PushHandle(receiver) && isWhole;
 }
 
+// Slots as the log shows them: each number behind its tag, each object behind what it is.
+PString SlotsText(OrnContext& context, uint32_t from, uint32_t to) {
+    OrnInterpreter& machine = context.Machine();
+    PString text;
+    for (uint32_t i = from; i < to; i++) {
+        const OrnSlot& slot = context.StackStart()[i];
+        if (!text.IsEmpty()) text.AppendString(", ");
+        const bool isObject = slot.HoldsHandle() && !OrnObjectTable::IsStackReference(slot.Handle());
+        const OrnObjectRecord* const record = isObject ? machine.Objects().EntryObject(slot.Handle()) : nullptr;
+        PString type;
+        if (!record) {
+            text.AppendFormat("%u:0x%x", slot.Tag(), slot.Word());
+        } else if (const wpstring* const written = NativeClass<wpstring>::From(*record)) {
+            text.AppendFormat("\"%s\"", written->ToNarrow());
+        } else {
+            if (!machine.Glue().TypeName(record->glueType, type)) type = machine.ObjectClassName(slot.Handle());
+            text.AppendString(type);
+        }
+    }
+    return text;
+}
+
 // Puts a function's arguments on the stack of a new context and runs it. The context lives on when the function waits, and is
-// null when nothing ran.
+// null when nothing ran. `kept` slots at the bottom are read afterwards: variables and the result.
 struct StartedCall {
     OrnResult ending;
     OrnContext* context = nullptr;
 };
 template <class Push>
-StartedCall Start(OrnProcess& process, uint32_t functionId, uint32_t variables, Push&& push) {
+StartedCall Start(OrnProcess& process, uint32_t functionId, uint32_t variables, uint32_t kept, Push&& push) {
     OrnInterpreter& machine = process.Machine();
     const OrnProgram& program = machine.Program();
     const int32_t classIndex = process.ObjectClass();
-    if (!program.Code().Declares(classIndex, functionId)) {
+    const int32_t function = program.Code().FindFunction(classIndex, functionId);
+    const bool isOwn = function != OrnLinkedCode::NoFunction && !(functionId & OrnLinkedCode::ExactCall);
+    if (!isOwn && !program.Code().Declares(classIndex, functionId)) {
         machine.ReportCall(functionId, classIndex, "there is none");
         return {OrnResult::Finished};
     }
@@ -51,7 +75,6 @@ StartedCall Start(OrnProcess& process, uint32_t functionId, uint32_t variables, 
         const OrnObjectTable::Pass keepsWhatIsMade(machine.Objects());
         if (!push(*context)) fault = "an object given to it cannot be copied";
     }
-    const int32_t function = program.Code().FindFunction(classIndex, functionId);
     if (function != OrnLinkedCode::NoFunction &&
         program.Code().FunctionBeginning(function).below > context->SlotIndex(context->sp) - variables) {
         fault = "it takes more than it is given";
@@ -61,8 +84,17 @@ StartedCall Start(OrnProcess& process, uint32_t functionId, uint32_t variables, 
         OrnContext::Release(context);
         return {OrnResult::Stop};
     }
+    PString called;
+    if (machine.logsCalls) {
+        called.Format("0x%08x of %s (%s)", functionId, program.ClassName(classIndex),
+                      SlotsText(*context, kept, context->SlotIndex(context->sp) - 1));
+    }
     // The process may be gone afterwards.
-    const OrnResult ending = context->CallFunction(classIndex, functionId);
+    const OrnResult ending = context->CallFunctionAt(function);
+    if (machine.logsCalls) {
+        called.AppendFormat(" left %s, and ended with %u", SlotsText(*context, 0, kept), static_cast<uint32_t>(ending));
+        machine.Services().Log(called);
+    }
     return {ending, context};
 }
 
@@ -74,9 +106,9 @@ OrnResult CallScript(OrnProcess& process, uint32_t functionId, std::span<const S
     for (const ScriptArgument& argument : arguments)
         variables += argument.isVariable ? argument.Slots() : 0;
     OrnInterpreter& machine = process.Machine();
-    auto [ending, context] = Start(process, functionId, variables, [&](OrnContext& started) {
-        return PushAll(started, process.Object(), arguments, result);
-    });
+    auto [ending, context] =
+        Start(process, functionId, variables, variables + result.Slots(),
+              [&](OrnContext& started) { return PushAll(started, process.Object(), arguments, result); });
     if (!context) return ending;
     if (ending == OrnResult::Suspend) {
         if (waiting == ScriptWaiting::Allowed) return ending;
@@ -94,7 +126,7 @@ OrnResult CallScript(OrnProcess& process, uint32_t functionId, std::span<const S
 }
 
 OrnResult CallScript(OrnProcess& process, uint32_t functionId, const PackBuffer& arguments) {
-    auto [ending, context] = Start(process, functionId, 0, [&](OrnContext& started) {
+    auto [ending, context] = Start(process, functionId, 0, 2, [&](OrnContext& started) {
         return started.PushValue(int64_t{0}) && arguments.PushAll(started) && started.PushHandle(process.Object());
     });
     if (context && ending != OrnResult::Suspend) OrnContext::Release(context);

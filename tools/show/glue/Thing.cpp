@@ -3,7 +3,8 @@
 //     show thing build/release/data 0x20
 //
 // Lines are commands of the thing, as a player types them ("/look"). "+2.5" lets so many seconds pass, in which scripts that
-// sleep or wait may go on. What they print is shown with the log, which also tells what is wrong with them.
+// sleep or wait may go on. "=0x00B40005 3" calls a function by its number, with numbers, as the game does. What scripts print
+// is shown with the log, which also has every call, with its tags and what came back, and tells what is wrong with them.
 
 #include <cstdio>
 #include <cstdlib>
@@ -59,12 +60,24 @@ void LetTimePass(double seconds) {
     DeferredCalls().RunDue(GameClock::GameTime());
 }
 
+void CallByNumber(WeenieObject& thing, const std::string& line) {
+    char* rest = nullptr;
+    const auto function = static_cast<uint32_t>(std::strtoul(line.c_str(), &rest, 0));
+    PackBuffer arguments;
+    for (char* end = rest;; rest = end) {
+        const long number = std::strtol(rest, &end, 0);
+        if (end == rest || !arguments.Append(static_cast<int32_t>(number))) break;
+    }
+    thing.CallScriptFunction(function, arguments);
+}
+
 int Try(Verb::Arguments arguments) {
     if (arguments.size() != 2) return Verb::Misused;
     LogReader log;
     const Stage stage(arguments[0], "");
     if (!stage.IsReady() || !GameScriptHost::Restart()) return 1;
 
+    ScriptHost::Machine()->logsCalls = true;
     gmWeenieDesc description;
     description.SetHeaderWord1(static_cast<uint32_t>(std::strtoul(arguments[1], nullptr, 0)));
     const std::unique_ptr<WeenieObject> thing = WeenieObject::Create(InstanceID{1}, description);
@@ -77,6 +90,8 @@ int Try(Verb::Arguments arguments) {
     for (std::string line; std::getline(std::cin, line);) {
         if (line.starts_with('+')) {
             LetTimePass(std::strtod(line.c_str(), nullptr));
+        } else if (line.starts_with('=')) {
+            CallByNumber(*thing, line.substr(1));
         } else if (thing->SubmitCommandLine(platform::FromUtf8(line).c_str()) == CommandResult::Unknown) {
             std::printf("It has no such command.\n");
         }
