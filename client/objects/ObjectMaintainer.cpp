@@ -7,7 +7,7 @@
 #include "client/objects/world/WorldObject.h"
 #include "core/GameClock.h"
 
-ObjectMaintainer::ObjectMaintainer(CameraTargetSink* follower) : steps(*this, follower) {
+ObjectMaintainer::ObjectMaintainer(CameraTargetSink* follower) : playersFollower(follower), steps(*this, follower) {
     current = this;
     bodies.surroundings.makeController = WorldObject::MakeController;
     if (GameEventRegistry* const events = GameEventRegistry::Get())
@@ -275,6 +275,11 @@ void ObjectMaintainer::Expire(InstanceID id) {
     constexpr double Locals = 0.25, Others = 25;  // seconds
     const bool isLocal = ClassifyInstanceId(id) == InstanceKind::Local;
     if (FindEntry(id)) expiry.Set(id, GameClock::LocalTime() + (isLocal ? Locals : Others));
+}
+
+void ObjectMaintainer::OnPlayerPut(const Position& place) {
+    WorldObject* const object = FindWorldObject(playerId);
+    if (object && playersFollower) playersFollower->PlaceTargetAt(*object, place);
 }
 
 void ObjectMaintainer::ScheduleExpiry(InstanceID id) {

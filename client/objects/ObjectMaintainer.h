@@ -79,6 +79,7 @@ public:
     void OnCellChange(InstanceID id, uint32_t cellId) override;
     bool WaitForCell(InstanceID id, uint32_t cellId) override;
     void ReturnToWorld(InstanceID id) override;
+    void OnPlayerPut(const Position& place) override;
     void ScheduleExpiry(InstanceID id) override;
     void CancelExpiry(InstanceID id) override;
     void RemoveSoon(InstanceID id) override;
@@ -147,6 +148,7 @@ private:
     std::map<uint32_t, std::vector<InstanceID>> lostCells;
     std::set<InstanceID> localIds;
 
+    CameraTargetSink* const playersFollower;
     ObjectStepDriver steps;
 
     std::unique_ptr<PlayerBody> player;

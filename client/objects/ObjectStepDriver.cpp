@@ -1,6 +1,7 @@
 #include "client/objects/ObjectStepDriver.h"
 
 #include "client/objects/ObjectMaintainer.h"
+#include "client/objects/PlayerMovementControl.h"
 #include "client/objects/world/WorldObject.h"
 
 void ObjectStepDriver::Run(double now) {
@@ -40,6 +41,7 @@ void ObjectStepDriver::VariableStep(float seconds) {
 void ObjectStepDriver::PlayerSteps::FixedStep(float seconds) {
     WorldObject* const object = objects.FindWorldObject(objects.PlayerID());
     if (!object) return;
+    if (const PlayerMovementControl* const keys = PlayerMovementControl::Get()) keys->BeginStep(*object);
     Step(objects, object, seconds);
     if (follower) follower->OnTargetMoved(seconds);
 }

@@ -5,8 +5,11 @@
 
 #include "client/input/DirectInputManager.h"
 #include "client/input/InputActionDispatcher.h"
+#include "client/net/GlueMessages.h"
 #include "client/objects/ObjectMaintainer.h"
+#include "client/objects/PlayerBody.h"
 #include "client/objects/WeenieObject.h"
+#include "client/objects/world/WorldObject.h"
 #include "client/scene/camera/CameraManager.h"
 #include "core/ids/Actions.h"
 
@@ -19,6 +22,9 @@ enum class Movement : uint32_t {
     Right = 0x40000005,
     Left = 0x40000006,
     Jump = 0x40000007,
+    TurnAround = 0x40000009,
+    FaceRight = 0x4000000A,
+    FaceLeft = 0x4000000B,
 };
 
 // What a held input asks for, and how much of it. While nothing of the interface has the focus, its arrows walk, and its
@@ -61,16 +67,107 @@ void PlayerMovementControl::MouseLook(int32_t x, int32_t y) {
     if (CameraManager* const camera = CameraManager::Get()) camera->OnMouseLook(x, y);
 }
 
+// --- the object -----------------------------------------------------------------------------------------------------
+
+WorldObject* PlayerMovementControl::Controlled() const {
+    return ObjectMaintainer::Get() ? ObjectMaintainer::Get()->FindWorldObject(controlled) : nullptr;
+}
+
+void PlayerMovementControl::SetControlledObject(uint64_t instance) {
+    controlled = static_cast<InstanceID>(instance);
+    isSuspended = false;
+    reports.Begin(Controlled());
+}
+
+void PlayerMovementControl::OnMotionPress() {
+    wasPressed = true;
+    WorldObject* const object = Controlled();
+    if (object && object->GetMovementController()) object->GetMovementController()->CancelMoveTo();
+}
+
+void PlayerMovementControl::StartAction(uint32_t motion) {
+    if (WorldObject* const object = Controlled()) (void)object->ApplyAnimationRecord(motion);
+}
+
+void PlayerMovementControl::StopAction(uint32_t motion) {
+    if (WorldObject* const object = Controlled()) (void)object->VisualCommand(motion);
+}
+
 void PlayerMovementControl::Update() {
-    const InputActionDispatcher* const input = InputActionDispatcher::Get();
-    PlayerBody* const body = ObjectMaintainer::Get() ? ObjectMaintainer::Get()->Player() : nullptr;
-    if (!input || !body || body->GetID() != controlled) return;
+    InputActionDispatcher* const input = InputActionDispatcher::Get();
+    ObjectMaintainer* const objects = ObjectMaintainer::Get();
+    if (!input || !objects || controlled == InstanceID::Null) return;
     CameraManager* const camera = CameraManager::Get();
-    FollowMotionKeys(*input, camera, *body);
+    if (WorldObject* const object = Controlled(); object && object->GetMovementController()) {
+        const bool hasMoved = Steer(*input, camera, *object);
+        const uint16_t stamp = objects->FindEntry(controlled)->GetInstanceStamp();
+        if (PlayerMovementRecord* const news = reports.NextMovement(*object, stamp, hasMoved))
+            (void)SendMovement(*news);
+        if (const auto look = reports.NextLook(*object)) (void)SendLook(look->pitch, look->heading);
+    } else if (PlayerBody* const body = objects->Player(); body && body->GetID() == controlled) {
+        FollowMotionKeys(*input, camera, *body);
+    } else {
+        return;
+    }
     // The game's screen will do this.
     if (camera && input->IsInputHeld(action::WHEEL_UP)) camera->ZoomIn();
     if (camera && input->IsInputHeld(action::WHEEL_DOWN)) camera->ZoomOut();
 }
+
+bool PlayerMovementControl::Steer(InputActionDispatcher& input, const CameraManager* camera, WorldObject& object) {
+    IMotionController& controller = *object.GetMovementController();
+    turn = 0;
+    if (controller.IsInterpolating()) {
+        input.DropLatchedAction();
+        return false;
+    }
+    if (!controller.HasHeadingTarget()) isTurningRound = false;
+    if (isSuspended) return false;
+
+    const bool isFree = camera && camera->IsFreeLook();
+    const bool isSteered = isFree && (camera->SteersPlayer() || camera->IsFirstPerson());
+    Vector wish;
+    bool hasMoved = false;
+    for (const HeldInput& each : input.HeldInputs()) {
+        const auto [movement, value] = MovementOf(each);
+        const float right = movement == Movement::Left || movement == Movement::TurnLeft ? -value : value;
+        switch (movement) {
+            case Movement::Ahead: wish.y += value; break;
+            case Movement::Right:
+            case Movement::Left: wish.x += right; break;
+            case Movement::TurnRight:
+            case Movement::TurnLeft: isSteered ? wish.x += right : turn = -right; break;
+            case Movement::Jump: (void)object.Jump(); continue;
+            case Movement::TurnAround: isFree ? void() : TurnBy(object, 180); continue;
+            case Movement::FaceRight: isFree ? void() : TurnBy(object, 90); continue;
+            case Movement::FaceLeft: isFree ? void() : TurnBy(object, -90); continue;
+            default: continue;
+        }
+        hasMoved = true;
+    }
+    object.SetUpdateMotion(true);
+    if (hasMoved) (void)object.ResetSequencer();
+    if (!controller.IsMovingTo()) controller.SetMotionInput(wish);
+    if (!isSteered) return hasMoved;
+    turn = 0;
+    const Heading heading = camera->GetViewHeading();
+    object.FaceAtOnce(heading);
+    controller.SetHeadingTarget(heading, true);
+    return hasMoved;
+}
+
+// Only once, until he is there.
+void PlayerMovementControl::TurnBy(WorldObject& object, float degrees) {
+    if (std::exchange(isTurningRound, true)) return;
+    object.GetMovementController()->SetHeadingTarget(Heading(object.GetHeading().GetDegrees() + degrees));
+}
+
+void PlayerMovementControl::BeginStep(WorldObject& object) const {
+    IMotionController* const controller = object.GetMovementController();
+    if (controller && turn != 0 && !isTurningRound && object.GetID() == controlled) controller->SetTurn(turn);
+}
+
+// --- the client's own figure ----------------------------------------------------------------------------------------
 
 void PlayerMovementControl::FollowMotionKeys(const InputActionDispatcher& input, const CameraManager* camera,
                                              PlayerBody& body) {
@@ -85,6 +182,7 @@ void PlayerMovementControl::FollowMotionKeys(const InputActionDispatcher& input,
             case Movement::TurnRight: (isSteered ? motion.right : motion.turn) += value; break;
             case Movement::TurnLeft: (isSteered ? motion.right : motion.turn) -= value; break;
             case Movement::Jump: body.Jump(); break;
+            default: break;
         }
     }
     for (const auto part : {&PlayerBody::Motion::ahead, &PlayerBody::Motion::right, &PlayerBody::Motion::turn})

@@ -1,11 +1,14 @@
 #pragma once
 
-// Moves the player's object as the held keys say, and hands the keys of the view to the camera. The input dispatcher owns
-// it; without an object to move it does nothing.
+// Moves the player's object as the held keys say, tells the server of it, and hands the keys of the view to the camera. The
+// input dispatcher owns it; without an object to move it does nothing.
+//
+// The object is the one that the server has told of; until there is one, a figure of the client's own (PlayerBody).
 
 #include <utility>
 
 #include "client/input/ActionReceivers.h"
+#include "client/objects/PlayerReports.h"
 #include "core/InstanceID.h"
 
 class CameraManager;
@@ -27,22 +30,38 @@ public:
     // Once a frame.
     void Update();
 
-    void OnMotionPress() override { wasPressed = true; }
+    // Before each step of the object, however many there are in a frame.
+    void BeginStep(WorldObject& object) const;
+    // While something else moves him, keys do not.
+    void SetSuspended(bool on) { isSuspended = on; }
+
+    // Whoever goes by himself stops.
+    void OnMotionPress() override;
     // A key to turn: the object's script hears of it.
     void NotifyMotionState() override;
     // Whether a key of movement went down since it was asked last, however short.
     bool TakeMotionPress() { return std::exchange(wasPressed, false); }
 
-    void SetControlledObject(uint64_t instance) override { controlled = static_cast<InstanceID>(instance); }
+    void SetControlledObject(uint64_t instance) override;
+    void StartAction(uint32_t motion) override;
+    void StopAction(uint32_t motion) override;
     void CameraActionStart(uint32_t action, float scale) override;
     void CameraActionStop(uint32_t action) override;
     void MouseLook(int32_t x, int32_t y) override;
 
 private:
+    WorldObject* Controlled() const;
+    // True when a key has moved him.
+    bool Steer(InputActionDispatcher& input, const CameraManager* camera, WorldObject& object);
+    void TurnBy(WorldObject& object, float degrees);
     static void FollowMotionKeys(const InputActionDispatcher& input, const CameraManager* camera, PlayerBody& body);
 
     static inline PlayerMovementControl* current = nullptr;
 
     InstanceID controlled = InstanceID::Null;
     bool wasPressed = false;
+    bool isSuspended = false;
+    bool isTurningRound = false;  // by a key that turns him so far at once
+    float turn = 0;               // to the left is more
+    PlayerReports reports;
 };

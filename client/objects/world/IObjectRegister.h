@@ -28,8 +28,8 @@ public:
     // It is in the world again: it waits for no cell, and does not expire.
     virtual void ReturnToWorld(InstanceID id) = 0;
 
-    // The server has put the player there; on a journey his view goes along at once.
-    virtual void OnPlayerPut(const Position& /*place*/, bool /*isJourney*/) {}
+    // The server has sent the player there: his view goes along at once, and he enters when everything around is loaded.
+    virtual void OnPlayerPut(const Position& /*place*/) {}
 
     // --- when it goes ---
     // With all that it carries, unless it comes back in time.

@@ -30,6 +30,7 @@
 #include "client/qualities/motion/PhysicsDesc.h"
 #include "client/qualities/motion/SetPositionStruct.h"
 #include "client/scene/body/BodyLight.h"
+#include "client/scene/body/LookAtController.h"
 #include "client/scene/body/VisualObjectCache.h"
 #include "client/scene/world/DrawEntryList.h"
 #include "client/scene/world/IWorldObject.h"
@@ -444,6 +445,7 @@ public:
     void UpdateInScene(RenderFrame& frame, float fade) override;
     float GetSizeFactor() const override { return scale.z; }
     void SetPresence(float share) override { presence = share; }
+    void SetGaze(const Gaze& gaze) override { LookAt().SetGaze(gaze); }
 
     float GetStepUpHeight() const override;
     float GetStepDownHeight() const override;
@@ -547,6 +549,8 @@ private:
     ApproachTracker& Watcher();
     void FollowOrder(const PositionUpdate& told, const Position& place);
     void FollowReport(const PositionUpdate& told, const Position& place);
+    LookAtController& LookAt();
+    void UpdateLook(float seconds);
     ObjectFlight& Flight();
     void StepFlight(float seconds, Frame& way);
 
@@ -611,6 +615,7 @@ private:
     // --- what only some have ---
     std::unique_ptr<ApproachTracker> watcher;
     std::unique_ptr<DetectionManager> detection;
+    std::unique_ptr<LookAtController> lookAt;
     std::unique_ptr<ObjectFlight> flight;
     std::unique_ptr<ObjectStory> story;
     std::unique_ptr<AnimationEffectQueue> hookQueue;

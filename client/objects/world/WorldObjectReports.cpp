@@ -5,6 +5,7 @@
 
 #include "client/objects/world/WorldObject.h"
 #include "client/qualities/motion/PositionUpdate.h"
+#include "client/scene/camera/CameraManager.h"
 #include "client/scene/world/LoadedWorld.h"
 
 bool WorldObject::ApplyServerPosition(const PositionUpdate& told) {
@@ -32,7 +33,7 @@ void WorldObject::FollowOrder(const PositionUpdate& told, const Position& place)
         (void)PlaceAt(goal, true);
     }
     if (flies) LaunchWithVelocity(told.velocity);
-    if (known && (isPut || isJourney)) known->OnPlayerPut(place, isJourney);
+    if (known && (isJourney || !IsInWorld())) known->OnPlayerPut(place);
 }
 
 void WorldObject::FollowReport(const PositionUpdate& told, const Position& place) {
@@ -70,16 +71,43 @@ bool WorldObject::HandlePlayerMotion(const MovementParameters& movement, uint16_
 
 // --- whom it looks at -----------------------------------------------------------------------------------------------
 
+LookAtController& WorldObject::LookAt() {
+    if (!lookAt) lookAt = std::make_unique<LookAtController>();
+    return *lookAt;
+}
+
 // Nobody looks at himself, or at what he carries.
 void WorldObject::SetTarget(InstanceID target) {
+    constexpr float Soon = 0.5f;
     SetUpdateAnimation(true);
     targetId = target == id || FindChild(target) ? InstanceID::Null : target;
+    if (!visual) return;
+    targetId == InstanceID::Null ? LookAt().Clear(Soon) : LookAt().SetTarget(targetId, Soon, *visual);
 }
 
 void WorldObject::SetControlValues(float pitch, float heading) {
     if (IsPlayer()) return;
     controlValueA = pitch;
     controlValueB = heading;
+    SetUpdateAnimation(true);
+    LookAt().Activate();
+}
+
+// The player looks where his camera does, unless he has a target; it is none any more when he has lost sight of it.
+void WorldObject::UpdateLook(float seconds) {
+    if (!lookAt && !IsPlayer()) return;
+    LookAtController::Looker looker{
+        .position = position, .height = GetHeight(), .scale = scale, .isPlayer = IsPlayer()};
+    looker.controlPitch = controlValueA;
+    looker.controlHeading = controlValueB;
+    const WorldObject* const other = FindOther(LookAt().GetTarget());
+    if (other) looker.target = {other->GetWorldPosition(), other->GetHeight(), other->IsSimulated()};
+    if (const CameraManager* const camera = looker.isPlayer ? CameraManager::Get() : nullptr) {
+        const float away = camera->GetViewHeading().GetRadians() - GetHeading().GetRadians();
+        const float level = Cosine(camera->Pitch());
+        looker.cameraWay = Vector{Sine(away) * level, Cosine(away) * level, -Sine(camera->Pitch())};
+    }
+    if (!LookAt().Update(seconds, *visual, looker)) targetId = InstanceID::Null;
 }
 
 // --- flights and stories --------------------------------------------------------------------------------------------
