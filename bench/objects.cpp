@@ -10,7 +10,6 @@
 #include "client/objects/world/WorldObject.h"
 #include "core/GameClock.h"
 #include "core/ids/IntProperties.h"
-#include "core/ids/OtherProperties.h"
 
 namespace {
 
@@ -25,7 +24,6 @@ Bodies MakeBodies() {
         auto body = std::make_unique<CreateObjectBody>();
         body->id = static_cast<InstanceID>(0x100000000 + 3 * static_cast<uint64_t>(i));
         body->physics.instanceStamp = Stamp;
-        body->weenie.Set<PropertyKind::DID>(other_property::Looks, 0x04000001);
         bodies.push_back(std::move(body));
     }
     return bodies;

@@ -1,5 +1,7 @@
 #include "client/anim/MotionParamTable.h"
 
+#include <algorithm>
+
 void SliderState::StartRamp(float from, float to, float seconds) {
     currentIndex = from;
     ramping = true;
@@ -20,9 +22,15 @@ void SliderState::Advance(float seconds) {
     fraction = rampTime > 0 ? elapsed / rampTime : ramping ? 1.0f : 0.0f;
 }
 
+static constexpr uint32_t FirstOnes[] = {0x4000000A, 0x40000015, 0x40000016, 0x40000017, 0x40000018, 0x4000001A};
+
 MotionParamTable::MotionParamTable() {
-    for (const uint32_t id : {0x4000000Au, 0x40000015u, 0x40000016u, 0x40000017u, 0x40000018u, 0x4000001Au})
+    for (const uint32_t id : FirstOnes)
         (void)SetValue(0, id, 1, 0);
+}
+
+float MotionParamTable::FirstValue(uint32_t id) {
+    return std::ranges::find(FirstOnes, id) != std::end(FirstOnes) ? 1.0f : 0.0f;
 }
 
 bool MotionParamTable::Tell(uint32_t callbackId) const {

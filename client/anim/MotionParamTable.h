@@ -50,8 +50,10 @@ public:
 
 class MotionParamTable final : public PackObj {
 public:
-    // Some parameters begin with 1.
     MotionParamTable();
+
+    // Some parameters begin with 1, all others with 0.
+    static float FirstValue(uint32_t id);
 
     void SetListener(MotionParamListener* newListener) { listener = newListener; }
 

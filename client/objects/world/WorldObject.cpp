@@ -68,9 +68,9 @@ void WorldObject::InitIdentity(InstanceID newId, bool physical, bool simulated) 
 }
 
 bool WorldObject::InitVisual(DataID source, bool shareVisual) {
+    if (!Bodies()) return true;  // nobody here has one
     const uint32_t type = TypeOfDataID(source);
     if (type != SetupData::Type && type != VisualDesc::Type) return false;
-    if (!Bodies()) return true;  // nobody here has one
     visual = Bodies()->GetVisualObject(this, source, shareVisual);
     if (type == VisualDesc::Type && !shareVisual) (void)SetDescID(source);
     return FinishSetup();

@@ -48,7 +48,7 @@ void WorldObject::ApplyMotions(const PhysicsDesc& told) {
     }
 }
 
-// Those that it does not name go back to 0.
+// Those that it does not name go back to where they began: an object of which nothing is said is seen.
 void WorldObject::ApplyParameters(const PhysicsDesc& told) {
     const MotionParamTable* const own = visual->GetParameters();
     if (!own) return;
@@ -61,7 +61,8 @@ void WorldObject::ApplyParameters(const PhysicsDesc& told) {
     ids.erase(repeated.begin(), repeated.end());
     for (const uint32_t parameter : ids) {
         const PhysicsDesc::MotionParameter* const found = told.parameters.Find(parameter);
-        const auto [target, rate] = found ? *found : PhysicsDesc::MotionParameter();
+        const auto [target, rate] =
+            found ? *found : PhysicsDesc::MotionParameter{.target = MotionParamTable::FirstValue(parameter)};
         const float current = own->GetValue(parameter);
         if (current == target && own->GetRate(parameter) == rate) continue;
         const float seconds = IsNearZero(rate) ? 0 : std::fabs((current - target) / rate);

@@ -58,9 +58,7 @@ private:
         ReadProperties(text, node, field);
     }
     void Fill(const PFileNode& node, gmWeenieDesc& field) {
-        Qualities own;
-        ReadProperties(text, node, own);
-        own.CopyWeenieDescTo(field);
+        ReadDescription(text, node, field);
     }
     void Fill(const PFileNode& node, PackBuffer& field) {
         std::vector<int32_t> numbers;

@@ -7,6 +7,7 @@
 //     begin [ 1657 1280 350 ]     # metres from the land's corner, and the heading
 //     hour [ 0.8 ]  day [ 0 ]     # as a part of the day; which of the region's kinds of days
 //     seconds [ 12 ]
+//     server [ sample/messages/lanthorp.txt ]   # says this from the beginning
 //     at [ 0.5  press [ MOVE_FORWARD ] ]
 //     at [ 2.5  release [ MOVE_FORWARD ]  mouse [ 20 0 ]  set [ CameraDistance [ 8 ] ]  event [ thunderclap.cfx ] ]
 //
@@ -20,6 +21,9 @@
 
 #include "client/data/EnumMapper.h"
 #include "client/data/FetchData.h"
+#include "client/data/text/StringTableInfo.h"
+#include "client/events/GameEventRegistry.h"
+#include "client/glue/messages/GlueMessageRouter.h"
 #include "client/input/InputActionDispatcher.h"
 #include "client/input/KeyMap.h"
 #include "client/objects/ObjectMaintainer.h"
@@ -30,10 +34,13 @@
 #include "client/scene/sky/GameTime.h"
 #include "client/scene/world/WorldMakers.h"
 #include "core/document/PFileParser.h"
+#include "core/ids/Languages.h"
 #include "core/ids/Maps.h"
 #include "core/ids/Singles.h"
 #include "tools/show/RenderStage.h"
 #include "tools/show/Verb.h"
+#include "tools/show/gluemessages/MessageTape.h"
+#include "tools/show/qualities/Delivery.h"
 
 namespace {
 
@@ -76,8 +83,10 @@ public:
     explicit Film(const PFileNode& recording) : run(recording) {}
     ~Film() {
         InputActionDispatcher::Destroy();
+        router.SetObjects(nullptr);
         view.reset();
         frame.reset();
+        UnloadStringTableInfo();
         database.FlushCaches();
         RenderDevice::ReleaseFrameResources();
     }
@@ -90,12 +99,17 @@ public:
         DatFileLocation location;
         if (!DatFile::Locate(location, RenderStage::DataFile, {}, true) ||
             !names.Read(PString::Concat(location.directory, DIDNameService::FileName)) ||
-            !database.OpenDatFiles(RenderStage::DataFile, true) || !RenderStage::CreateDevice(Width, Height)) {
+            !database.OpenDatFiles(RenderStage::DataFile, true) || !database.OpenLocalDat(language::English) ||
+            !LoadStringTableInfo() || !RenderStage::CreateDevice(Width, Height)) {
             return false;
         }
         actions = FetchActionNames();
-        return actions && InputActionDispatcher::Create(std::make_unique<PlayerMovementControl>()) &&
-               frame.emplace().Init() && view.emplace().Init(makers, *frame) && view->Scene().SetRegion(1);
+        if (!actions || !InputActionDispatcher::Create(std::make_unique<PlayerMovementControl>()) ||
+            !frame.emplace().Init() || !view.emplace().Init(makers, *frame) || !view->Scene().SetRegion(1)) {
+            return false;
+        }
+        events.Unregister(game_event::PlayerObjectCreated, *view);  // it follows whom the keys move
+        return ReadServer();
     }
 
     // The camera's places at all marks. Without a folder nothing is drawn.
@@ -104,11 +118,16 @@ public:
         if (!Arrive()) return way;
         const double start = clock.time, seconds = static_cast<double>(Number("seconds", 0, 10));
         size_t next = 0;
+        heard = 0;
+        hearsNext = start;
+        router.SetObjects(ObjectMaintainer::Get());
+        router.OnEnterWorld();
         for (double count = 1; count / rate <= seconds + Moment; count++) {
             const double time = count / rate;
             clock.Set(start + time);
             database.Service(true);
             PlayerMovementControl::Get()->Update();
+            Hear();
             view->Update();
             InputActionDispatcher::Get()->Update();
             if (IsMark(time, MarksASecond)) way.push_back(Seen(view->GetViewPosition()));
@@ -132,7 +151,27 @@ private:
         return otherwise;
     }
 
+    [[nodiscard]] bool ReadServer() {
+        const PFileNode* const named = run.FindChild("server");
+        if (!named) return true;
+        const PString file = named->GetChildString(0);
+        PFileNode document;
+        if (!PFileParser().ParseFile(document, file.Text())) return false;
+        const RecordText text([](std::string_view name) { return FindDataIDByName(PString(name)); });
+        server = ReadMessageTape(document, text);
+        return IsSound(document);
+    }
+    void Hear() {
+        for (; heard < server.size() && clock.time >= hearsNext + server[heard].pause; heard++) {
+            const TapedMessage& each = server[heard];
+            hearsNext += each.pause;
+            received.Append(MakeRef<NetBlob>(each.data, queue_id::Glue, blob_id::BlobID{each.kind} << 32 | heard));
+        }
+        router.Pump();
+    }
+
     bool Arrive() {
+        ObjectMaintainer::Get()->Reset();
         view->Camera().Reset();
         VisualObjectCache* const bodies = ObjectMaintainer::Get()->Bodies();
         bodies->surroundings.marks = static_cast<WorldScene&>(view->Scene()).Marks();
@@ -213,10 +252,16 @@ private:
     FilmClock clock;
     DIDNameService names;
     ClientDatabase database;
+    GameEventRegistry events;
     Makers makers;
     RefHandle<EnumMapper> actions;
     std::optional<RenderFrame> frame;
     std::optional<WorldView> view;
+    std::vector<TapedMessage> server;
+    size_t heard = 0;
+    double hearsNext = 0;  // after the pause before it
+    ReceiverData received;
+    GlueMessageRouter router{received};
     int pictures = 0;
 };
 

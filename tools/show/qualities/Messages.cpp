@@ -35,9 +35,7 @@ int ShowMessages(Verb::Arguments arguments) {
         } else if (node->ValueIs("physics")) {
             text.Read(*node, object.physics);
         } else if (node->ValueIs("weenie")) {
-            Qualities own;
-            ReadProperties(text, *node, own);
-            own.CopyWeenieDescTo(object.weenie);
+            ReadDescription(text, *node, object.weenie);
         } else if (node->ValueIs("player")) {
             ReadProperties(text, *node, player);
         } else if (node->ValueIs("player_base")) {

@@ -3,11 +3,10 @@
 #include <gtest/gtest.h>
 
 #include "client/glue/messages/GlueMessageRouter.h"
-#include "client/objects/ObjectMaintainer.h"
 #include "client/objects/WeenieObject.h"
 #include "client/objects/world/WorldObject.h"
 #include "core/PackedBytes.h"
-#include "core/ids/OtherProperties.h"
+#include "tests/client/objects/BodilessObjects.h"
 #include "tests/core/FakeTime.h"
 
 namespace {
@@ -23,7 +22,6 @@ protected:
             CreateObjectBody body;
             body.id = id;
             body.physics.instanceStamp = 3;
-            body.weenie.Set<PropertyKind::DID>(other_property::Looks, 0x04000001);
             EXPECT_TRUE(Say(0x10058, body));
         }
         time.Pass(10);
@@ -56,7 +54,7 @@ protected:
     }
 
     FakeTime time;
-    ObjectMaintainer objects;
+    BodilessObjects objects;
     ReceiverData received;
     GlueMessageRouter router{received};
 };

@@ -8,7 +8,6 @@
 #include "client/objects/WeenieObject.h"
 #include "client/objects/world/WorldObject.h"
 #include "core/PackedBytes.h"
-#include "core/ids/OtherProperties.h"
 #include "tests/client/objects/BodilessObjects.h"
 #include "tests/core/FakeTime.h"
 
@@ -73,7 +72,6 @@ protected:
         body.physics.instanceStamp = stamp;
         body.physics.messageSequence = sequence;
         body.physics.parent = parent;
-        body.weenie.Set<PropertyKind::DID>(other_property::Looks, 0x04000001);
         Receive(Make(Plain, 0, glue_message::CreateObject, body));
     }
     void Delete(InstanceID id, uint16_t stamp) { Receive(Make(Plain, 0, 0x100C2, GlueMessageHeader{id, stamp, 0})); }

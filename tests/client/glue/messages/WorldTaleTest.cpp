@@ -5,7 +5,6 @@
 #include "client/net/GlueMessages.h"
 #include "client/objects/WeenieObject.h"
 #include "core/PackedBytes.h"
-#include "core/ids/OtherProperties.h"
 #include "standin/game/WorldTale.h"
 #include "tests/client/net/Stage.h"
 #include "tests/client/objects/BodilessObjects.h"
@@ -20,7 +19,6 @@ standin::TaleMessage Create(double pause, InstanceID id, uint16_t stamp = 0) {
     CreateObjectBody body;
     body.id = id;
     body.physics.instanceStamp = stamp;
-    body.weenie.Set<PropertyKind::DID>(other_property::Looks, 0x04000001);
     return Tell(pause, glue_message::CreateObject, body);
 }
 

@@ -7,9 +7,9 @@
 #include "client/render/D3DRenderDevice.h"
 #include "client/render/GraphicsOptions.h"
 #include "client/render/RenderDriver.h"
+#include "client/scene/body/PlainObjects.h"
 #include "client/scene/picture/WorldScene.h"
 #include "client/scene/sky/GameTime.h"
-#include "client/scene/body/PlainObjects.h"
 #include "core/GameClock.h"
 #include "core/ids/Maps.h"
 #include "core/ids/Singles.h"
@@ -390,6 +390,7 @@ TEST_F(WorldSceneTest, NobodyIsPickedThroughAHouse) {
 
 TEST_F(WorldSceneTest, ALampIsSeenAcrossTheLakeAtNight) {
     const Vector ferry = PlaceNamed("ferry") + Vector{0, 0, 2};
+    camera.fieldOfView = 12;  // or the glow, made for large pictures, falls between two points of this small one
     const auto warmest = [&](const Vector& way) {
         LookFrom(ferry, way, 0);
         float warmth = 0;
@@ -398,8 +399,8 @@ TEST_F(WorldSceneTest, ALampIsSeenAcrossTheLakeAtNight) {
         return warmth;
     };
     const Vector hermit = PlaceNamed("hermit_hut") + Vector{0, -3, 2} - ferry, wood{-60, 430, 4};
-    EXPECT_GT(warmest(hermit), 0.1f);
-    EXPECT_LT(warmest(wood), 0.1f);
+    EXPECT_GT(warmest(hermit), 0.2f);
+    EXPECT_LT(warmest(wood), 0.2f);
 }
 
 TEST_F(WorldSceneTest, TheTunnelHidesTheWorldUntilItOpens) {
