@@ -1,5 +1,6 @@
 #include "client/app/start/Start.h"
 
+#include <cmath>
 #include <utility>
 
 #include "client/data/FetchData.h"
@@ -8,6 +9,8 @@
 #include "client/objects/ObjectMaintainer.h"
 #include "client/scene/WorldView.h"
 #include "client/scene/picture/WorldScene.h"
+#include "client/scene/sky/GameTime.h"
+#include "core/GameClock.h"
 #include "core/ids/Maps.h"
 #include "core/ids/Singles.h"
 
@@ -29,10 +32,26 @@ void Start::Update(bool isPlaying) {
     const ObjectMaintainer* const objects = ObjectMaintainer::Get();
     const bool hasEntered = !std::exchange(wasPlaying, isPlaying) && isPlaying;
     if (!isPlaying || !objects) return;
-    if (hasEntered) SetPlayerDown();
+    if (hasEntered) {
+        hour = FirstView::Evening;
+        updateTime = GameClock::GameTime();
+        SetPlayerDown();
+    }
+    PassTime();
     const PlayerBody* const player = objects->Player();
     if (player && player->IsInWorld()) doors.Update(player->GetPosition());
     if (!world.Scene().IsLoading()) world.StopSceneEffect();
+}
+
+// The calendar is the server's, too, which may set it to any hour.
+void Start::PassTime() {
+    constexpr float Unnoticed = 0.002f;
+    const RefHandle<GameTime>& calendar = GameTime::Current();
+    if (!calendar) return;
+    const double now = GameClock::GameTime();
+    hour += static_cast<float>(now - std::exchange(updateTime, now)) / calendar->DayLength();
+    hour -= std::floor(hour);
+    if (std::fabs(calendar->DayFraction() - hour) > Unnoticed) (void)calendar->SetDayFraction(hour);
 }
 
 void Start::SetPlayerDown() {

@@ -19,7 +19,6 @@ constexpr float SeaLevel = 32;
 constexpr float HalfView = 35;  // degrees, to each side
 
 constexpr int32_t FairDay = 0;  // of the region's kinds of days
-constexpr float Evening = 0.8f;
 
 // Between the vertices around it.
 float GroundAt(const LandBlock& block, const Vector& place) {

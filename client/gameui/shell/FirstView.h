@@ -9,6 +9,8 @@ class WorldView;
 
 class FirstView {
 public:
+    static constexpr float Evening = 0.8f;  // of the day
+
     explicit FirstView(WorldView& worldView);
 
     // Once a frame.

@@ -36,7 +36,8 @@ constexpr struct {
      "parent1x "
      "parent1y parent2x parent2y right_margin straight_away_pix top_margin x_ x_view y_ y_view"},
     {{Float, "float"},
-     "alpha_value duration font_color_blue font_color_green font_color_red goal_position goal_x_position goal_y_position "
+     "alpha_value duration font_color_blue font_color_green font_color_red goal_position goal_x_position "
+     "goal_y_position "
      "hot_click_first_interval hot_click_interval line_color_blue line_color_green line_color_red page_first_interval "
      "page_interval position smooth_movement_duration x_position x_widget_size y_position y_widget_size"},
     {{Id, "id", Referred::Root}, "page popup text_item tooltip_id"},
