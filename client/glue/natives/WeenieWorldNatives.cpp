@@ -1,5 +1,6 @@
-// What scripts of game objects do in the world: how their things there move, what these play, and how they look. Without a place
-// in the world there is an answer, too, which stands beside each question.
+// What scripts of game objects do in the world: how their things there move,
+// what these play, and how they look. Without a place in the world there is an
+// answer, too, which stands beside each question.
 
 #include "client/glue/natives/WeenieNatives.h"
 #include "client/net/GlueMessages.h"
@@ -31,8 +32,27 @@ constexpr NativeFunction Tell = Native<[](WeenieObject& object, Value value) {
         return true;
     }
 }>;
-// The script goes on when the movement has come to its end, which is told by a number. `begin` gets the one under which the
-// object hears of it. Without a place in the world the script is stopped.
+// Its controller's.
+template <auto ask, auto otherwise>
+constexpr NativeFunction AskController = Native<[](WeenieObject& object) {
+    const WorldObject* const thing = object.GetWorldObject();
+    const IMotionController* const controller = thing ? thing->GetMovementController() : nullptr;
+    return std::remove_cvref_t<decltype((controller->*ask)())>(controller ? (controller->*ask)() : otherwise());
+}>;
+template <auto tell>
+constexpr NativeFunction TellController = Native<[](WeenieObject& object, float value) {
+    const WorldObject* const thing = object.GetWorldObject();
+    IMotionController* const controller = thing ? thing->GetMovementController() : nullptr;
+    if (controller) (controller->*tell)(value);
+}>;
+
+constexpr auto NoVector = [] { return Vector(); };
+constexpr auto Nothing = [] { return 0.0f; };
+constexpr auto Whole = [] { return 1.0f; };
+
+// The script goes on when the movement has come to its end, which is told by a
+// number. `begin` gets the one under which the object hears of it. Without a
+// place in the world the script is stopped.
 template <class Begin>
 OrnResult WaitForMotion(OrnContext& context, WeenieObject& object, OrnLater<int32_t> result, Begin&& begin) {
     WorldObject* const thing = object.GetWorldObject();
@@ -53,10 +73,24 @@ constexpr uint32_t NoWorld = 8;  // the answer of what would end or begin a move
 
 constexpr NativeMethod Methods[] = {
     // --- how it moves ---
+    {3, "SetSpeedScale", TellController<&IMotionController::SetSpeedScale>},
+    {4, "GetSpeedScale", AskController<&IMotionController::GetSpeedScale, Nothing>},
+    {5, "SetAccelerationScale", TellController<&IMotionController::SetAccelerationScale>},
+    {6, "GetAccelerationScale", AskController<&IMotionController::GetAccelerationScale, Whole>},
     {7, "SetJumpScale", Tell<&WorldObject::SetJumpScale, float>},
     {8, "GetJumpScale", Ask<&WorldObject::GetJumpScale, 0.0f>},
     {36, "AddVelocity", Tell<&WorldObject::AddVelocity, const Vector&>},
     {37, "AddLocalVelocity", Tell<&WorldObject::AddLocalVelocity, const Vector&>},
+    {38, "PushFrom", Native<[](WeenieObject& object, InstanceID from, float speed, bool scaleByDistance, float lift) {
+         WorldObject* const thing = object.GetWorldObject();
+         if (thing) thing->PushFrom(from, speed, scaleByDistance, lift);
+         return thing != nullptr;
+     }>},
+    {97, "HasController", Native<[](WeenieObject& object) {
+         const WorldObject* const thing = object.GetWorldObject();
+         return thing && thing->GetMovementController();
+     }>},
+    {98, "GetMotionInput", AskController<&IMotionController::GetMotionInput, NoVector>},
     {101, "GetMotionValues", Native<[](WeenieObject& object) {
          const WorldObject* const thing = object.GetWorldObject();
          return thing ? thing->GetMotionValues() : MotionValues();
@@ -128,6 +162,10 @@ constexpr NativeMethod Methods[] = {
      }>},
 
     // --- where it is, and how large ---
+    {9, "GetPlaceBeside", Native<[](WeenieObject& object, const Frame& frame, Position& place) {
+         const WorldObject* const thing = object.GetWorldObject();
+         return thing && thing->PositionFromFrame(frame, place);
+     }>},
     {54, "IsOutdoors", Native<[](WeenieObject& object) {
          constexpr uint32_t FirstRoom = 0x100;
          const WorldObject* const thing = object.GetWorldObject();
@@ -144,6 +182,12 @@ constexpr NativeMethod Methods[] = {
     {80, "GetRootHeight", AskRoot<&WorldObject::GetHeight>},
 
     // --- whom it meets ---
+    {10, "SetCollisionParameters", Tell<&WorldObject::SetTrackerParameters, const CollisionParameters&>},
+    {11, "GetCollisionParameters", Native<[](WeenieObject& object, OrnReferred<CollisionParameters> into) {
+         const WorldObject* const thing = object.GetWorldObject();
+         if (thing) thing->FillCollisionParameters(*into);
+         return thing != nullptr;
+     }>},
     {2, "TestLineOfSight", Native<[](WeenieObject& object, OrnReferred<LOSParameters> sight) {
          return object.GetWorldObject() && TraceLineOfSight(*sight);
      }>},
@@ -170,6 +214,25 @@ constexpr NativeMethod Methods[] = {
     {86, "SetAnimationPaused", Tell<&WorldObject::SetAnimationPaused, bool>},
     {87, "SetHidden", Tell<&WorldObject::SetHidden, bool>},
     {88, "SetFlag4000", Tell<&WorldObject::SetFlag4000, bool>},
+    {43, "SetMarkerTrail", Native<[](WeenieObject& object) {
+         WorldObject* const thing = object.GetWorldObject();
+         if (thing) thing->SetMarkerTrail();
+         return thing && thing->GetMarkerValue();
+     }>},
+    // Properties of the place where it stands.
+    {74, "GetPlaceProperties", Native<[](WeenieObject& object, OrnReferred<PropertyCollection> into) {
+         const WorldObject* const thing = object.GetWorldObject();
+         const PropertyCollection* const properties = thing ? thing->GetCellProperties() : nullptr;
+         if (properties) *into = *properties;
+         return properties != nullptr;
+     }>},
+    {75, "GetPlaceProperty", Native<[](WeenieObject& object, uint32_t id, OrnReferred<BaseProperty> into) {
+         const WorldObject* const thing = object.GetWorldObject();
+         const PropertyCollection* const properties = thing ? thing->GetCellProperties() : nullptr;
+         const BaseProperty* const property = properties ? properties->Find(id) : nullptr;
+         if (property) *into = *property;
+         return property != nullptr;
+     }>},
 
     // --- how it looks ---
     {89, "GetVisualDesc", Native<[](WeenieObject& object) {
