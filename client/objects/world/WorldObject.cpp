@@ -55,7 +55,7 @@ std::unique_ptr<WorldObject> WorldObject::Create(IObjectRegister* objects, const
 }
 
 std::unique_ptr<IMotionController> WorldObject::MakeController(DataID description, VisualObject& body) {
-    auto* const object = static_cast<WorldObject*>(body.GetOwner());
+    auto* const object = dynamic_cast<WorldObject*>(body.GetOwner());  // nobody else can be moved
     return object ? MotionController::Create(description, *object) : nullptr;
 }
 

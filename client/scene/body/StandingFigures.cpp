@@ -14,7 +14,10 @@ public:
     static std::unique_ptr<Figure> Create(uint32_t home, const EntityDesc& desc, RefHandle<AnimData> movement,
                                           VisualObjectCache& bodies) {
         std::unique_ptr<Figure> figure(new Figure(home, desc.frame, std::move(movement)));
-        if (!figure->Load(SourceOf(desc), desc.scale, &bodies, &figure->stance)) return nullptr;
+        VisualObjectCache still;  // he stays where he is, however his description would have him move
+        still.surroundings = bodies.surroundings;
+        still.surroundings.makeController = nullptr;
+        if (!figure->Load(SourceOf(desc), desc.scale, &still, &figure->stance)) return nullptr;
         figure->SetDynamic(true);
         return figure;
     }

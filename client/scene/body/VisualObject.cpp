@@ -92,9 +92,9 @@ bool VisualObject::ApplyBehaviorTable() {
 
 bool VisualObject::SetMotionSystem(DataID description) {
     if (std::exchange(motionDescription, description) == description) return true;
-    motionSystem =
-        description && surroundings.makeController ? surroundings.makeController(description, *this) : nullptr;
-    return !description || !surroundings.makeController || motionSystem;
+    const bool moves = description && owner && surroundings.makeController;  // a shared one moves nobody
+    motionSystem = moves ? surroundings.makeController(description, *this) : nullptr;
+    return !moves || motionSystem;
 }
 
 void VisualObject::MakeParameterTable() {

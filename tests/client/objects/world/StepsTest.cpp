@@ -168,4 +168,17 @@ TEST_F(StepsTest, FindsAPlaceBesideWhoStandsThere) {
     EXPECT_NEAR(Course::Seen(second->GetPosition()).y, farAway.y, 0.01f);
 }
 
+TEST_F(StepsTest, IsSeenWhenNothingIsSaidOfItsLooks) {
+    constexpr DataID GuardInMail = 0x1F000002;
+    WorldObject* const guard = course.Add(GuardInMail);
+    ASSERT_TRUE(guard && guard->GetMovementController());
+    PhysicsDesc told;
+    told.parameters[motion_parameter::RedPart] = {.target = 0.5f};
+    guard->ApplyPhysicsDesc(told);
+    EXPECT_EQ(guard->GetMotionParameter(motion_parameter::RedPart), 0.5f);
+    guard->ApplyPhysicsDesc({});
+    for (const uint32_t part : {motion_parameter::RedPart, motion_parameter::AlphaPart, motion_parameter::Opacity})
+        EXPECT_EQ(guard->GetMotionParameter(part), 1);
+}
+
 }  // namespace
