@@ -156,10 +156,10 @@ private:
         if (!named) return true;
         const PString file = named->GetChildString(0);
         PFileNode document;
-        if (!PFileParser().ParseFile(document, file.Text())) return false;
         const RecordText text([](std::string_view name) { return FindDataIDByName(PString(name)); });
-        server = ReadMessageTape(document, text);
-        return IsSound(document);
+        const bool isRead = PFileParser().ParseFile(document, file.Text());
+        if (isRead) server = ReadMessageTape(document, text);
+        return IsSound(document) && isRead;
     }
     void Hear() {
         for (; heard < server.size() && clock.time >= hearsNext + server[heard].pause; heard++) {
