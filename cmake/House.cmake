@@ -35,9 +35,9 @@ function(house_batches target)
         return()
     endif()
     get_target_property(sources ${target} SOURCES)
-    # Files of natives all name their tables alike, and Main.cpp its commands as users do.
+    # Files of natives all name their tables alike, screens their elements, and Main.cpp its commands as users do.
     list(FILTER sources INCLUDE REGEX "\\.cpp$")
-    list(FILTER sources EXCLUDE REGEX "(Natives|Main)\\.cpp$")
+    list(FILTER sources EXCLUDE REGEX "(Natives|Screen|Main)\\.cpp$")
     set(number 0)
     set(batch "")
     foreach(source IN LISTS sources ITEMS "")

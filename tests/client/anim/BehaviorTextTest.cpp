@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr DataID TableId = 0x44000001;
+constexpr DataID MadeId = 0x44000001;
 
 class BehaviorTextTest : public Sandbox {
 protected:
@@ -49,7 +49,7 @@ TEST_F(BehaviorTextTest, TellsWhatPlaysWhereAndWhatFollows) {
     desc.flags = DatReadOnly;
     DatFileBuffer bytes;
     BehaviorTable table;
-    ASSERT_TRUE(file.Open(desc) && file.ReadFile(TableId, bytes) && table.UnPack(bytes.Bytes()));
+    ASSERT_TRUE(file.Open(desc) && file.ReadFile(MadeId, bytes) && table.UnPack(bytes.Bytes()));
 
     const MotionStateKey ground{1, 11}, air{1, 12}, fight{2, 11};
     EXPECT_EQ(table.wordsB, (std::vector<uint32_t>{0, 0, 1})) << "from the top";

@@ -11,6 +11,7 @@
 #include "core/GameClock.h"
 #include "core/ids/Actions.h"
 #include "platform/StandingClock.h"
+#include "tests/client/objects/ObjectMakers.h"
 #include "tests/platform/Sandbox.h"
 #include "tools/place/LandPlaces.h"
 
@@ -18,13 +19,6 @@ namespace {
 
 constexpr DataID Guard = 0x04D71DA2, People = 0x32000001;  // guard.set, person.midesc
 constexpr float Step = 1.0f / 60;
-
-class Makers final : public WorldMakers {
-public:
-    std::unique_ptr<SceneObjects> CreateObjectMaintainer(CameraTargetSink*) override {
-        return std::make_unique<ObjectMaintainer>();
-    }
-};
 
 class ControlTest : public Sandbox {
 protected:
@@ -78,7 +72,7 @@ protected:
 
     platform::StandingClock clock;
     ClientDatabase database;
-    Makers makers;
+    ObjectMakers makers;
     SceneBase scene;
     WorldObject* object = nullptr;
 };

@@ -12,19 +12,13 @@
 #include "core/ids/Maps.h"
 #include "core/ids/Singles.h"
 #include "platform/StandingClock.h"
+#include "tests/client/objects/ObjectMakers.h"
 #include "tests/platform/Sandbox.h"
 #include "tools/place/LandPlaces.h"
 
 namespace {
 
 constexpr double Frame60 = 1.0 / 60;
-
-class Makers final : public WorldMakers {
-public:
-    std::unique_ptr<SceneObjects> CreateObjectMaintainer(CameraTargetSink*) override {
-        return std::make_unique<ObjectMaintainer>();
-    }
-};
 
 class WalkTest : public Sandbox {
 protected:
@@ -159,7 +153,7 @@ protected:
     }
 
     platform::StandingClock clock;
-    Makers makers;
+    ObjectMakers makers;
     ClientDatabase database;
     RenderFrame picture;
     WorldView view;

@@ -1,36 +1,12 @@
 // What the server goes on to say of an object, over a line that is slow, loses and doubles.
 
-#include <gmock/gmock.h>
-
 #include "client/qualities/motion/PositionUpdate.h"
-#include "tests/platform/Sandbox.h"
-#include "tools/show/worldobjects/Course.h"
+#include "tests/client/objects/world/GreenTest.h"
 
 namespace {
 
-// guard.set, cottage_weaver.set, person.midesc
-constexpr DataID Guard = 0x04D71DA2, Cottage = 0x0499CEB5, People = 0x32000001;
-constexpr float Others = 0.1f;
-
-class ReportsTest : public Sandbox {
+class ReportsTest : public GreenTest {
 protected:
-    void SetUp() override {
-        Sandbox::SetUp();
-        SetVariable("PROJECT_DAT", SAMPLE_DATA);
-        ASSERT_TRUE(course.Open());
-        green = PlaceNamed("green");
-        course.Load(green);
-    }
-    WorldObject& PutDown(const Vector& place) {
-        WorldObject* const made = course.Add(Guard, People);
-        EXPECT_TRUE(made && made->EnterWorldAt(course.Above(place, 0), true));
-        Run(0.3f);
-        return *made;
-    }
-    void Run(float seconds, float step = Others) {
-        for (float time = 0; time < seconds - step / 2; time += step)
-            course.Step(step);
-    }
     // Of somebody who looks north.
     PositionUpdate Tell(const Vector& place, float ahead) {
         const Position position = course.Above(place, 0);
@@ -44,8 +20,6 @@ protected:
     }
     static Vector Seen(const WorldObject& object) { return Course::Seen(object.GetPosition()); }
 
-    Course course;
-    Vector green;
     uint16_t lastStamp = 0xFFF0;  // it will begin anew
 };
 

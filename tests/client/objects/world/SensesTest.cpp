@@ -1,20 +1,13 @@
 // Whom an object touches, what that does to it, and whom it notices.
 
-#include <gmock/gmock.h>
-
 #include "core/ids/Properties.h"
-#include "tests/platform/Sandbox.h"
-#include "tools/show/worldobjects/Course.h"
+#include "tests/client/objects/world/GreenTest.h"
 
 namespace {
 
 using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::UnorderedElementsAre;
-
-// guard.set, cottage_weaver.set, person.midesc
-constexpr DataID Guard = 0x04D71DA2, Cottage = 0x0499CEB5, People = 0x32000001;
-constexpr float Step = 0.1f;
 
 struct Listener final : IObjectOwner {
     std::vector<std::pair<InstanceID, bool>> contacts;  // who, and whether he comes
@@ -35,33 +28,8 @@ struct Listener final : IObjectOwner {
     }
 };
 
-class SensesTest : public Sandbox {
+class SensesTest : public GreenTest {
 protected:
-    void SetUp() override {
-        Sandbox::SetUp();
-        SetVariable("PROJECT_DAT", SAMPLE_DATA);
-        ASSERT_TRUE(course.Open());
-        green = PlaceNamed("green");
-        course.Load(green);
-    }
-    WorldObject& PutDown(const Vector& place) {
-        WorldObject* const made = course.Add(Guard, People);
-        EXPECT_TRUE(made && made->EnterWorldAt(course.Above(place, 0), true));
-        Run(0.3f);
-        return *made;
-    }
-    void Run(float seconds) {
-        for (float time = 0; time < seconds - Step / 2; time += Step)
-            course.Step(Step);
-    }
-    // By somebody who is turned north.
-    static void Send(WorldObject& object, const Vector& input) {
-        object.GetMovementController()->SetMotionInput(input);
-        object.SetUpdateMotion(true);
-    }
-
-    Course course;
-    Vector green;
     Listener mine, his;
 };
 
@@ -113,7 +81,7 @@ TEST_F(SensesTest, WhatIsTouchedPushes) {
     const float before = walker.GetPosition().frame.origin.x;
     Send(walker, {0, 1, 0});
     while (mine.properties == 0)
-        course.Step(Step);
+        course.Step(Others);
     Send(walker, {});
     Run(0.5f);
     EXPECT_NEAR(walker.GetPosition().frame.origin.x - before, 1, 0.3f);

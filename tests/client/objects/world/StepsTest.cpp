@@ -1,37 +1,10 @@
 // Somebody moves through the sample land, in steps of any length.
 
-#include <gmock/gmock.h>
-
-#include "tests/platform/Sandbox.h"
-#include "tools/show/worldobjects/Course.h"
+#include "tests/client/objects/world/GreenTest.h"
 
 namespace {
 
-constexpr DataID Guard = 0x04D71DA2, People = 0x32000001;  // guard.set, person.midesc
-constexpr float Others = 0.1f, Players = 1.0f / 60;
-
-class StepsTest : public Sandbox {
-protected:
-    void SetUp() override {
-        Sandbox::SetUp();
-        SetVariable("PROJECT_DAT", SAMPLE_DATA);
-        ASSERT_TRUE(course.Open());
-        green = PlaceNamed("green");
-        course.Load(green);
-    }
-    WorldObject& PutDown(const Vector& place, float height) {
-        WorldObject* const made = course.Add(Guard, People);
-        EXPECT_TRUE(made && made->EnterWorldAt(course.Above(place, height), true));
-        return *made;
-    }
-    void Run(float seconds, float step) {
-        for (float time = 0; time < seconds - step / 2; time += step)
-            course.Step(step);
-    }
-
-    Course course;
-    Vector green;
-};
+using StepsTest = GreenTest;
 
 TEST_F(StepsTest, FallsAndLands) {
     for (const float step : {Others, Players}) {
@@ -49,12 +22,6 @@ TEST_F(StepsTest, FallsAndLands) {
         EXPECT_TRUE(guard.IsAtRest());
         guard.LeaveWorld();
     }
-}
-
-// By somebody who is turned north.
-void Send(WorldObject& object, const Vector& input) {
-    object.GetMovementController()->SetMotionInput(input);
-    object.SetUpdateMotion(true);
 }
 
 TEST_F(StepsTest, WalksOverTheBorderOfBlocksAndStops) {

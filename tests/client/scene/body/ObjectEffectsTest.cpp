@@ -14,7 +14,7 @@ namespace {
 constexpr uint32_t Room = 0x10100100, Step = 1, Glow = 2, Frost = 3, Foot = 0x40000019;
 constexpr DataID Smoke = 0x39000001, Print = 0x2C000001, Ice = 0x31000001, Gold = 0x31000002;
 
-class Body final : public IEffectHost {
+class EffectStage final : public IEffectHost {
 public:
     Position GetPosition() const override { return {Room, Frame({10, 10, 1}, {})}; }
     bool FindPlace(uint32_t place, Position& out) const override {
@@ -74,7 +74,7 @@ protected:
 
     MemoryDatabase database;
     FxTableRef table;
-    Body body;
+    EffectStage body;
 };
 
 TEST_F(ObjectEffectsTest, BeginTogetherAndAreTakenBack) {
