@@ -41,8 +41,14 @@ TEST_F(SensesTest, ContactsBeginLastAndEnd) {
     for (WorldObject* const each : {&walker, &other})
         each->SetFlag08(false);  // these want to be noticed
 
-    Send(walker, {0, 1, 0});
-    Run(5);
+    // He would be led around him.
+    const auto meet = [&] {
+        Send(walker, {0, 1, 0});
+        const size_t before = mine.contacts.size();
+        for (int patience = 20; patience > 0 && mine.contacts.size() == before; patience--)
+            Run(Others);
+    };
+    meet();
     EXPECT_THAT(mine.contacts, ElementsAre(std::pair(other.GetID(), true)));
     EXPECT_THAT(his.contacts, ElementsAre(std::pair(walker.GetID(), true)));
     EXPECT_FALSE(walker.IsSettled());
@@ -58,8 +64,7 @@ TEST_F(SensesTest, ContactsBeginLastAndEnd) {
     EXPECT_TRUE(walker.IsSettled() && other.IsSettled());
 
     // Who leaves the world touches nobody.
-    Send(walker, {0, 1, 0});
-    Run(2);
+    meet();
     ASSERT_EQ(mine.contacts.size(), 3u);
     walker.LeaveWorld();
     EXPECT_EQ(mine.contacts.size(), 4u);
