@@ -130,7 +130,7 @@ bool PathMap::ReadContents(PackCursor& cursor, uint32_t nodeCount, uint32_t pair
         if (!node.Serialize(cursor) || !AddNode(std::move(node))) return false;
     }
     for (; pairCount > 0; pairCount--) {
-        uint32_t cellId, groundsId;
+        uint32_t cellId = 0, groundsId = 0;
         if (!PackFields(cursor, cellId, groundsId) || !SetGroundsOfCell(cellId, groundsId)) return false;
     }
     for (; groundsCount > 0; groundsCount--) {
