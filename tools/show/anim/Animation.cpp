@@ -19,6 +19,7 @@
 #include "client/render/frame/RenderFrame.h"
 #include "client/render/meshes/Mesh.h"
 #include "core/ids/Enumerations.h"
+#include "tools/show/FigureView.h"
 #include "tools/show/RenderStage.h"
 #include "tools/show/Verb.h"
 #include "tools/show/anim/PlayedFigure.h"
@@ -218,20 +219,7 @@ private:
         const bool isClose = wishes.closeSize > 0;
         const float whole = std::max(high, wide * static_cast<float>(layout.height) / static_cast<float>(layout.width));
         const float size = isClose ? wishes.closeSize / 2 : whole;
-        const float angle = wishes.heading * RadiansPerDegree;
-        const Vector way = Vector{-std::sin(angle), -std::cos(angle), -0.12f}.Normalized();
-        CameraView camera;
-        camera.fieldOfView = 20;
-        camera.current.frame.origin = Vector{0, 0, isClose ? wishes.closeHeight : box.GetCenter().z * 0.97f} -
-                                      way * (size / std::tan(10 * RadiansPerDegree));
-        camera.current.frame.SetFacing(way);
-        camera.farDistance = 200;
-        frame.SetCamera(camera);
-        device.SetAmbientColor({0.5f, 0.54f, 0.62f, 1});
-        device.ClearLights();
-        device.AddLight({.type = platform::LightType::Directional,
-                         .diffuse = {0.95f, 0.78f, 0.55f, 1},
-                         .direction = {-0.62f, -0.5f, -0.6f}});
+        LookAtFigure(frame, device, isClose ? wishes.closeHeight : box.GetCenter().z * 0.97f, size, wishes.heading);
     }
 
     // A line each quarter of a metre, the ones at whole metres dark. They go by as the figure goes on.

@@ -17,6 +17,7 @@
 #include "client/scene/body/VisualObjectCache.h"
 #include "core/ids/Enumerations.h"
 #include "core/ids/MotionStates.h"
+#include "tools/show/FigureView.h"
 #include "tools/show/RenderStage.h"
 #include "tools/show/Verb.h"
 
@@ -168,20 +169,8 @@ public:
     void Draw() {
         device.SetViewport(place % across * cellWidth, place / across * cellHeight, cellWidth, cellHeight);
         place++;
-        const float angle = heading * RadiansPerDegree;
-        const Vector way = Vector{-std::sin(angle), -std::cos(angle), -0.12f}.Normalized();
         const float size = std::max(high, wide * static_cast<float>(cellHeight) / static_cast<float>(cellWidth));
-        CameraView camera;
-        camera.fieldOfView = 20;
-        camera.current.frame.origin = Vector{0, 0, box.GetCenter().z} - way * (size / std::tan(10 * RadiansPerDegree));
-        camera.current.frame.SetFacing(way);
-        camera.farDistance = 200;
-        frame.SetCamera(camera);
-        device.SetAmbientColor({0.5f, 0.54f, 0.62f, 1});
-        device.ClearLights();
-        device.AddLight({.type = platform::LightType::Directional,
-                         .diffuse = {0.95f, 0.78f, 0.55f, 1},
-                         .direction = {-0.62f, -0.5f, -0.6f}});
+        LookAtFigure(frame, device, box.GetCenter().z, size, heading);
         const float far = wide * 8;
         const Vector field[] = {{-far, -far, 0}, {far, -far, 0}, {far, far, 0}, {-far, far, 0}};
         (void)frame.painter.DrawPolygon(field, {0.55f, 0.56f, 0.42f, 1}, true);
