@@ -6,7 +6,6 @@
 #include "client/glue/library/ScriptClassData.h"
 #include "client/glue/library/ScriptLibraryData.h"
 #include "client/objects/WeenieObject.h"
-#include "client/script/ScriptCall.h"
 #include "client/services/CrashReporter.h"
 #include "client/services/LaunchSettings.h"
 #include "core/ids/Maps.h"
@@ -99,14 +98,6 @@ bool GameScriptHost::HasObjects() {
     if (!host || !host->Interpreter()) return false;
     const uint32_t own = host->wanted ? 1 : 0;
     return host->Interpreter()->Processes().Count() > own;
-}
-
-wpstring GameScriptHost::AskForText(const PString& className, uint16_t function) {
-    OrnInterpreter* const machine = Machine();
-    const std::unique_ptr<OrnProcess> process = machine ? OrnProcess::ForClassName(*machine, className) : nullptr;
-    if (!process) return {};
-    const ScriptCall<wpstring()> ask{static_cast<uint32_t>(process->ObjectClass()) << 16 | function};
-    return ask(process.get()).value;
 }
 
 void GameScriptHost::MakeWantedObject() {

@@ -17,9 +17,6 @@ public:
     static GameServices& Services();
     // Whether objects of the game have scripts now. They would not outlive a new start.
     static bool HasObjects();
-    // What a function without arguments answers, of the one object of a class; the function is known by its number.
-    // Empty when it has nothing to say.
-    static wpstring AskForText(const PString& className, uint16_t function);
 
     // A WeenieObject. Null for what is described by neither a class nor an entity.
     std::unique_ptr<ScriptedGameObject> CreateScriptObject(const GameObjectDescription& description) override;

@@ -5,6 +5,7 @@
 #include "client/glue/library/ScriptClassData.h"
 #include "client/glue/library/ScriptLibraryData.h"
 #include "client/script/OrnObjectGraph.h"
+#include "client/script/ScriptCall.h"
 #include "core/ids/Maps.h"
 #include "core/ids/ScriptLibraries.h"
 #include "tests/client/glue/Scripts.h"
@@ -34,6 +35,15 @@ class Ledger : IPreproc = 300
 }
 )";
 
+// What a function of the class's one object answers.
+wpstring Ask(uint16_t function) {
+    const std::unique_ptr<OrnProcess> process =
+        OrnProcess::ForClassName(*ScriptHost::Global()->Interpreter(), "Ledger");
+    if (!process) return {};
+    const ScriptCall<wpstring()> ask{static_cast<uint32_t>(process->ObjectClass()) << 16 | function};
+    return ask(process.get()).value;
+}
+
 class ClassData : public testing::Test {
 protected:
     void SetUp() override {
@@ -61,7 +71,7 @@ TEST_F(ClassData, BringsBackTheOneObjectOfAClass) {
     database.Put(OrnProgram::DataIdOfClass(300), saved);
 
     ASSERT_TRUE(GameScriptHost::Restart());
-    EXPECT_EQ(GameScriptHost::AskForText("Ledger", 0x10), u"Eva5");
+    EXPECT_EQ(Ask(0x10), u"Eva5");
     QualifiedDataIDSet needed;
     saved.CollectDependencies(0x47000000, needed);
     ASSERT_EQ(needed.Count(), 1u) << "the object is asked what it needs";
@@ -70,7 +80,7 @@ TEST_F(ClassData, BringsBackTheOneObjectOfAClass) {
 
 TEST_F(ClassData, IsSavedByScripts) {
     ASSERT_TRUE(GameScriptHost::Restart());
-    EXPECT_EQ(GameScriptHost::AskForText("Ledger", 0x11), u"Eva50");
+    EXPECT_EQ(Ask(0x11), u"Eva50");
     OrnInterpreter& machine = *ScriptHost::Global()->Interpreter();
     EXPECT_EQ(ScriptClassData::Save(machine, NullHandle, ScriptClassData::IdOf(1, 1)), 0u);
     EXPECT_EQ(ScriptClassData::Save(machine, machine.ClassInstanceHandle("Ledger"), LibraryId), 0u);
