@@ -84,12 +84,13 @@ void AddHoldingPlaces(const PFileNode& document, const Skeleton& skeleton, Setup
 void SetDistances(const Mesh& mesh, SetupData& made) {
     constexpr float Seen = 115, Half = 4.5f, Roughest = 9, Relief = 3, NoRelief = 6;  // sizes away
     constexpr float Shares[] = {0.7f, 0.85f, 1};
+    constexpr float SmallestRough = 1.8f;  // nearer by, a hen would lose its legs
     const BBox box = mesh.vertices->Bounds();
     float size = 0.1f;
     for (int corner = 0; corner < 8; corner++)
         size = std::max(size, box.GetCorner(corner).Length());
     for (size_t row = 0; row < std::size(Shares); row++) {
-        const float share = size * Shares[row];
+        const float share = std::max(size, SmallestRough) * Shares[row];
         const float distances[] = {Seen * size, 0, Half * share, Roughest * share, Relief * share, NoRelief * share};
         std::ranges::copy(distances, made.settings[row]);
     }
