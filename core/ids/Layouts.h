@@ -22,12 +22,14 @@ namespace layout
 {
   const uint32_t Keyboard = 0x41000001; // 1090519041
   const uint32_t Cursor = 0x41000002; // 1090519042
+  const uint32_t Toolbar = 0x41000003; // 1090519043
   const uint32_t Disconnected = 0x41000005; // 1090519045
   const uint32_t Characters = 0x41000006; // 1090519046
   const uint32_t Intro = 0x41000008; // 1090519048
   const uint32_t Popups = 0x41000009; // 1090519049
   const uint32_t DataPatch = 0x4100000D; // 1090519053
   const uint32_t Credits = 0x4100000E; // 1090519054
+  const uint32_t Status = 0x4100000F; // 1090519055
 };
 
 #endif // __Layouts_h__

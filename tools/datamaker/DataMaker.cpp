@@ -162,6 +162,18 @@ bool DataMaker::ReadDocument(std::string_view name, PFileNode& out) {
     return PFileParser().ParseFile(out, FindSource(name)->path.c_str());
 }
 
+void DataMaker::AddShared(PFileNode& document, std::string_view block) {
+    const PFileNode* const names = document.FindChild("with");
+    PFileNode* const to = document.FindChild(block);
+    if (!names || !to) return;
+    for (const RefHandle<PFileNode>& name : names->Children()) {
+        PFileNode other;
+        if (!ReadDocument(name->GetString().AsView(), other)) continue;
+        for (const RefHandle<PFileNode>& node : other.Children())
+            to->AddChild(node);
+    }
+}
+
 bool DataMaker::AddLikeness(PFileNode& document) {
     constexpr int mostLevels = 8;
     const auto likeOf = [](const PFileNode& node) {

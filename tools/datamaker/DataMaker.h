@@ -85,6 +85,8 @@ public:
     [[nodiscard]] bool ReadDocument(std::string_view name, PFileNode& out);
     // Or another source as it is written.
     [[nodiscard]] bool ReadText(std::string_view name, std::string& out);
+    // "with [ bar.elements ]": what stands there belongs to this block of the document, too.
+    void AddShared(PFileNode& document, std::string_view block);
     // "like [ walk.anm ]": what a document does not tell is as it is there.
     [[nodiscard]] bool AddLikeness(PFileNode& document);
     // What several sources need and nobody stores, such as the plan of a land: `make` is asked for it once, and answers a

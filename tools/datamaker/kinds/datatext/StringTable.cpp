@@ -1,6 +1,7 @@
 // Tables of texts for the player:
 //
 //     numbers [ radix [ 10 ] padding [ 1 ] least_digits [ 2 ] ]     # only where the table has rules of its own
+//     with [ play.texts ]                                           # more of them
 //     texts
 //     [
 //       ID_Loot   [ "^<WHO> finds #1:<COUNT> #1:{coin[1]|coins}." ]
@@ -78,9 +79,12 @@ void ReadNumberRules(PFileNode& node, StringTable& table) {
 }
 
 bool FillStringTable(DataMaker& maker, PFileNode& document, StringTable& table) {
+    maker.AddShared(document, "texts");
     for (const RefHandle<PFileNode>& block : document.Children()) {
         if (block->ValueIs("numbers")) {
             ReadNumberRules(*block, table);
+        } else if (block->ValueIs("with")) {
+            continue;
         } else if (block->ValueIs("texts")) {
             for (const RefHandle<PFileNode>& node : block->Children())
                 ReadEntry(maker, *node, table);
@@ -92,5 +96,7 @@ bool FillStringTable(DataMaker& maker, PFileNode& document, StringTable& table) 
 }
 
 const RecordKind<StringTable> stringTable(FillStringTable);
+// Texts that stand by themselves because a table would be too long.
+const SourceKind texts({".texts"}, [](DataMaker&, const Source&) { return true; });
 
 }  // namespace

@@ -8,3 +8,6 @@ static const RecordKind<UILayout> layout(
         return true;
     },
     SourceKind::Results::Kept);
+
+// Elements that layouts have in common, or pieces of one that is too long for a single text. Read with those.
+static const SourceKind elements({".elements"}, [](DataMaker&, const Source&) { return true; });

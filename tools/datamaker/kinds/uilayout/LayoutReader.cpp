@@ -152,7 +152,8 @@ const LayoutReader::KeywordRow LayoutReader::keywords[] = {
     {"text", &LayoutReader::ReadProperties, false, false},
 };
 
-void LayoutReader::Read(const PFileNode& document, UILayout& layout) {
+void LayoutReader::Read(PFileNode& document, UILayout& layout) {
+    maker.AddShared(document, "elements");
     PFileNode* described = nullptr;
     for (const RefHandle<PFileNode>& node : document.Children()) {
         if (node->ValueIs("screen")) {
@@ -163,6 +164,8 @@ void LayoutReader::Read(const PFileNode& document, UILayout& layout) {
         } else if (node->ValueIs("looks")) {
             looksName = node->GetChildString(0).AsView();
             looks = FindLooks(maker, looksName);
+        } else if (node->ValueIs("with")) {
+            continue;
         } else if (node->ValueIs("elements") && !described) {
             described = node.Get();
         } else {
@@ -182,8 +185,9 @@ void LayoutReader::ReadTexts(PFileNode& node, UILayout& layout) {
     const PString name = node.GetChildString(0);
     if (node.ChildCount() > 0) layout.stringTable = IdOf(*node.GetChild(0));
     PFileNode table;
-    const PFileNode* const texts =
-        layout.stringTable && maker.ReadDocument(name.AsView(), table) ? table.FindChild("texts") : nullptr;
+    if (!layout.stringTable || !maker.ReadDocument(name.AsView(), table)) return;
+    maker.AddShared(table, "texts");
+    const PFileNode* const texts = table.FindChild("texts");
     if (!texts) return;
     for (const RefHandle<PFileNode>& each : texts->Children())
         tokens.push_back(WordIn(*each));

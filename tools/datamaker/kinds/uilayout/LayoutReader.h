@@ -11,7 +11,7 @@ public:
     explicit LayoutReader(DataMaker& dataMaker) : maker(dataMaker) {}
 
     // What makes no sense is reported at its node.
-    void Read(const PFileNode& document, UILayout& layout);
+    void Read(PFileNode& document, UILayout& layout);
 
 private:
     // What a keyword speaks of: an element, and one of its states.
