@@ -1,0 +1,11 @@
+#pragma once
+
+// Who plays, as the game's rules see him: his windows ask him by the functions of client/glue/calls.
+
+#include "client/objects/ObjectMaintainer.h"
+
+// Null before the server has told of him.
+inline WeenieObject* PlayerWeenie() {
+    const ObjectMaintainer* const objects = ObjectMaintainer::Get();
+    return objects ? objects->GetPlayerWeenie() : nullptr;
+}
