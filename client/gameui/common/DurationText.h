@@ -13,7 +13,7 @@ public:
     };
 
     // It ends with 0. Started again, it goes on to the new moment.
-    void Start(UIElement& textElement, double gameTime, const Limits& newLimits = {});
+    void Start(UIElement& textElement, double gameTime, const Limits& newLimits);
 
 private:
     void OnMessage(uint32_t message, uintptr_t data) override;
