@@ -1,11 +1,10 @@
 #pragma once
 
 // The service by which players know of each other: who is there, who are friends, what they write, and who calls for
-// help. Scripts ask it for their player; its answers are told to his script later (client/glue/calls/PresenceCalls.h).
-// As it stands here it is not there: all operations answer 0.
+// help. Scripts ask it for their player; its answers are told to his script later (PresenceReplies). As it stands here it
+// is not there: all operations answer 0.
 
-#include "core/PackFields.h"
-#include "core/PackObj.h"
+#include "client/qualities/records/InterfaceRecords.h"
 
 // Goes with a text to others: what its speaker is called in the game, and what his script says of the text.
 class SpeakerNote : public PackObj {
@@ -47,4 +46,29 @@ public:
     // Under which names he is known there.
     virtual wpstring GetAccount() const { return {}; }
     virtual wpstring GetDomain() const { return {}; }
+};
+
+// To whom the service's answers go, and what it tells unasked. The first number of most is an error, or 0; a tag is the one
+// that was given with the question.
+class PresenceReplies {
+public:
+    virtual ~PresenceReplies() = default;
+
+    virtual void FriendAdded(uint32_t error, const wpstring& name) = 0;
+    virtual void FriendRemoved(uint32_t error, const wpstring& name) = 0;
+    virtual void FriendsListed(uint32_t error, uint32_t tag, const std::vector<BraskenUserStatus>& friends) = 0;
+    virtual void FriendsChanged(const std::vector<BraskenUserStatus>& friends) = 0;
+    virtual void FriendChanged(const BraskenUserStatus& status) = 0;
+    virtual void IgnoredAdded(uint32_t error, const wpstring& name) = 0;
+    virtual void IgnoredRemoved(uint32_t error, const wpstring& name) = 0;
+    virtual void IgnoredListed(uint32_t error, uint32_t tag, const std::vector<wpstring>& names) = 0;
+
+    // What others write, and what became of what he wrote.
+    virtual void UserSpoke(const wpstring& user, const wpstring& text, const SpeakerNote& note) = 0;
+    virtual void RoomSpoke(uint32_t room, const wpstring& user, const wpstring& text, const SpeakerNote& note) = 0;
+    virtual void SentToUser(const wpstring& user, const wpstring& text, uint32_t error) = 0;
+    virtual void SentToRoom(uint32_t room, const wpstring& text, uint32_t error) = 0;
+
+    virtual void HelpCalled(uint32_t error, uint32_t number, const wpstring& user, const wpstring& text, uint32_t first,
+                            uint32_t second) = 0;
 };

@@ -1,0 +1,221 @@
+#include "client/outside/presence/PresenceService.h"
+
+#include "client/events/GameEventRegistry.h"
+#include "client/outside/TalkClientLoader.h"
+#include "client/services/CrashReporter.h"
+#include "core/PackedBytes.h"
+
+namespace {
+
+template <class Tell>
+RefHandle<VaskRequestSink> WhenDone(Tell tell) {
+    return MakeRef<VaskReplySink<Tell>>(std::move(tell));
+}
+
+// For answers that concern nobody.
+void Heed(uint32_t, const VaskEvent&) {}
+
+template <class Tell>
+class RoomRequest final : public TalkRequest {
+public:
+    explicit RoomRequest(Tell whatToDo) : tell(std::move(whatToDo)) {}
+    void OnDone(online::Result result) override { tell(vask_result::ErrorNumberOf(result)); }
+
+private:
+    const Tell tell;
+};
+
+SpeakerNote ReadNote(std::span<const uint8_t> bytes) {
+    SpeakerNote note;
+    PackCursor cursor = PackCursor::ToUnPack(bytes);
+    return note.Serialize(cursor) ? note : SpeakerNote();
+}
+
+std::vector<uint8_t> WriteNote(const SpeakerNote& note) {
+    SpeakerNote copy = note;
+    return PackToBytes(copy);
+}
+
+// "online, in the game"; empty for somebody who is not there.
+PString PresenceText(uint32_t presence) {
+    constexpr std::pair<uint32_t, const char*> Names[] = {
+        {BraskenUserStatus::LoggedIn, "Logged In"},
+        {BraskenUserStatus::AwayFromKeyboard, "Away From Keyboard"},
+        {BraskenUserStatus::DoNotDisturb, "Do Not Disturb"},
+        {BraskenUserStatus::InGame, "In Game"},
+        {BraskenUserStatus::InChat, "In Chat"},
+    };
+    PString text = presence == 0 ? "Logged Out" : "";
+    for (const auto& [flag, name] : Names) {
+        if (!(presence & flag)) continue;
+        if (!text.IsEmpty()) text.Append(", ");
+        text.Append(name);
+    }
+    return text;
+}
+
+}  // namespace
+
+PresenceService::~PresenceService() {
+    if (isProofAwaited) client.CancelAuthentication(*proof);
+}
+
+// --- logging in ------------------------------------------------------------------------------------------------------
+
+bool PresenceService::Load(const PString& library, const PString& ticket) {
+    if (!isLoaded) {
+        isLoaded = client.LoadLibrary(library);
+        if (isLoaded) client.AddListener(*this);
+    }
+    if (isLoaded && !ticket.IsEmpty()) client.SetTicket(ticket);
+    return isLoaded;
+}
+
+void PresenceService::Begin(const wpstring& host, uint16_t port, uint16_t productNumber, bool withTicket) {
+    usesTicket = withTicket;
+    if (client.IsConnected()) {
+        state = !usesTicket ? LogIn::Done : Renew() ? LogIn::UnderWay : LogIn::Refused;
+    } else {
+        state = isLoaded && client.Connect(host, port, productNumber) ? LogIn::UnderWay : LogIn::Unreachable;
+    }
+}
+
+void PresenceService::OnLine(Line line) {
+    GameEventRegistry* const events = GameEventRegistry::Get();
+    const auto tell = [&](const GameEvent<>& event) {
+        if (events) events->Fire(event);
+    };
+    const bool isAwaited = state == LogIn::UnderWay;
+    switch (line) {
+        case Line::Connected:
+            tell(game_event::PresenceConnected);
+            if (isAwaited && !(usesTicket && Renew())) state = usesTicket ? LogIn::Refused : LogIn::Done;
+            return;
+        case Line::ConnectedAgain:
+            if (isAwaited && usesTicket && !Renew()) state = LogIn::Refused;
+            if (!isAwaited && usesTicket) tell(game_event::ReAuthenticationWanted);
+            return;
+        case Line::NotConnected:
+            if (isAwaited) state = LogIn::Unreachable;
+            return;
+        default: isProofAwaited = false; tell(game_event::PresenceLost);
+    }
+}
+
+bool PresenceService::Renew() {
+    std::vector<uint8_t> ticket = client.GetTicket();
+    if (ticket.empty()) return false;
+    proof = MakeRef<VaskAuthSink>(std::move(ticket));
+    isProofAwaited = client.Authenticate(proof);
+    return isProofAwaited;
+}
+
+std::span<const uint8_t> PresenceService::GetTicket() const {
+    return proof && proof->IsDone() && !online::Failed(proof->GetResult()) ? proof->GetTicket()
+                                                                           : std::span<const uint8_t>();
+}
+
+void PresenceService::Update() {
+    if (isLoaded) client.DispatchEvents();
+    if (!isProofAwaited || !proof->IsDone()) return;
+    isProofAwaited = false;
+    const online::Result result = proof->GetResult();
+    const bool isWelcome = !online::Failed(result);
+    CrashReporter::DebugPrint(isWelcome ? "Presence: the player is logged in" : "Presence: the log-in failed, %s",
+                              proof->ErrorText());
+    if (state == LogIn::UnderWay)
+        state = isWelcome ? LogIn::Done : result == vask_result::Banned ? LogIn::Banned : LogIn::Refused;
+    if (GameEventRegistry* const events = GameEventRegistry::Get())
+        events->Fire(game_event::ReAuthenticationDone, isWelcome);
+}
+
+// --- what scripts ask ------------------------------------------------------------------------------------------------
+
+uint32_t PresenceService::SendToUser(const wpstring& user, const wpstring& text, const SpeakerNote& note) {
+    return client.SendToUserEx(user, text, WriteNote(note), WhenDone([=, this](uint32_t error, const VaskEvent&) {
+                                   replies.SentToUser(user, text, error);
+                               }));
+}
+
+uint32_t PresenceService::SendToRoom(uint32_t room, const wpstring& text, const SpeakerNote& note) {
+    const std::vector<uint8_t> bytes = WriteNote(note);
+    const auto tell = [=, this](uint32_t error) { replies.SentToRoom(room, text, error); };
+    ITalkClient* const talk = TalkClientLoader::GetClient();
+    if (!talk) {
+        return client.SendToRoomEx(room, text, bytes,
+                                   WhenDone([tell](uint32_t error, const VaskEvent&) { tell(error); }));
+    }
+    RefHandle<TalkRequest> request = MakeRef<RoomRequest<decltype(tell)>>(tell);
+    const auto lent = reinterpret_cast<uintptr_t>(request.Get());
+    const online::Result result = talk->SendRequestEx(static_cast<int32_t>(room), text.Text(), lent, 0,
+                                                      static_cast<uint32_t>(bytes.size()), bytes.data());
+    if (online::Failed(result)) return false;
+    request.Detach();  // comes back with the answer
+    return true;
+}
+
+uint32_t PresenceService::SetFlags(uint32_t flags) {
+    return client.SetFlags(flags, WhenDone(Heed));
+}
+uint32_t PresenceService::SetLocation(uint32_t number, const wpstring& text) {
+    return client.SetLocation(number, text, WhenDone(Heed));
+}
+uint32_t PresenceService::AddFriend(const wpstring& name) {
+    return client.FriendAdd(
+        name, WhenDone([=, this](uint32_t error, const VaskEvent&) { replies.FriendAdded(error, name); }));
+}
+uint32_t PresenceService::RemoveFriend(const wpstring& name) {
+    return client.FriendDelete(
+        name, WhenDone([=, this](uint32_t error, const VaskEvent&) { replies.FriendRemoved(error, name); }));
+}
+uint32_t PresenceService::AddIgnored(const wpstring& name) {
+    return client.IgnoredAdd(
+        name, WhenDone([=, this](uint32_t error, const VaskEvent&) { replies.IgnoredAdded(error, name); }));
+}
+uint32_t PresenceService::RemoveIgnored(const wpstring& name) {
+    return client.IgnoredDelete(
+        name, WhenDone([=, this](uint32_t error, const VaskEvent&) { replies.IgnoredRemoved(error, name); }));
+}
+uint32_t PresenceService::ListFriends(uint32_t tag) {
+    return client.GetFriendsList(WhenDone([=, this](uint32_t error, const VaskEvent& event) {
+        replies.FriendsListed(error, tag, client.FriendsOf(event.a, event.b));
+    }));
+}
+uint32_t PresenceService::ListIgnored(uint32_t tag) {
+    return client.GetIgnoredList(WhenDone([=, this](uint32_t error, const VaskEvent& event) {
+        replies.IgnoredListed(error, tag, client.NamesOf(event.a, event.b));
+    }));
+}
+uint32_t PresenceService::CallForHelp(uint32_t number, const wpstring& user, const wpstring& text) {
+    return client.CallCreate(number, user, text, WhenDone([=, this](uint32_t error, const VaskEvent& event) {
+                                 replies.HelpCalled(error, number, user, text, static_cast<uint32_t>(event.a),
+                                                    static_cast<uint32_t>(event.b));
+                             }));
+}
+
+// --- what it tells ---------------------------------------------------------------------------------------------------
+
+void PresenceService::OnFriends(const std::vector<BraskenUserStatus>& friends) {
+    for (const BraskenUserStatus& each : friends)
+        CrashReporter::DebugPrint("Presence: %s is %s", each.name.ToNarrow(), PresenceText(each.presence));
+    replies.FriendsChanged(friends);
+}
+
+void PresenceService::OnFriend(const BraskenUserStatus& status) {
+    CrashReporter::DebugPrint("Presence: %s is now %s", status.name.ToNarrow(), PresenceText(status.presence));
+    replies.FriendChanged(status);
+}
+
+void PresenceService::OnRoomText(uint32_t room, const wpstring& user, const wpstring& text,
+                                 std::span<const uint8_t> note) {
+    replies.RoomSpoke(room, user, text, ReadNote(note));
+}
+
+void PresenceService::OnPrivateText(const wpstring& user, const wpstring& text, std::span<const uint8_t> note) {
+    replies.UserSpoke(user, text, ReadNote(note));
+}
+
+void PresenceService::OnRoomMessage(int32_t room, const wpstring& speaker, const wpstring& text,
+                                    std::span<const uint8_t> note) {
+    OnRoomText(static_cast<uint32_t>(room), speaker, text, note);
+}
