@@ -35,6 +35,8 @@ public:
         int32_t season = 0;  // index
         int32_t day = 0;     // of the year, from 0
         int32_t period = 0;  // index
+
+        bool operator==(const Date&) const = default;
     };
 
     double zeroOffset = 0;
