@@ -1,27 +1,27 @@
 // The servers that the client and its libraries talk to until real ones exist.
 //
-//     standin [--port N] [--tale TEXT DATA SOURCES]
+//     standin [--port N] [--realm RULES DATA SOURCES]
 //
 // The game's servers lie at N and N + 2 (7304 when not given), each with a second port for confirmations, that of the
 // online libraries at N + 4, the log-in and the launcher's pages at N + 6, the chat at N + 8.
 //
-// The tale is what happens in the game's world (sample/messages/lanthorp.txt), with the folders of the data files and of their
-// sources.
+// The rules are those of the game's world (sample/scripts/realm.orn), with the folders of the data files and of their sources.
 
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "core/document/PFileParser.h"
 #include "platform/Clock.h"
 #include "platform/CodePage.h"
+#include "platform/File.h"
 #include "standin/chat/ChatService.h"
 #include "standin/game/GameService.h"
 #include "standin/login/LoginService.h"
 #include "standin/online/OnlineService.h"
-#include "tools/show/gluemessages/MessageTape.h"
 #include "tools/show/qualities/Delivery.h"
 #include "tools/show/qualities/Stage.h"
 #include "transport/Constants.h"
@@ -38,15 +38,18 @@ double Seconds() {
     return static_cast<double>(platform::Counter()) / static_cast<double>(platform::CounterFrequency());
 }
 
-bool ReadTale(const char* file, const char* dataFolder, const char* sourceFolder, std::vector<TaleMessage>& tale) {
-    const unsigned ownPage = platform::DefaultCodePage();
-    const Stage stage(dataFolder, sourceFolder);
+// All texts about things in the folder that bears the program's name, and those whom a new account can play.
+bool ReadThings(const std::string& rules, const Stage& stage, ThingBook& things, CharacterSet& characters) {
+    const std::string folder = rules.substr(0, rules.rfind('.'));
+    std::vector<platform::FolderEntry> files;
+    (void)platform::ListFolder(folder, files);
+    bool isSound = stage.IsReady();
+    for (const platform::FolderEntry& file : files) {
+        if (file.name.ends_with(".things")) isSound = things.ReadFile(folder + "/" + file.name) && isSound;
+    }
     PFileNode document;
-    if (!stage.IsReady() || !PFileParser().ParseFile(document, file)) return false;
-    const RecordText text([&](std::string_view name) { return stage.IdOf(name); });
-    for (TapedMessage& each : ReadMessageTape(document, text))
-        tale.push_back({each.pause, each.kind, std::move(each.data)});
-    platform::SetDefaultCodePage(ownPage);
+    if (!isSound || !PFileParser().ParseFile(document, (folder + "/characters.txt").c_str())) return false;
+    RecordText([&](std::string_view name) { return stage.IdOf(name); }).Read(document, characters);
     return IsSound(document);
 }
 
@@ -54,7 +57,9 @@ bool ReadTale(const char* file, const char* dataFolder, const char* sourceFolder
 
 int main(int count, char** arguments) {
     uint16_t port = transport::GamePort;
-    std::vector<TaleMessage> tale;
+    WorldText world;
+    std::optional<Stage> stage;
+    std::optional<ThingBook> things;
     for (int i = 1; i < count;) {
         const auto is = [&](const char* option, int values) {
             return std::strcmp(arguments[i], option) == 0 && count - i > values;
@@ -62,17 +67,23 @@ int main(int count, char** arguments) {
         if (is("--port", 1)) {
             port = static_cast<uint16_t>(std::atoi(arguments[i + 1]));
             i += 2;
-        } else if (is("--tale", 3)) {
-            if (!ReadTale(arguments[i + 1], arguments[i + 2], arguments[i + 3], tale)) return 1;
+        } else if (is("--realm", 3)) {
+            const unsigned ownPage = platform::DefaultCodePage();
+            world.rules = arguments[i + 1];
+            stage.emplace(arguments[i + 2], arguments[i + 3]);
+            things.emplace([&](std::string_view name) { return stage->IdOf(name); });
+            if (!ReadThings(world.rules, *stage, *things, world.characters)) return 1;
+            world.things = &*things;
+            platform::SetDefaultCodePage(ownPage);
             i += 4;
         } else {
-            std::fputs("standin [--port N] [--tale TEXT DATA SOURCES]\n", stderr);
+            std::fputs("standin [--port N] [--realm RULES DATA SOURCES]\n", stderr);
             return 2;
         }
     }
     std::setvbuf(stdout, nullptr, _IOLBF, 0);
     std::vector<std::unique_ptr<Service>> running;
-    running.push_back(MakeGameService(port, std::move(tale)));
+    running.push_back(MakeGameService(port, world));
     for (const auto make : OtherServices) {
         if (running.back()) running.push_back(make(port));
     }

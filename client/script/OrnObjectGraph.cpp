@@ -134,6 +134,7 @@ private:
     bool ReadEntry(PackCursor& cursor, uint32_t number) {
         uint32_t flags = 0;
         if (!PackUInt32(cursor, flags)) return false;
+        if (table.loadsRecordsOnly && flags & ~(Table::ObjectKind | Table::Complete | Table::Resident)) return false;
         Table::Entry entry{};
         if ((flags & Table::KindMask) == Table::ReferenceKind) {
             entry.flags = Table::ReferenceKind | (flags & Table::OffsetMask);
@@ -165,8 +166,8 @@ private:
         const int32_t classIndex =
             type >> 16 == NoClassWord ? OrnObjectRecord::NoClass : static_cast<int32_t>(type >> 16);
         uint32_t expected = 0;
-        const bool isKnown =
-            classIndex == OrnObjectRecord::NoClass || table.machine.Program().InstanceSlots(classIndex, expected);
+        const bool isKnown = classIndex == OrnObjectRecord::NoClass ||
+                             (!table.loadsRecordsOnly && table.machine.Program().InstanceSlots(classIndex, expected));
         if (!PackUInt32(cursor, slotCount) || !isKnown || slotCount != expected ||
             int64_t{slotCount} * 5 > cursor.Remaining()) {
             if (native) table.machine.Glue().Destroy(glueType, native);

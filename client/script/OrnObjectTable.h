@@ -131,6 +131,9 @@ public:
     // Collects at every store: finds what is reachable only by luck.
     void SetCollectAlways(bool on) { collectAlways = on; }
     void LimitCapacity(uint32_t limit) { mostEntries = limit; }
+    // For whoever loads what strangers have packed: the engine's own records alone, and nothing by which they would name an
+    // object that is here.
+    void SetLoadsRecordsOnly(bool on) { loadsRecordsOnly = on; }
 
     // The packed form of an object and everything that can be reached from it. False when it would be larger or nested
     // deeper than what can be loaded again, or holds what cannot be packed; what was written is worth nothing then.
@@ -204,6 +207,7 @@ private:
     bool autoCollect = true;
     bool freeUnreachable = false;
     bool collectAlways = false;
+    bool loadsRecordsOnly = false;
     uint32_t collections = 0;
     double lastCollection = 0;
     uint32_t grows = 0;

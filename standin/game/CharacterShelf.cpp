@@ -19,12 +19,6 @@ constexpr uint32_t Done = 1, NoSuchCharacter = 5;
 
 }  // namespace
 
-CharacterShelf::CharacterShelf(const Bytes& message) {
-    PackCursor cursor = PackCursor::ToUnPack(message);
-    uint32_t id = 0;
-    if (!message.empty() && !PackFields(cursor, id, characters)) characters = {};
-}
-
 void CharacterShelf::ListenTo(GameServer& server) {
     server.hear = [this, &server, others = server.hear](Session& client, Message& heard) {
         const bool hasAllData = heard.queue == DataQueue && Reader(heard.data).Take<uint32_t>() == DataFinished;
@@ -55,6 +49,13 @@ CharacterSet& CharacterShelf::SetOf(const std::string& account) {
     CharacterSet& set = accounts.try_emplace(account, characters).first->second;
     set.account = PString(account);
     return set;
+}
+
+const CharacterEntry* CharacterShelf::Find(const std::string& account, InstanceID id) {
+    const CharacterSet& set = SetOf(account);
+    const int32_t index = set.FindEntry(id);
+    const CharacterEntry* const found = index < 0 ? nullptr : &set.entries[static_cast<size_t>(index)];
+    return found && !found->waitsForDeletion ? found : nullptr;
 }
 
 CharacterEntry* CharacterShelf::Mark(GameServer& server, Session& client, InstanceID id, bool waitsForDeletion) {

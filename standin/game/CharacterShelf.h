@@ -10,13 +10,16 @@ namespace standin {
 
 class CharacterShelf {
 public:
-    // The message is the one by which they are told; empty for nobody.
-    explicit CharacterShelf(const Bytes& message);
+    // Those whom each account has in the beginning.
+    explicit CharacterShelf(CharacterSet first) : characters(std::move(first)) {}
     CharacterShelf(const CharacterShelf&) = delete;
     CharacterShelf& operator=(const CharacterShelf&) = delete;
 
     // Some of what concerns them is sent to the server of the world. Both must live as long.
     void ListenTo(GameServer& server);
+
+    // Null when the account has none of that id, or one that waits for its deletion.
+    const CharacterEntry* Find(const std::string& account, InstanceID id);
 
 private:
     // False for what does not concern them.

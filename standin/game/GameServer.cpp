@@ -51,7 +51,10 @@ uint32_t GameServer::OnLogin(Session& client, std::span<const uint8_t> versionTe
 void GameServer::OnConnected(Session& client) {
     tell(players[client.cookie].account, role == Role::Characters ? "is connected" : "is in the world");
     client.Send(kind::RecipientRole, Writer().Put(++announcements).Put(role).bytes);
-    if (world) world->players[Refer(client, *world, worldAddress)] = players[client.cookie];
+    if (!world) return;
+    Player& player = players[client.cookie];
+    player.cookieInWorld = Refer(client, *world, worldAddress);
+    world->players[player.cookieInWorld] = player;
 }
 
 void GameServer::OnMessage(Session& client, Message& message) {
@@ -64,6 +67,7 @@ void GameServer::OnMessage(Session& client, Message& message) {
 
 void GameServer::OnLeft(Session& client) {
     tell(players[client.cookie].account, "leaves");
+    left(client);
     players.erase(client.cookie);
 }
 

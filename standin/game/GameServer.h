@@ -29,6 +29,8 @@ public:
     std::function<bool(const std::string& account, const std::string& ticket)> isTicketOf =
         [](const auto&, const auto&) { return true; };
     const std::string& AccountOf(const Session& client) { return players[client.cookie].account; }
+    // Of the connection that he has, or will have, to the server of the world; 0 without one.
+    uint64_t CookieInWorld(const Session& client) { return players[client.cookie].cookieInWorld; }
 
     // What happens, for whoever keeps a log.
     std::function<void(const std::string& account, const std::string& what)> tell = [](const auto&, const auto&) {};
@@ -37,9 +39,13 @@ public:
         client.Send(message);
     };
 
+    // He goes, or has gone.
+    std::function<void(Session& client)> left = [](Session&) {};
+
 private:
     struct Player {
         std::string account;
+        uint64_t cookieInWorld = 0;
         platform::SessionKey key;
     };
 

@@ -1,11 +1,12 @@
 #include "standin/game/GameService.h"
 
-#include <algorithm>
 #include <cstdio>
 
+#include "core/ids/TextProperties.h"
 #include "standin/chat/ChatWire.h"
 #include "standin/game/CharacterShelf.h"
 #include "standin/game/DataShelf.h"
+#include "standin/game/Realm.h"
 #include "standin/game/TalkRelay.h"
 #include "standin/login/Accounts.h"
 
@@ -16,23 +17,27 @@ namespace {
 class GameService final : public Service {
 public:
     GameService(std::unique_ptr<GameServer> (&servers)[2], const platform::SocketAddress& chatEngine,
-                const Bytes& characterSet, std::vector<TaleMessage> told)
+                const WorldText& text)
         : characters(std::move(servers[0])),
           world(std::move(servers[1])),
           talk(*characters, chatEngine, OpenPort),
           data(*characters, ".run/changes"),
-          shelf(characterSet),
-          tale(*characters, *world, std::move(told)) {
+          shelf(text.characters) {
         shelf.ListenTo(*characters);
         shelf.ListenTo(*world);
+        if (!text.things) return;
+        traveller = text.things->Find("traveller");
+        realm = std::make_unique<Realm>(*characters, *world, *text.things);
+        realm->findCharacter = [this](const std::string& account, InstanceID id) { return FindCharacter(account, id); };
     }
+    bool Start(const std::string& rules) { return !realm || realm->Start(rules); }
 
     void Turn(double now) override {
         characters->Turn(now);
         world->Turn(now);
         talk.Turn();
         data.Turn();
-        tale.Turn(now);
+        if (realm) realm->Turn(now);
     }
 
 private:
@@ -43,27 +48,30 @@ private:
         return socket;
     }
 
+    // A traveller, with the looks and the name that the player gave him.
+    const ThingText* FindCharacter(const std::string& account, InstanceID id) {
+        const CharacterEntry* const character = shelf.Find(account, id);
+        if (!character || !traveller) return nullptr;
+        player = *traveller;
+        player.body.visual = character->visual;
+        StringInfo name;
+        name.SetLiteral(character->name, true);
+        player.body.weenie.Set<PropertyKind::StringInfo>(text_property::Name, name);
+        return &player;
+    }
+
     const std::unique_ptr<GameServer> characters, world;
     TalkRelay talk;
     DataShelf data;
     CharacterShelf shelf;
-    WorldTale tale;
+    const ThingText* traveller = nullptr;
+    ThingText player;  // who enters
+    std::unique_ptr<Realm> realm;
 };
-
-// What is told before anybody is in the world.
-Bytes TakeCharacterSet(std::vector<TaleMessage>& tale) {
-    constexpr uint32_t Characters = 0x10055;
-    const auto found =
-        std::ranges::find(tale, Characters, [](const TaleMessage& each) { return Reader(each.data).Take<uint32_t>(); });
-    if (found == tale.end()) return {};
-    Bytes message = std::move(found->data);
-    tale.erase(found);
-    return message;
-}
 
 }  // namespace
 
-std::unique_ptr<Service> MakeGameService(uint16_t port, std::vector<TaleMessage> tale) {
+std::unique_ptr<Service> MakeGameService(uint16_t port, const WorldText& text) {
     std::unique_ptr<GameServer> servers[2];
     for (const GameServer::Role role : {GameServer::Role::Characters, GameServer::Role::World}) {
         const bool isWorld = role == GameServer::Role::World;
@@ -82,11 +90,11 @@ std::unique_ptr<Service> MakeGameService(uint16_t port, std::vector<TaleMessage>
         };
     }
     servers[0]->SetWorld(*servers[1], {platform::LocalHost, static_cast<uint16_t>(port + 2)});
+    const platform::SocketAddress chat{platform::LocalHost, static_cast<uint16_t>(port + ChatPort)};
+    auto service = std::make_unique<GameService>(servers, chat, text);
+    if (!service->Start(text.rules)) return nullptr;
     std::printf("game: ready at port %d\n", port);
-    const Bytes characterSet = TakeCharacterSet(tale);
-    return std::make_unique<GameService>(
-        servers, platform::SocketAddress{platform::LocalHost, static_cast<uint16_t>(port + ChatPort)}, characterSet,
-        std::move(tale));
+    return service;
 }
 
 }  // namespace standin

@@ -5,12 +5,17 @@
 #include <cstdint>
 #include <memory>
 
+#include "client/qualities/appearance/CharacterSet.h"
 #include "standin/Service.h"
-#include "standin/game/WorldTale.h"
+#include "standin/game/ThingBook.h"
 
 namespace standin {
 
-// The tale is what happens in the world.
-std::unique_ptr<Service> MakeGameService(uint16_t port, std::vector<TaleMessage> tale = {});
+struct WorldText {
+    std::string rules;                  // a program of scripts
+    const ThingBook* things = nullptr;  // which must live as long; without them there is no world
+    CharacterSet characters;            // whom a new account begins with
+};
+std::unique_ptr<Service> MakeGameService(uint16_t port, const WorldText& world = {});
 
 }  // namespace standin

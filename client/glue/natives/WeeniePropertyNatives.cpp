@@ -1,78 +1,14 @@
 // Scripts read and change the properties of game objects. The same functions serve each kind of property; a row gives a kind its
 // numbers.
 
+#include "client/glue/natives/PropertyFunctions.h"
 #include "client/glue/natives/WeenieNatives.h"
 #include "client/qualities/QualitiesDump.h"
 
 namespace {
 
-// What scripts have for the values of a kind: texts are wide, and switches true or false.
 template <PropertyKind kind>
-struct Seen {
-    using Value = PropertyValue<kind>;
-    static const Value& ToScript(const Value& value) { return value; }
-    static const Value& FromScript(const Value& value) { return value; }
-};
-template <>
-struct Seen<PropertyKind::String> {
-    using Value = wpstring;
-    static Value ToScript(const PString& value) { return value.ToWide(); }
-    static PString FromScript(const Value& value) { return value.ToNarrow(); }
-};
-template <>
-struct Seen<PropertyKind::Bool> {
-    using Value = bool;
-    static Value ToScript(uint32_t value) { return value != 0; }
-    static uint32_t FromScript(Value value) { return value; }
-};
-
-template <PropertyKind kind>
-struct PropertyFunctions {
-    using Stored = PropertyValue<kind>;
-    using Value = typename Seen<kind>::Value;
-    static constexpr bool IsNumber = NativeCall::IsNumber<Value>;
-    using Variable =
-        std::conditional_t<IsNumber, OrnVariable<std::conditional_t<IsNumber, Value, int>>, OrnReferred<Value>>;
-    using Given = std::conditional_t<IsNumber, Value, const Value&>;
-
-    static bool Inq(WeenieObject& object, uint32_t property, Variable into) {
-        Stored value{};
-        if (!object.GetQualities().Inq<kind>(property, value)) return false;
-        if constexpr (IsNumber) {
-            into.Set(Seen<kind>::ToScript(value));
-        } else {
-            *into = Seen<kind>::ToScript(value);
-        }
-        return true;
-    }
-    static Value Get(WeenieObject& object, uint32_t property, Given otherwise) {
-        Stored value{};
-        return object.GetQualities().Inq<kind>(property, value) ? Value(Seen<kind>::ToScript(value)) : otherwise;
-    }
-    static bool Has(WeenieObject& object, uint32_t property) {
-        Stored value{};
-        return object.GetQualities().Inq<kind>(property, value);
-    }
-    static bool HasLocal(WeenieObject& object, uint32_t property) {
-        Stored value{};
-        return object.GetQualities().InqLocal<kind>(property, value);
-    }
-    // The object is told of the change, except of kind 11.
-    static bool Set(WeenieObject& object, uint32_t property, Given value) {
-        object.GetQualities().Set<kind>(property, Seen<kind>::FromScript(value));
-        if (kind != PropertyKind::Dword) object.OnPropertyChanged(kind, property);
-        return true;
-    }
-    static Value Adjust(WeenieObject& object, uint32_t property, Value change, Value otherwise) {
-        Value now{}, old{};
-        return object.GetQualities().Adjust<kind>(property, change, nullptr, now, old) ? now : otherwise;
-    }
-    static Value AdjustClamped(WeenieObject& object, uint32_t property, Value change, Value least, Value most,
-                               Value otherwise) {
-        Value now{}, old{};
-        const Qualities::Range<Value> range{least, most};
-        return object.GetQualities().Adjust<kind>(property, change, &range, now, old) ? now : otherwise;
-    }
+struct WeenieProperties : PropertyFunctions<WeenieObject, kind> {
     // For developers: of the object's own level, or of all.
     static wpstring Dump(WeenieObject& object, int32_t allLevels) {
         return DumpProperties(kind, &object.GetQualities(), allLevels != 0).ToWide();
@@ -80,7 +16,7 @@ struct PropertyFunctions {
 };
 
 #define FUNCTION(number, action, Kind) \
-    { number, #action #Kind, Native<PropertyFunctions<PropertyKind::Kind>::action> }
+    { number, #action #Kind, Native<WeenieProperties<PropertyKind::Kind>::action> }
 #define KIND(Kind, inquire, get, has, hasLocal, set)                                  \
     FUNCTION(inquire, Inq, Kind), FUNCTION(get, Get, Kind), FUNCTION(has, Has, Kind), \
         FUNCTION(hasLocal, HasLocal, Kind), FUNCTION(set, Set, Kind)

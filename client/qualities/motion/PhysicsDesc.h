@@ -66,6 +66,9 @@ public:
             if (place != entries.end() && place->first == key) return place->second;
             return entries.insert(place, {key, T()})->second;
         }
+        void Remove(uint32_t key) {
+            std::erase_if(entries, [key](const value_type& each) { return each.first == key; });
+        }
         // False when there is one.
         bool Insert(uint32_t key, const T& value) {
             if (Find(key)) return false;

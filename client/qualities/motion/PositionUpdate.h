@@ -2,6 +2,8 @@
 
 // Where an object is and how it moves, as the server tells it again and again.
 
+#include <algorithm>
+
 #include "core/PackObj.h"
 #include "core/PresentMembers.h"
 #include "core/math/Heading.h"
@@ -30,6 +32,13 @@ public:
     Vector GetWish() const {
         const auto part = [this](int shift) { return static_cast<float>(facing >> shift & 0xFF) / 255 * 2 - 1; };
         return {part(16), part(8), part(0)};
+    }
+    void SetFacing(const Heading& heading, const Vector& wish) {
+        const auto toByte = [](float part) {
+            return static_cast<uint32_t>((std::clamp(part, -1.0f, 1.0f) + 1) * 127.5f);
+        };
+        facing = static_cast<uint32_t>(heading.GetDegrees() * 255 / 360) << 24 | toByte(wish.x) << 16 |
+                 toByte(wish.y) << 8 | toByte(wish.z);
     }
     Position GetPosition() const {
         Frame frame(origin, Quaternion::Identity);

@@ -49,7 +49,7 @@ protected:
         client->AddListener(router);
         characters->tell = [this](const std::string&, const std::string& what) { told.push_back(what); };
         set.entries = {Describe(11, u"Anna"), Describe(0, u"Nobody"), Describe(12, u"Bert"), Describe(13, u"Cleo")};
-        shelf.emplace(PackSet(set));
+        shelf.emplace(set);
         shelf->ListenTo(*characters);
         screens = std::make_unique<GameScreenManager>(world, UIStage{frame->overlay, frame->cursor, figures},
                                                       static_cast<IProgram&>(*this), database.Download());
@@ -60,15 +60,6 @@ protected:
         UnloadStringTableInfo();
         RenderDevice::ReleaseFrameResources();
         Stage::TearDown();
-    }
-
-    static standin::Bytes PackSet(CharacterSet& packed) {
-        uint32_t id = 0x10055;
-        standin::Bytes bytes(4000);
-        PackCursor cursor = PackCursor::ToPack(bytes);
-        PackFields(cursor, id, packed);
-        bytes.resize(static_cast<size_t>(cursor.Position()));
-        return bytes;
     }
 
     // --- the program ---

@@ -252,30 +252,32 @@ TEST_F(GameScripts, AnswerOnlyForTheirOwnClass) {
     EXPECT_EQ(code.FindMethod(7, 0x00080001), OrnLinkedCode::NoFunction);
 }
 
-// The guard of Lanthorp asks who comes near for help.
-TEST_F(GameScripts, AskThePlayerAndWait) {
-    constexpr uint32_t Guard = 1, Player = 0x30;
-    constexpr InstanceID Anna{1};
-    PackBuffer who;
-    ASSERT_TRUE(who.Append(int32_t{1}));
+// The guard of Lanthorp asks who comes near for help, because the server says so; and it says what became of it.
+TEST_F(GameScripts, HearTheServerAskAndWait) {
+    constexpr uint32_t Guard = 1, Player = 0x30, Plea = 0x0101, Quest = 0x0102;
+    OrnInterpreter& machine = runner.Machine();
     WeenieObject& guard = Announce(InstanceID{7}, Guard);
-    WeenieObject& anna = Announce(Anna, Player);
+    WeenieObject& anna = Announce(InstanceID{1}, Player);
     anna.Events().Register(game_event::QuestChanged, *this);
-    const auto questsAfter = [&](auto&& answer) {
-        guard.CallScriptFunction(0x00010001, who);
-        answer();
-        DeferredCalls().RunDue(GameClock::GameTime());
-        gmQuestInfoList quests;
-        EXPECT_TRUE(weenie_call::GetQuests(&anna, quests));
-        return quests.Count();
+    const auto tell = [&](WeenieObject& object, uint32_t what, const PackBuffer& said) {
+        const OrnObjectTable::Pass keepsWhatIsMade(machine.Objects());
+        PackBuffer call;
+        ASSERT_TRUE(call.AppendObject(machine.Objects(), NativeCall::NewObject(machine, said).handle));
+        ASSERT_TRUE(call.Append(static_cast<int32_t>(what)));
+        object.CallScriptFunction(0x007F0050, call);
     };
-    EXPECT_EQ(questsAfter([&] { game.Fire(game_event::PopupAnswered, runner.asked + 1, true); }), 0u) << "another one";
-    EXPECT_EQ(questsAfter([&] { game.Fire(game_event::PopupAnswered, runner.asked, false); }), 0u);
-    EXPECT_EQ(guard.GetScriptProcess()->Contexts().Count(), 1u) << "the first question still stands";
-    EXPECT_EQ(questsAfter([&] { game.Fire(game_event::PopupAnswered, runner.asked, true); }), 1u);
-    EXPECT_EQ(told, 1u);
-    EXPECT_TRUE(weenie_call::CancelQuest(&anna, 1));
-    EXPECT_FALSE(weenie_call::CancelQuest(&anna, 1));
+    const auto object = [&](const auto& record) { return NativeCall::NewObject(machine, record).handle; };
+    const auto waitingAfter = [&](bool isOwn, bool isYes) {
+        PackBuffer plea;
+        EXPECT_TRUE(plea.Append(int32_t{1}) && plea.AppendObject(machine.Objects(), object(StringInfo())));
+        tell(guard, Plea, plea);
+        game.Fire(game_event::PopupAnswered, runner.asked + !isOwn, isYes);
+        DeferredCalls().RunDue(GameClock::GameTime());
+        return guard.GetScriptProcess()->Contexts().Count();
+    };
+    EXPECT_EQ(waitingAfter(false, true), 1u) << "another question was answered";
+    EXPECT_EQ(waitingAfter(true, false), 1u) << "the first question still stands";
+    EXPECT_EQ(waitingAfter(true, true), 1u);
 
     // Nobody can answer any more what is not seen.
     runner.isOpen = false;
@@ -283,9 +285,20 @@ TEST_F(GameScripts, AskThePlayerAndWait) {
     DeferredCalls().RunDue(GameClock::GameTime() + 2);
     EXPECT_EQ(guard.GetScriptProcess()->Contexts().Count(), 0u);
     EXPECT_EQ(DeferredCalls().Count(), 0u);
-
     runner.questions = nullptr;
-    EXPECT_EQ(questsAfter([] {}), 0u) << "without a screen the answer is no, at once";
+    EXPECT_EQ(waitingAfter(true, true), 0u) << "without a screen the answer is no, at once";
+
+    gmQuestInfo quest;
+    quest.questId = 1;
+    PackBuffer told;
+    ASSERT_TRUE(told.AppendObject(machine.Objects(), object(quest)));
+    tell(anna, Quest, told);
+    gmQuestInfoList quests;
+    EXPECT_TRUE(weenie_call::GetQuests(&anna, quests));
+    EXPECT_EQ(quests.Count(), 1u);
+    EXPECT_EQ(this->told, 1u);
+    EXPECT_TRUE(weenie_call::CancelQuest(&anna, 1));
+    EXPECT_FALSE(weenie_call::CancelQuest(&anna, 1));
     EXPECT_THAT(runner.log, IsEmpty());
 }
 

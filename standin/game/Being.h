@@ -1,0 +1,106 @@
+#pragma once
+
+// What there is in the server's world: people, beasts and things. Each has a script that decides for it, and properties over
+// those that the data have for all of its sort, as at the client. Whoever sees it hears of each change (Visitor.h).
+//
+// Where something is: at a place, or carried by somebody, or nowhere yet; then nobody sees it.
+
+#include <deque>
+
+#include "client/qualities/ObjectRecords.h"
+#include "client/qualities/Qualities.h"
+#include "client/qualities/motion/PositionUpdate.h"
+#include "client/script/ScriptCall.h"
+
+namespace standin {
+
+class Realm;
+class Visitor;
+
+// As a text tells it (ThingBook.h).
+struct ThingText {
+    PString script = "Being";  // the class of its script
+    CreateObjectBody body;
+};
+
+class Being : public ScriptedGameObject {
+public:
+    Being(Realm& realm, InstanceID id, const ThingText& text);
+    Being(const Being&) = delete;
+    Being& operator=(const Being&) = delete;
+    ~Being() override;
+
+    // Once others can find it. False when there is no class for it.
+    bool StartScript(OrnInterpreter& machine, const PString& className);
+    OrnProcess* Script() const { return script.get(); }
+    OrnHandle Handle() const { return script ? script->Object() : NullHandle; }
+
+    virtual Visitor* AsVisitor() { return nullptr; }
+
+    const InstanceID id;
+    Realm& realm;
+
+    // --- its properties ---
+    Qualities& GetQualities() { return qualities; }
+    const Qualities& GetQualities() const { return qualities; }
+    void OnPropertyChanged(PropertyKind kind, uint32_t property);
+    // What no description has a place for.
+    void TellProperties(Visitor& to) const;
+    StringInfo GetName() const;
+
+    // --- where it is ---
+    // Its bearer's place when it is carried. Cell 0: nowhere.
+    Position GetPlace() const;
+    Being* Bearer() const;
+    bool IsSomewhere() const { return GetPlace().cellId != 0; }
+    // There at once, whatever it was at.
+    void Put(const Position& place);
+    // Straight ahead from one place to the next, at so many metres a second. Its script hears when it has arrived.
+    void Walk(std::deque<Position> places, float speed);
+    void Stop() { way.clear(); }
+    void Face(const Heading& heading);
+    // Somebody takes it, at a point of his body.
+    void BeTakenBy(Being& bearer, uint32_t point);
+    // False for who carries himself in the end.
+    bool MayCarry(const Being& thing) const;
+
+    // --- what it does ---
+    void Play(uint32_t motion, uint32_t times);
+    void StopPlaying(uint32_t motion);
+    void StartEffect(uint32_t effect, float intensity);
+    void StopEffect(uint32_t effect);
+    void LookAt(InstanceID target);
+
+    // For those who see it from now on.
+    const CreateObjectBody& Describe();
+
+    virtual void Turn(double now);
+
+    float notices = 0;    // whom it notices comes within so many metres
+    bool isGone = false;  // it is taken away at the end of this turn
+
+protected:
+    // Everybody but himself hears where it is.
+    void Report(double time, const Vector& wish, uint32_t flags = 0, const Vector& velocity = {});
+    PositionUpdate NextReport(double time, const Vector& wish);
+
+    CreateObjectBody body;
+
+private:
+    Qualities qualities;
+    std::unique_ptr<OrnProcess> script;
+
+    std::deque<Position> way;
+    float speed = 0;
+    double lastTurn = 0;
+    double lastReport = 0;
+};
+
+}  // namespace standin
+
+// Behind each of the scripts' objects that the server has made stands a being.
+template <>
+struct NativeClass<standin::Being> {
+    static constexpr const uint32_t* Id = nullptr;
+    static standin::Being* From(const OrnObjectRecord& record) { return static_cast<standin::Being*>(record.Owner()); }
+};

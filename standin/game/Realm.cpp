@@ -1,0 +1,256 @@
+#include "standin/game/Realm.h"
+
+#include "client/objects/PlayerReports.h"
+#include "core/DeferredCallQueue.h"
+#include "core/GameClock.h"
+#include "standin/game/RealmCalls.h"
+
+namespace standin {
+
+namespace {
+
+// What clients say.
+enum Opcode : uint32_t {
+    LeaveWorld = 0x10027,
+    EnterWorld = 0x1002B,
+    ScriptCall = 0x10053,
+    Movement = 0x1008E,
+    AskForObject = 0x1008F,
+    Target = 0x100C7,
+    Look = 0x100C8,
+    SecretScriptCall = 0x100D0,
+    SceneDrawn = 0x100D1,
+};
+
+}  // namespace
+
+Realm::Realm(GameServer& characterServer, GameServer& worldServer, const ThingBook& texts)
+    : characters(characterServer), world(worldServer), things(texts) {
+    characters.hear = [this, others = characters.hear](Session& client, Message& message) {
+        if (!HearOutside(client, message)) others(client, message);
+    };
+    world.hear = [this, others = world.hear](Session& client, Message& message) {
+        if (!Hear(client, message)) others(client, message);
+    };
+    world.left = [this, others = world.left](Session& client) {
+        if (Visitor* const visitor = VisitorOf(client)) Leave(*visitor);
+        TakeAwayTheGone();  // nothing may speak to the connection any more
+        others(client);
+    };
+}
+
+Realm::~Realm() = default;
+
+bool Realm::Start(const std::string& program) {
+    if (!scripts.Load(program)) return false;
+    OrnInterpreter& machine = scripts.Machine();
+    for (const auto& [name, text] : things.All()) {
+        // Players come by themselves.
+        const int32_t script = machine.Program().ClassIndexByName(text.script);
+        if (!text.body.physics.position.cellId || machine.Program().IsA(script, realm_call::VisitorClass)) continue;
+        Being* const being = Make(name);
+        if (!being) return false;
+        named[name] = being->id;
+        being->Put(text.body.physics.position);
+    }
+    for (const int32_t subject : scripts.LeavesOf(realm_call::SubjectClass)) {
+        subjects.push_back(OrnProcess::Create(machine, subject, nullptr, true));
+        if (!subjects.back()) return false;
+    }
+    for (const auto& subject : subjects)
+        realm_call::Begun.Begin(subject.get());
+    ForEachBeing([](Being& each) { realm_call::Appeared.Begin(each.Script()); });
+    return true;
+}
+
+void Realm::Turn(double seconds) {
+    constexpr double LookPause = 0.25;
+    now = seconds;
+    GameClock::Update();
+    GameClock::AdvanceTo(now);
+    DeferredCalls().RunDue(GameClock::GameTime());
+
+    for (const auto& [id, client] : world.Clients()) {
+        if (client->isConfirmed && awaited.contains(client->cookie)) LetIn(*client);
+    }
+    ForEachBeing([this](Being& each) { each.Turn(now); });
+    if (now >= nextLook) {
+        nextLook = now + LookPause;
+        ForEachVisitor([](Visitor& each) { each.LookAround(); });
+        NoticeEachOther();
+    }
+    TakeAwayTheGone();
+}
+
+// --- who is there ---
+
+Being* Realm::Find(InstanceID id) const {
+    const auto found = beings.find(id);
+    return found == beings.end() || found->second->isGone ? nullptr : found->second.get();
+}
+
+Being* Realm::Find(const PString& name) const {
+    const auto found = named.find(name);
+    return found == named.end() ? nullptr : Find(found->second);
+}
+
+Being* Realm::Add(std::unique_ptr<Being> being, const PString& script) {
+    Being& added = *being;
+    beings[added.id] = std::move(being);
+    if (added.StartScript(scripts.Machine(), script)) return &added;
+    PString line;
+    line.Format("there is no class %s that derives from Being", script);
+    scripts.Log(line);
+    added.isGone = true;
+    return nullptr;
+}
+
+Being* Realm::Make(const PString& name) {
+    const ThingText* const text = things.Find(name);
+    if (!text) return nullptr;
+    ThingText fresh = *text;
+    fresh.body.physics.position = {};
+    return Add(std::make_unique<Being>(*this, static_cast<InstanceID>(++lastId), fresh), fresh.script);
+}
+
+void Realm::TakeAwayTheGone() {
+    for (bool isAgain = true; std::exchange(isAgain, false);) {
+        for (auto each = beings.begin(); each != beings.end(); ++each) {
+            if (!each->second->isGone) continue;
+            const std::unique_ptr<Being> gone = std::move(each->second);
+            beings.erase(each);
+            ForEachSeer(*gone, [&](Visitor& seer) { seer.Forget(*gone); });
+            std::erase_if(near, [&](const auto& pair) { return pair.first == gone->id || pair.second == gone->id; });
+            isAgain = true;
+            break;
+        }
+    }
+}
+
+// Whoever has noticed somebody loses him a little later, so that nobody stands on the border.
+void Realm::NoticeEachOther() {
+    constexpr float Later = 1.25f;
+    ForEachBeing([this](Being& being) {
+        if (being.notices <= 0 || !being.IsSomewhere()) return;
+        ForEachVisitor([&](Visitor& visitor) {
+            if (&visitor == &being || being.isGone) return;
+            const std::pair pair(being.id, visitor.id);
+            const bool wasNear = near.contains(pair);
+            const float range = being.notices * (wasNear ? Later : 1);
+            const bool isNear = visitor.IsSomewhere() && being.GetPlace().Distance(visitor.GetPlace()) <= range;
+            if (isNear == wasNear) return;
+            isNear ? (void)near.insert(pair) : (void)near.erase(pair);
+            (isNear ? realm_call::CameNear : realm_call::WentAway).Begin(being.Script(), {visitor.Handle()});
+        });
+    });
+}
+
+// --- players ---
+
+Visitor* Realm::VisitorOf(const Session& client) {
+    for (const auto& [id, being] : beings) {
+        Visitor* const visitor = being->isGone ? nullptr : being->AsVisitor();
+        if (visitor && &visitor->connection == &client) return visitor;
+    }
+    return nullptr;
+}
+
+void Realm::LetIn(Session& client) {
+    const InstanceID character = awaited[client.cookie];
+    awaited.erase(client.cookie);
+    const std::string& account = world.AccountOf(client);
+    const ThingText* const text = findCharacter ? findCharacter(account, character) : nullptr;
+    if (!text) return world.tell(account, "has no such character");
+    // One at a time, by one client.
+    if (Visitor* const before = VisitorOf(client)) Leave(*before);
+    if (Being* const same = Find(character)) same->AsVisitor() ? Leave(*same->AsVisitor()) : void(same->isGone = true);
+    TakeAwayTheGone();
+
+    auto made = std::make_unique<Visitor>(*this, character, *text, client, account);
+    Visitor& visitor = *made;
+    if (!Add(std::move(made), text->script)) return;
+    visitor.Arrive();
+    realm_call::Appeared.Begin(visitor.Script());
+    for (const auto& subject : subjects)
+        realm_call::Entered.Begin(subject.get(), {visitor.Handle()});
+}
+
+void Realm::Leave(Visitor& visitor) {
+    for (const auto& subject : subjects)
+        realm_call::Left.Begin(subject.get(), {visitor.Handle()});
+    visitor.isGone = true;
+}
+
+// --- what clients say ---
+
+bool Realm::HearOutside(Session& client, const Message& message) {
+    PackCursor cursor = PackCursor::ToUnPack(message.data);
+    uint32_t opcode = 0;
+    InstanceID character{};
+    if (!PackFields(cursor, opcode, character)) return false;
+    if (opcode == EnterWorld) {
+        characters.tell(characters.AccountOf(client), "enters the world");
+        awaited[characters.CookieInWorld(client)] = character;
+        return true;
+    }
+    if (opcode != LeaveWorld) return false;
+    characters.tell(characters.AccountOf(client), "leaves the world");
+    for (const auto& [id, other] : world.Clients()) {
+        if (other->cookie != characters.CookieInWorld(client)) continue;
+        if (Visitor* const visitor = VisitorOf(*other)) Leave(*visitor);
+    }
+    return true;
+}
+
+bool Realm::Hear(Session& client, const Message& message) {
+    Visitor* const visitor = VisitorOf(client);
+    PackCursor cursor = PackCursor::ToUnPack(message.data);
+    uint32_t opcode = 0;
+    if (!visitor || !PackFields(cursor, opcode)) return false;
+    InstanceID other{};
+    switch (opcode) {
+        case AskForObject:
+            if (PackFields(cursor, other)) visitor->TellAnew(other);
+            return true;
+        case Movement: {
+            PlayerMovementRecord movement;
+            if (movement.Serialize(cursor)) visitor->Move(movement);
+            return true;
+        }
+        case Target:
+            if (!PackFields(cursor, other)) return true;
+            visitor->LookAt(other);
+            if (Being* const being = Find(other)) realm_call::LookedAt.Begin(being->Script(), {visitor->Handle()});
+            return true;
+        case Look: {
+            float aside = 0, up = 0;
+            if (PackFields(cursor, aside, up)) visitor->LookAside(aside, up);
+            return true;
+        }
+        case ScriptCall:
+        case SecretScriptCall: HearScriptCall(*visitor, cursor); return true;
+        case SceneDrawn: return true;
+        default: return false;
+    }
+}
+
+void Realm::HearScriptCall(Visitor& from, PackCursor& cursor) {
+    uint32_t function = 0;
+    PackBuffer said;
+    if (!PackFields(cursor, function) || !said.Serialize(cursor)) return;
+    for (const auto& subject : subjects) {
+        bool isHeard = false;
+        const OrnObject who{from.Handle()};
+        const std::array given{ScriptArgument::Of<const OrnObject&>(who), ScriptArgument::Of<const uint32_t&>(function),
+                               ScriptArgument::Of<const PackBuffer&>(said)};
+        const OrnResult ending = CallScript(*subject, realm_call::Hears.id, given, ScriptArgument::Of<bool>(isHeard),
+                                            ScriptWaiting::Allowed);
+        // One that failed has said so, and one that waits has heard it.
+        if (isHeard || ending == OrnResult::Suspend || ending == OrnResult::Stop) return;
+    }
+    PString line;
+    line.Format("nobody hears the call 0x%08x of %s", function, PString(from.account));
+    scripts.Log(line);
+}
+
+}  // namespace standin

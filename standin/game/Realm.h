@@ -1,0 +1,106 @@
+#pragma once
+
+// The server's world: who and what is there, and the players who have come into it. Its rules are scripts
+// (sample/scripts/realm/README.md); here is only what all rules need: that everybody is told of those whom he sees.
+//
+// Whatever a client sends is doubted here, or by the scripts, who read it value by value.
+
+#include <functional>
+#include <map>
+#include <set>
+
+#include "standin/game/GameServer.h"
+#include "standin/game/RealmScripts.h"
+#include "standin/game/ThingBook.h"
+#include "standin/game/Visitor.h"
+
+namespace standin {
+
+class Realm {
+public:
+    // Both servers, and the texts, must live as long.
+    Realm(GameServer& characterServer, GameServer& worldServer, const ThingBook& things);
+    Realm(const Realm&) = delete;
+    Realm& operator=(const Realm&) = delete;
+    ~Realm();
+
+    // False when the rules make no sense.
+    bool Start(const std::string& program);
+    void Turn(double now);
+
+    // Who comes when somebody enters with this character. Null for nobody.
+    std::function<const ThingText*(const std::string& account, InstanceID character)> findCharacter;
+
+    // --- who is there ---
+    Being* Find(InstanceID id) const;
+    // Those of the texts that are there from the beginning.
+    Being* Find(const PString& name) const;
+    // Another one like a thing of the texts; null when nobody has told of it. It is nowhere yet.
+    Being* Make(const PString& name);
+    template <class Visit>
+    void ForEachBeing(Visit&& visit) {
+        // Whoever comes meanwhile is no part of it, and nobody goes.
+        std::vector<Being*> all;
+        for (const auto& [id, being] : beings) {
+            if (!being->isGone) all.push_back(being.get());
+        }
+        for (Being* const each : all)
+            visit(*each);
+    }
+    template <class Visit>
+    void ForEachVisitor(Visit&& visit) {
+        ForEachBeing([&](Being& each) {
+            if (Visitor* const visitor = each.AsVisitor()) visit(*visitor);
+        });
+    }
+
+    // --- what they are told ---
+    template <class Visit>
+    void ForEachSeer(const Being& being, Visit&& visit) {
+        ForEachVisitor([&](Visitor& each) {
+            if (each.Sees(being)) visit(each);
+        });
+    }
+    template <class... Fields>
+    void TellSeers(const Being& being, uint32_t message, const Fields&... fields) {
+        ForEachSeer(being, [&](Visitor& each) { each.TellOf(being, message, fields...); });
+    }
+    template <class... Fields>
+    void TellOthers(const Being& being, uint32_t message, const Fields&... fields) {
+        ForEachSeer(being, [&](Visitor& each) {
+            if (&each != &being) each.TellOf(being, message, fields...);
+        });
+    }
+    // Of a message of a client.
+    uint32_t NextSerial() { return ++serial; }
+
+    double Now() const { return now; }
+
+private:
+    bool HearOutside(Session& client, const Message& message);
+    bool Hear(Session& client, const Message& message);
+    void HearScriptCall(Visitor& from, PackCursor& cursor);
+    void LetIn(Session& client);
+    void Leave(Visitor& visitor);
+    Visitor* VisitorOf(const Session& client);
+    void NoticeEachOther();
+    void TakeAwayTheGone();
+    Being* Add(std::unique_ptr<Being> being, const PString& script);
+
+    GameServer& characters;
+    GameServer& world;
+    const ThingBook& things;
+    double now = 0;
+
+    RealmScripts scripts{*this};  // lives longer than those whom it runs
+    std::vector<std::unique_ptr<OrnProcess>> subjects;
+    std::map<InstanceID, std::unique_ptr<Being>> beings;
+    std::map<PString, InstanceID> named;
+    std::set<std::pair<InstanceID, InstanceID>> near;  // a being, and a visitor whom it has noticed
+    std::map<uint64_t, InstanceID> awaited;            // characters, by the cookies of the connections to the world
+    uint64_t lastId = 0x100000000;
+    uint32_t serial = 0;
+    double nextLook = 0;
+};
+
+}  // namespace standin

@@ -1,0 +1,162 @@
+// What the rules of the world can do. README.md in sample/scripts/realm tells it with examples; who adds a row tells of it there.
+
+#include <random>
+
+#include "client/glue/containers/ScriptList.h"
+#include "client/glue/natives/PropertyFunctions.h"
+#include "client/script/ScriptWait.h"
+#include "core/GameClock.h"
+#include "standin/game/Realm.h"
+#include "standin/game/RealmCalls.h"
+
+// Only players have clients that could be told something.
+template <>
+struct NativeClass<standin::Visitor> {
+    static constexpr const uint32_t* Id = nullptr;
+    static standin::Visitor* From(const OrnObjectRecord& record) {
+        standin::Being* const being = NativeClass<standin::Being>::From(record);
+        return being ? being->AsVisitor() : nullptr;
+    }
+};
+
+namespace standin {
+
+namespace {
+
+enum Message : uint32_t { PlayersScript = 0x10066, ObjectsScript = 0x10067, TextForPlayer = 0x100C6 };
+
+Realm& RealmOf(OrnContext& context) {
+    return static_cast<RealmScripts&>(context.Machine().Services()).realm;
+}
+
+OrnObject ObjectOf(const Being* being) {
+    return {being ? being->Handle() : NullHandle};
+}
+
+// --- of whoever is there ---
+
+#define FUNCTION(number, action, Kind) \
+    { number, #action #Kind, Plain<PropertyFunctions<Being, PropertyKind::Kind>::action> }
+#define KIND(first, Kind) FUNCTION(first, Get, Kind), FUNCTION(first + 1, Has, Kind), FUNCTION(first + 2, Set, Kind)
+
+constexpr NativeMethod BeingMethods[] = {
+    {1, "GetId", Plain<[](Being& being) { return being.id; }>},
+    {2, "GetName", Plain<[](Being& being) { return being.GetName(); }>},
+    {3, "IsThere", Plain<[](Being& being) { return !being.isGone && being.IsSomewhere(); }>},
+    {4, "Vanish", Plain<[](Being& being) { being.isGone |= !being.AsVisitor(); }>},
+
+    {10, "GetPlace", Plain<[](Being& being) { return being.GetPlace(); }>},
+    {11, "DistanceTo", Plain<[](Being& being, Being& other) { return being.GetPlace().Distance(other.GetPlace()); }>},
+    {12, "Put", Plain<[](Being& being, const Position& place) {
+         const bool isPlace = place.IsValid();
+         if (isPlace) being.Put(place);
+         return isPlace;
+     }>},
+    {13, "WalkTo", Plain<[](Being& being, const Position& place, float speed) {
+         const bool canWalk = place.IsValid() && (speed > 0) && !being.AsVisitor() && being.IsSomewhere();
+         if (canWalk) being.Walk({place}, speed);
+         return canWalk;
+     }>},
+    {14, "Stop", Plain<[](Being& being) { being.Stop(); }>},
+    {15, "Face", Plain<[](Being& being, Being& other) { being.Face(being.GetPlace().HeadingTo(other.GetPlace())); }>},
+    {16, "Take", Plain<[](Being& being, Being& thing, uint32_t point) {
+         const bool canTake = !thing.AsVisitor() && being.MayCarry(thing);
+         if (canTake) thing.BeTakenBy(being, point);
+         return canTake;
+     }>},
+    {17, "GetBearer", Plain<[](Being& being) { return ObjectOf(being.Bearer()); }>},
+    {18, "Notice", Plain<[](Being& being, float metres) { being.notices = metres; }>},
+
+    {20, "Play", Plain<[](Being& being, uint32_t motion, uint32_t times) { being.Play(motion, times); }>},
+    {21, "StopPlaying", Plain<[](Being& being, uint32_t motion) { being.StopPlaying(motion); }>},
+    {22, "StartEffect",
+     Plain<[](Being& being, uint32_t effect, float strength) { being.StartEffect(effect, strength); }>},
+    {23, "StopEffect", Plain<[](Being& being, uint32_t effect) { being.StopEffect(effect); }>},
+    {24, "LookAt", Plain<[](Being& being, Being& other) { being.LookAt(other.id); }>},
+    // With the function's number at the clients, of the object that stands for it there.
+    {25, "CallClients", Plain<[](Being& being, uint32_t function, const PackBuffer& arguments) {
+         being.realm.TellSeers(being, ObjectsScript, function, arguments);
+     }>},
+
+    KIND(40, Int),
+    KIND(43, LongInt),
+    KIND(46, Bool),
+    KIND(49, Float),
+    KIND(52, String),
+    KIND(55, StringInfo),
+    KIND(58, IID),
+    KIND(61, DID),
+    KIND(64, Position),
+    KIND(67, TS),
+};
+
+// --- of players ---
+
+template <PropertyKind kind>
+void ShowProperty(Visitor& visitor, Being& of, uint32_t property,
+                  typename PropertyFunctions<Being, kind>::Given value) {
+    const PropertyValue<kind> stored = PropertyInScripts<kind>::FromScript(value);
+    constexpr uint32_t Message = kind == PropertyKind::Int ? 0x1006A : kind == PropertyKind::Bool ? 0x1006C : 0x100BD;
+    visitor.TellOf(of, Message, property, stored);
+}
+
+constexpr NativeMethod VisitorMethods[] = {
+    {1, "GetAccount", Plain<[](Visitor& visitor) { return PString(visitor.account).ToWide(); }>},
+    {2, "Sees", Plain<[](Visitor& visitor, Being& other) { return visitor.Sees(other); }>},
+    // Of the player's own object, and of another one as he sees it.
+    {3, "CallClient", Plain<[](Visitor& visitor, uint32_t function, const PackBuffer& arguments) {
+         visitor.Tell(PlayersScript, function, arguments);
+     }>},
+    {4, "CallClientOf", Plain<[](Visitor& visitor, Being& of, uint32_t function, const PackBuffer& arguments) {
+         visitor.TellOf(of, ObjectsScript, function, arguments);
+     }>},
+    {5, "ShowText",
+     Plain<[](Visitor& visitor, uint32_t kind, const StringInfo& text) { visitor.Tell(TextForPlayer, kind, text); }>},
+    // For him alone the other one is so.
+    {6, "ShowIntOf", Plain<ShowProperty<PropertyKind::Int>>},
+    {7, "ShowBoolOf", Plain<ShowProperty<PropertyKind::Bool>>},
+    {8, "ShowStringInfoOf", Plain<ShowProperty<PropertyKind::StringInfo>>},
+};
+
+// --- of the world ---
+
+using Beings = ScriptList<OrnObject>;
+
+constexpr NativeMethod RealmMethods[] = {
+    {1, "Find",
+     Plain<[](OrnContext& context, StaticReceiver, InstanceID id) { return ObjectOf(RealmOf(context).Find(id)); }>},
+    // By the name in the texts.
+    {2, "FindNamed", Plain<[](OrnContext& context, StaticReceiver, const wpstring& name) {
+         return ObjectOf(RealmOf(context).Find(name.ToNarrow()));
+     }>},
+    {3, "Make", Plain<[](OrnContext& context, StaticReceiver, const wpstring& name, OrnAnswer<OrnObject> made) {
+         Being* const being = RealmOf(context).Make(name.ToNarrow());
+         made.Set(ObjectOf(being));
+         return being ? OrnResult::Continue : OrnResult::Stop;
+     }>},
+    {4, "ListVisitors", Plain<[](OrnContext& context, StaticReceiver, Beings& list) {
+         list.Clear();
+         RealmOf(context).ForEachVisitor([&](Visitor& each) { list.Append(ObjectOf(&each)); });
+     }>},
+    {5, "Now", Plain<[](OrnContext& context, StaticReceiver) { return RealmOf(context).Now(); }>},
+    {6, "Sleep", Plain<[](OrnContext& context, StaticReceiver, double seconds) {
+         ScriptWait(context).Continue(GameClock::GameTime() + seconds);
+         return OrnResult::Suspend;
+     }>},
+    // From 0 on.
+    {7, "Random", Plain<[](StaticReceiver, int32_t below) {
+         static std::minstd_rand numbers{std::random_device()()};
+         return below <= 0 ? 0 : static_cast<int32_t>(numbers() % static_cast<uint32_t>(below));
+     }>},
+};
+
+}  // namespace
+
+std::unique_ptr<NativeResolver> MakeRealmNatives() {
+    static const NativeType beings(realm_call::BeingClass, "Being", BeingMethods, NativeType::OfScriptClass);
+    static const NativeType visitors(realm_call::VisitorClass, "Visitor", VisitorMethods, NativeType::OfScriptClass);
+    static const NativeType realm(realm_call::RealmFamily, "Realm", RealmMethods);
+    return std::make_unique<NativeTable>();
+}
+
+}  // namespace standin

@@ -1,0 +1,148 @@
+#include "standin/game/Visitor.h"
+
+#include "client/objects/PlayerReports.h"
+#include "core/MessageStamp.h"
+#include "standin/game/Realm.h"
+
+namespace standin {
+
+namespace {
+
+constexpr uint16_t WorldQueue = 1;
+enum Kind : uint64_t { ToPlayer = 0x01, OfObject = 0x02, Plain = 0x03, Newest = 0x83 };  // of a message: its order
+enum Message : uint32_t {
+    PlayerIdentified = 0x10060,
+    CreateObject = 0x10058,
+    DeleteObject = 0x100C2,
+    AllProperties = 0x10068,
+    PlaceUpdate = 0x10086,
+};
+constexpr uint32_t OnlyRegion = 1;
+
+// Metres. Who has come into sight stays in it for a while.
+constexpr float SightBegins = 250, SightEnds = 300;
+
+standin::Message Make(uint64_t kind, uint64_t rest, Bytes data) {
+    standin::Message message;
+    message.id = kind << 56 | rest;
+    message.queue = WorldQueue;
+    message.data = std::move(data);
+    return message;
+}
+
+}  // namespace
+
+Visitor::Visitor(Realm& world, InstanceID ownId, const ThingText& text, Session& client, std::string whose)
+    : Being(world, ownId, text), connection(client), account(std::move(whose)) {}
+
+void Visitor::Arrive() {
+    connection.Send(Make(Plain, realm.NextSerial(), Said(PlayerIdentified, id, OnlyRegion)));
+    Show(*this);
+    Tell(AllProperties, GetQualities());
+}
+
+// --- whom it sees ---
+
+Visitor::Sight* Visitor::Find(const Being& other) {
+    const auto found = sights.find(other.id);
+    return found != sights.end() && found->second.isTold ? &found->second : nullptr;
+}
+
+bool Visitor::Sees(const Being& other) const {
+    return const_cast<Visitor*>(this)->Find(other) != nullptr;
+}
+
+GlueMessageHeader Visitor::HeaderOf(InstanceID other, Sight& sight) {
+    return {other, sight.instance, ++sight.sequence};
+}
+
+GlueMessageHeader Visitor::Name(const Being& other) const {
+    const auto found = sights.find(other.id);
+    return {other.id, found == sights.end() ? uint16_t{0} : found->second.instance, 0};
+}
+
+// Whoever carries it comes first.
+void Visitor::Show(Being& other) {
+    if (Being* const bearer = other.Bearer(); bearer && !Sees(*bearer)) Show(*bearer);
+    Sight& sight = sights.try_emplace(other.id, static_cast<uint32_t>(sights.size())).first->second;
+    sight.isTold = true;
+    sight.instance++;
+    CreateObjectBody told = other.Describe();
+    told.physics.instanceStamp = sight.instance;
+    told.physics.messageSequence = sight.sequence;
+    told.physics.parent.stamp = Name(other).instanceStamp;
+    connection.Send(Make(Plain, realm.NextSerial(), Said(CreateObject, told)));
+    if (&other != this) other.TellProperties(*this);
+}
+
+void Visitor::Forget(const Being& other) {
+    TellOf(other, DeleteObject);
+    if (Sight* const sight = Find(other)) sight->isTold = false;
+}
+
+void Visitor::LookAround() {
+    realm.ForEachBeing([this](Being& other) {
+        if (&other == this) return;
+        const bool isSeen = Sees(other);
+        const Position place = other.GetPlace();
+        const bool isNear = place.cellId && place.Distance(GetPlace()) < (isSeen ? SightEnds : SightBegins);
+        if (isNear == isSeen) return;
+        isNear ? Show(other) : Forget(other);
+    });
+}
+
+void Visitor::TellAnew(InstanceID other) {
+    Being* const known = realm.Find(other);
+    if (known && Sees(*known)) Show(*known);
+}
+
+// --- what he does ---
+
+void Visitor::Move(const PlayerMovementRecord& told) {
+    constexpr float Fastest = 30, Slack = 10;  // metres a second; metres
+    const PhysicsDesc& physics = body.physics;
+    const Sight* const self = Find(*this);
+    // Of a time when he did not know yet where he was put.
+    const bool isOld = !self || told.instanceStamp != self->instance ||
+                       IsNewerStamp(physics.stamps[1], told.stamps[0]) ||
+                       IsNewerStamp(physics.stamps[2], told.stamps[1]);
+    if (isOld) return;
+    const double now = realm.Now();
+    const float reach = Slack + Fastest * static_cast<float>(std::min(now - lastMove, 10.0));
+    const bool isSound = told.place.IsValid() && told.velocity.IsFinite() && told.wish.IsFinite() &&
+                         (!physics.position.cellId || physics.position.Distance(told.place) < reach);
+    if (!isSound) return Put(Position(physics.position));
+    lastMove = now;
+    body.physics.position = told.place;
+    body.physics.position.SetHeading(told.heading);
+    const uint32_t flags =
+        (told.hasMoved ? PositionUpdate::OwnMove : 0u) | (told.hasJumped ? PositionUpdate::Moves : 0u);
+    Report(std::isfinite(told.time) ? std::clamp(told.time, now - 1, now) : now, told.wish, flags, told.velocity);
+}
+
+void Visitor::LookAside(float pitch, float heading) {
+    constexpr uint32_t Looks = 0x100C9;
+    if (!std::isfinite(pitch) || !std::isfinite(heading)) return;
+    body.physics.controlA = pitch;
+    body.physics.controlB = heading;
+    realm.TellOthers(*this, Looks, pitch, heading);
+}
+
+// --- how it is told ---
+
+void Visitor::SendToPlayer(Bytes message) {
+    connection.Send(Make(ToPlayer, uint64_t{++toPlayer} << 32 | realm.NextSerial(), std::move(message)));
+}
+
+void Visitor::SendOrdered(Bytes message) {
+    connection.Send(Make(OfObject, realm.NextSerial(), std::move(message)));
+}
+
+void Visitor::TellPlace(const Being& other, const PositionUpdate& update) {
+    Sight* const sight = Find(other);
+    if (!sight) return;
+    const GlueMessageHeader header{other.id, sight->instance, 0};
+    connection.Send(Make(Newest, uint64_t{++sight->reports} << 32 | sight->line, Said(PlaceUpdate, header, update)));
+}
+
+}  // namespace standin

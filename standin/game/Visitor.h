@@ -1,0 +1,77 @@
+#pragma once
+
+// A player's character in the world, and what its client has been told.
+//
+// Each client counts the messages about one object by themselves, and knows it by a stamp that changes when it is told of the same
+// one anew. So both are kept for each visitor.
+
+#include <map>
+
+#include "client/glue/messages/GlueMessageHeader.h"
+#include "standin/game/Being.h"
+#include "standin/game/Said.h"
+#include "standin/udp/Session.h"
+
+struct PlayerMovementRecord;
+
+namespace standin {
+
+class Visitor final : public Being {
+public:
+    // The connection must live as long.
+    Visitor(Realm& realm, InstanceID id, const ThingText& text, Session& connection, std::string account);
+
+    Visitor* AsVisitor() override { return this; }
+
+    // Tells the client who he is. Until then it wants to hear nothing.
+    void Arrive();
+    // Who has come into sight, and who has left it.
+    void LookAround();
+    bool Sees(const Being& other) const;
+    void Forget(const Being& other);
+    // The client has lost it, and asks.
+    void TellAnew(InstanceID other);
+
+    // Where he says that he is. Who says nonsense is put back.
+    void Move(const PlayerMovementRecord& told);
+    // Without a target.
+    void LookAside(float pitch, float heading);
+
+    // Of himself.
+    template <class... Fields>
+    void Tell(uint32_t message, const Fields&... fields) {
+        SendToPlayer(Said(message, fields...));
+    }
+    // Of somebody whom he sees. The message begins with the header that this makes.
+    template <class... Fields>
+    void TellOf(const Being& other, uint32_t message, const Fields&... fields) {
+        if (Sight* const sight = Find(other)) SendOrdered(Said(message, HeaderOf(other.id, *sight), fields...));
+    }
+    // Of somebody's place: only the newest counts.
+    void TellPlace(const Being& other, const PositionUpdate& update);
+    // With two of them in one message.
+    GlueMessageHeader Name(const Being& other) const;
+
+    Session& connection;
+    const std::string account;
+
+private:
+    struct Sight {
+        const uint32_t line;  // of reports: the client knows by it which replaces which
+        bool isTold = false;
+        uint16_t instance = 0;
+        uint16_t sequence = 0;
+        uint16_t reports = 0;
+    };
+    Sight* Find(const Being& other);
+    GlueMessageHeader HeaderOf(InstanceID other, Sight& sight);
+    void Show(Being& other);
+    void SendToPlayer(Bytes message);
+    void SendOrdered(Bytes message);
+
+    std::map<InstanceID, Sight> sights;
+    uint16_t toPlayer = 0;
+    double lastMove = 0;
+};
+
+}  // namespace standin
