@@ -5,6 +5,7 @@
 #include "client/app/MainWindow.h"
 #include "client/app/Program.h"
 #include "client/app/ScreenCapture.h"
+#include "client/app/ScreenQuestions.h"
 #include "client/app/start/Start.h"
 #include "client/data/ClientDatabase.h"
 #include "client/data/EnumNames.h"
@@ -155,9 +156,11 @@ const ClientApplication::StartUpStep ClientApplication::startUpSteps[] = {
          app.figures = std::make_unique<SceneFigures>();
          app.screens = ClassFactory::Get()->CreateScreenManager(
              *app.worldView, {app.picture->overlay, app.picture->cursor, *app.figures}, app, app.database->Download());
+         app.questions = std::make_unique<ScreenQuestions>(*app.screens);
          return true;
      },
      [](ClientApplication& app) {
+         app.questions.reset();
          app.screens.reset();
          app.figures.reset();
      }},
@@ -188,6 +191,7 @@ bool ClientApplication::StartUp(const PString& title, int32_t, int32_t) {
 
 ClientApplication::~ClientApplication() {
     CrashReporter::DebugPrint("Ending");
+    isEnding = true;
     // What talks to others falls silent first, while all that it speaks of still stands.
     if (ObjectMaintainer* objects = ObjectMaintainer::Get()) objects->Reset();
     talk.reset();
@@ -353,6 +357,10 @@ void ClientApplication::Quit() {
 void ClientApplication::CaptureScreen() {
     if (ScreenCapture(worldView->CaptureFrames(), GetUserDataFolder())) return;
     CrashReporter::DebugPrint("The picture could not be taken, or not be saved in \"%s\"", GetUserDataFolder());
+}
+
+void ClientApplication::UseChosenResolution(bool on) {
+    if (!isEnding) window->SetResolutionOverride(on ? std::nullopt : std::optional(MainWindow::SizeBeforePlay));
 }
 
 // --- frames ---

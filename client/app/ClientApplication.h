@@ -29,6 +29,7 @@ class IntroMovie;
 class MainWindow;
 class RenderFrame;
 class SceneFigures;
+class ScreenQuestions;
 class SoundSystem;
 class Start;
 class TalkClientLoader;
@@ -56,6 +57,7 @@ public:
 
     void Quit() override;
     void CaptureScreen() override;
+    void UseChosenResolution(bool on) override;
     const wpstring& GetConnectionText() const override { return connection.GetText(); }
     int32_t GetWidth() const { return width; }
     int32_t GetHeight() const { return height; }
@@ -145,6 +147,7 @@ private:
     bool chat = false;
 
     size_t takenSteps = 0;  // of the start-up
+    bool isEnding = false;
     platform::InstanceMark instance;
     bool isConnected = false;
 
@@ -169,6 +172,7 @@ private:
     std::unique_ptr<Start> start;
     std::unique_ptr<SceneFigures> figures;
     std::unique_ptr<UIScreenManager> screens;
+    std::unique_ptr<ScreenQuestions> questions;
     RoomReport rooms;
     std::unique_ptr<TalkClientLoader> talk;
 };

@@ -25,7 +25,6 @@ namespace window_message = platform::message;
 namespace place = platform::place;
 namespace style = platform::style;
 
-constexpr platform::Size SizeBeforePlay{1024, 768};
 constexpr uint32_t FullScreenStyle = style::Popup | style::ClipChildren;
 constexpr uint32_t WindowedStyle = style::ClipChildren | style::Caption | style::SystemMenu | style::MinimizeBox;
 

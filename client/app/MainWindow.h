@@ -33,6 +33,7 @@ public:
     std::optional<platform::Point> CursorPlace() const;
     bool IsMinimized() const { return (window.Style() & platform::style::Minimized) != 0; }
     // The screens before the play screen have a size of their own, whatever the options say.
+    static constexpr platform::Size SizeBeforePlay{1024, 768};
     void SetResolutionOverride(std::optional<platform::Size> size);
     // What the options ask for becomes so. Ends the program when no device can be had any more.
     void ApplyDisplayMode() override;

@@ -1,12 +1,21 @@
 #include "client/gameui/GamePanels.h"
 
-namespace {
+#include "client/gameui/play/ToolbarPanel.h"
+#include "core/ids/Actions.h"
 
-// Those that stand over the land by themselves. The last one made is the first that goes.
-constexpr std::array<PanelRow, 0> ScreenPanels{};
+namespace {
 
 // Those that the toolbar's buttons open.
 constexpr std::array<PanelRow, 0> ToolbarPanels{};
+
+std::unique_ptr<UIPanelController> MakeToolbar(UIController& parent, UIElement*) {
+    return std::make_unique<ToolbarPanel>(parent, ToolbarPanels);
+}
+
+// Those that stand over the land by themselves. The last one made is the first that goes.
+constexpr PanelRow ScreenPanels[] = {
+    {MakeToolbar, action::TOOLBAR},
+};
 
 }  // namespace
 

@@ -4,6 +4,8 @@
 
 #include "client/data/FetchData.h"
 #include "client/events/GameEventRegistry.h"
+#include "client/gameui/GamePanels.h"
+#include "client/gameui/play/PlayScreen.h"
 #include "client/gameui/shell/CharacterSelectionScreen.h"
 #include "client/gameui/shell/CreditsScreen.h"
 #include "client/gameui/shell/DataPatchScreen.h"
@@ -60,7 +62,7 @@ GameScreenManager::GameScreenManager(WorldView& worldView, const UIStage& stage,
     RegisterScreen(DataPatch,
                    [this, &download] { return std::make_unique<DataPatchScreen>(*this, program, download); });
     RegisterScreen(Characters, [this] { return std::make_unique<CharacterSelectionScreen>(*this, program); });
-    RegisterScreen(Play, [this] { return std::make_unique<UISceneScreen>(*this); });
+    RegisterScreen(Play, [this] { return std::make_unique<PlayScreen>(*this, program, gamePanels); });
     RequestScreen(Intro);
 
     UIManager::Get()->SetCursor({MapDataID(layout::Cursor, id_map::Layouts), 0, 0}, true);

@@ -97,6 +97,10 @@ void WorldView::SetViewPosition(const Position& place, bool isNew) {
 // --- every frame ----------------------------------------------------------------------------------------------------
 
 void WorldView::Update() {
+    if (std::exchange(isDrawn, false)) {
+        tellsWhenDrawn = false;
+        if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Fire(game_event::SceneDrawn);
+    }
     const double now = GameClock::GameTime();
     const auto seconds = static_cast<float>(now - std::exchange(updateTime, now));
     if (IWorldObject* const object = FindTarget()) {
@@ -118,6 +122,7 @@ void WorldView::PrepareFrame() {
 void WorldView::DrawFrame() {
     if (!isEnabled) return;
     scene->Draw(camera);
+    isDrawn = tellsWhenDrawn;
     const RGBAColor& color = manager.Effects().color;
     if (color.a > 0) {
         (void)picture->DrawScreenTexture({}, color, platform::BlendFactor::SourceAlpha,

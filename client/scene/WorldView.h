@@ -54,6 +54,9 @@ public:
     void StopSceneEffect() { scene->StopEffect(); }
     bool IsSceneEffectActive() const { return scene->IsEffectActive(); }
 
+    // The next picture of the world raises an event (SceneDrawn).
+    void TellWhenDrawn() { tellsWhenDrawn = true; }
+
     // A picture for the player, in as many tiles as he chose; a single one is the whole screen. Null when it cannot be
     // had.
     RefHandle<Surface> CaptureFrames();
@@ -74,6 +77,7 @@ private:
     CameraView camera;
     Position eye;  // without the shaking
     bool isEnabled = true;
+    bool tellsWhenDrawn = false, isDrawn = false;
     double updateTime = 0;
 
     InstanceID target = InstanceID::Null;

@@ -159,6 +159,10 @@ void PopupQueue::DismissPopup(uint32_t sequence) {
     if (wasSeen) ShowFirst();
 }
 
+bool PopupQueue::IsOpen(uint32_t sequence) const {
+    return std::ranges::find(popups, sequence, [](const auto& each) { return each->sequence; }) != popups.end();
+}
+
 // One that cannot be seen would keep the others waiting for ever.
 void PopupQueue::ShowFirst() {
     while (!popups.empty() && !popups.front()->Show())

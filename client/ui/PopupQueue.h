@@ -32,6 +32,8 @@ public:
     uint32_t ShowPopup(UIController& owner, const StringInfo& text, PopupKind kind, bool replaces = false);
     // 0, and numbers of popups that have gone, change nothing.
     void DismissPopup(uint32_t sequence);
+    // Seen, or waiting to be.
+    bool IsOpen(uint32_t sequence) const;
 
 private:
     void ShowFirst();

@@ -28,6 +28,8 @@ namespace other_property
   const uint32_t Experience = 0x0000002C; // 44
   const uint32_t Name = 0x00000100; // 256
   const uint32_t Container = 0x00000102; // 258
+  const uint32_t WornBy = 0x00000105; // 261
+  const uint32_t Owner = 0x000001F9; // 505
 };
 
 #endif // __OtherProperties_h__

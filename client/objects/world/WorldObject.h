@@ -206,6 +206,7 @@ public:
     // With that of its body, and of those that carry it.
     Vector GetEffectiveScale() const { return visual ? GetOuterScale().ScaledBy(visual->GetScale()) : GetOuterScale(); }
     float GetRadius() const override { return visual ? visual->GetRadius() * scale.z : 0; }
+    bool IsFighting() const override;
     float GetHeight() const override { return visual ? visual->GetHeight() * scale.z : 0; }
     // Those that it moves with; none for what has no shape of its own.
     std::span<const Sphere> GetSpheres() const {

@@ -166,6 +166,12 @@ bool WorldObject::SetStyle(uint32_t, uint32_t style) {
     return true;
 }
 
+// Otherwise he would be in his usual style.
+bool WorldObject::IsFighting() const {
+    const uint32_t style = visual ? visual->GetTargetElement() : 0;
+    return style && style != GetSystemDefaultElement();
+}
+
 void WorldObject::UpdateAnimationTree(float seconds) {
     UpdateAnimation(seconds);
     for (size_t i = 0; i < children.size(); i++)

@@ -395,12 +395,14 @@ float CameraManager::FieldOfView() const {
 }
 
 bool CameraManager::ShowsTarget() const {
-    constexpr uint32_t Always = 1;
+    constexpr uint32_t Always = 1, DuringCombat = 2;
     if (!isFirstPerson) return true;
     const Preferences* const preferences = Preferences::GetInstance();
     const Option* const option =
         preferences ? preferences->FindOption(OptionNamed("VisibleInFirstPerson").key) : nullptr;
-    return option && option->GetChoiceValue() == Always;
+    const uint32_t choice = option ? option->GetChoiceValue() : 0;
+    const ICameraSubject* const target = choice == DuringCombat ? FindTarget() : nullptr;
+    return choice == Always || (target && target->IsFighting());
 }
 
 Heading CameraManager::GetViewHeading() const {

@@ -64,6 +64,7 @@ public:
     // The next picture answers what is drawn within the rectangle of the back buffer; a value that is not 0 is for those who
     // are asked.
     void RequestPick(const platform::PixelRect& rect, uint32_t value) { pickRequest = {rect, value}; }
+    bool IsPicking() const { return pickRequest.has_value(); }
     // Of the last request, nearest first.
     const std::vector<PickEntry>& PickResults() const { return pickResults; }
 

@@ -18,6 +18,7 @@ public:
     virtual float GetHeight() const = 0;
     virtual float GetRadius() const = 0;
     virtual float GetSizeFactor() const { return 1; }
+    virtual bool IsFighting() const { return false; }
     // Where a certain part of it is now, like its head; `beside` is in that part's axes. False when it has none.
     virtual bool FindHook(uint32_t /*kind*/, const Vector& /*beside*/, Position& /*out*/) const { return false; }
 

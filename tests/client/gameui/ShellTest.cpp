@@ -65,6 +65,7 @@ protected:
     // --- the program ---
     void Quit() override { hasQuit = true; }
     void CaptureScreen() override {}
+    void UseChosenResolution(bool) override {}
     NetErrorRecord Connect() override { return connectError.IsSuccess() ? Stage::Connect() : connectError; }
     const wpstring& GetConnectionText() const override { return connectionText; }
     const wpstring& GetHost() const override { return host; }

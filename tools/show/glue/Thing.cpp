@@ -13,38 +13,15 @@
 
 #include "client/glue/GameScriptHost.h"
 #include "client/objects/WeenieObject.h"
-#include "client/services/ReportFile.h"
 #include "core/DeferredCallQueue.h"
 #include "core/GameClock.h"
 #include "platform/Clock.h"
 #include "platform/CodePage.h"
-#include "platform/File.h"
+#include "tools/show/LogReader.h"
 #include "tools/show/Verb.h"
 #include "tools/show/qualities/Stage.h"
 
 namespace {
-
-// Prints what has come to the log since the last time.
-class LogReader {
-public:
-    LogReader() { ReportFile::SetPath(path.c_str()); }
-    ~LogReader() {
-        Show();
-        ReportFile::SetPath("");
-        (void)platform::DeleteFile(path);
-    }
-    void Show() {
-        std::string log;
-        if (!platform::ReadWholeFile(path, log)) return;
-        std::fputs(log.c_str() + std::min(shown, log.size()), stdout);
-        std::fflush(stdout);
-        shown = log.size();
-    }
-
-private:
-    const std::string path = platform::TemporaryFolder() + "/thing.log";
-    size_t shown = 0;
-};
 
 // As the game's frames do it.
 void LetTimePass(double seconds) {

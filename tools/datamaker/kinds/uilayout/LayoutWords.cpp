@@ -34,7 +34,8 @@ constexpr struct {
      "max_width min_height min_widget_height min_widget_width min_width node_away_x node_away_y node_child_connect_x "
      "node_child_connect_y node_height node_parent_connect_x node_parent_connect_y node_width num_stop_locations "
      "parent1x "
-     "parent1y parent2x parent2y right_margin straight_away_pix top_margin x_ x_view y_ y_view"},
+     "parent1y parent2x parent2y precludeheight right_margin straight_away_pix top_margin usage_cursor_x "
+     "usage_cursor_y x_ x_view y_ y_view"},
     {{Float, "float"},
      "alpha_value duration font_color_blue font_color_green font_color_red goal_position goal_x_position "
      "goal_y_position "
@@ -46,7 +47,7 @@ constexpr struct {
      "selection_display textarea tooltip_text_id up_button vertical_scrollbar"},
     {{Id, "id", Referred::State}, "item_normal_state item_selected_state"},
     {{Token, "token"}, "entry tooltip_entry"},
-    {{DataId, "data"}, "armdid font id_picture id_sound music nologininfo stringtable uiscene"},
+    {{DataId, "data"}, "alert armdid font id_picture id_sound music nologininfo stringtable uiscene usage_cursor"},
     {{Text, "text"}, "camera"},
 };
 

@@ -1,0 +1,181 @@
+#include "client/gameui/play/ItemSelectionPanel.h"
+
+#include <utility>
+
+#include "client/events/GameEventRegistry.h"
+#include "client/gameui/common/Player.h"
+#include "client/gameui/play/TargetCycle.h"
+#include "client/glue/calls/OptionCalls.h"
+#include "client/glue/calls/SelectionCalls.h"
+#include "client/input/DirectInputManager.h"
+#include "client/net/GlueMessages.h"
+#include "client/scene/WorldView.h"
+#include "client/scene/picture/WorldScene.h"
+#include "client/ui/UIScreenManager.h"
+#include "core/ids/Actions.h"
+#include "core/ids/BoolProperties.h"
+#include "core/ids/IntProperties.h"
+#include "core/ids/Layouts.h"
+#include "core/ids/OtherProperties.h"
+
+namespace {
+
+constexpr UIName Field("ItemSelectionField");
+constexpr uint32_t UsageCursor = UIName("usage_cursor"), UsageCursorX = UIName("usage_cursor_x"),
+                   UsageCursorY = UIName("usage_cursor_y");
+
+void Select(WeenieObject& player, InstanceID object) {
+    weenie_call::Select(&player, object);
+    (void)SendTarget(object);  // who is not connected selects him all the same
+}
+
+InstanceID Selected() {
+    return weenie_call::Selected(PlayerWeenie());
+}
+
+WorldScene* SceneOf(const UIController& panel) {
+    const UIScreenManager* const screens = panel.GetScreenManager();
+    WorldView* const view = screens ? &screens->GetSceneView() : nullptr;
+    return view && view->HasScene() ? dynamic_cast<WorldScene*>(&view->Scene()) : nullptr;
+}
+
+// Some see and take hold of whatever there is.
+bool MayPickAll(const WeenieObject& player) {
+    constexpr int32_t All = 0x3F;
+    return (player.GetInt(int_property::Kind) & All) == All;
+}
+
+}  // namespace
+
+ItemSelectionPanel::ItemSelectionPanel(UIController& parent)
+    : UIPanelController(parent), field(FindElement(layout::Popups, Field)) {
+    ListenToElement(Field, ui_message::MousePressTop);
+    ListenToMessage(ui_notice::ActionPressed);
+    ListenToMessage(ui_notice::Frame);
+    if (GameEventRegistry* const events = GameEventRegistry::Get()) {
+        events->Register(game_event::ObjectAppeared, *this);
+        events->Register(game_event::SelectionWanted, *this);
+    }
+    if (WeenieObject* const player = PlayerWeenie()) {
+        player->Events().Register(game_event::TargetProposed, *this);
+        player->Events().Register(game_event::UsageCursorChanged, *this);
+    }
+    ObjectMaintainer* const objects = ObjectMaintainer::Get();
+    if (!objects) return;
+    objects->ForEachEntry([this](const ObjectEntry& entry) {
+        if (entry.GetWeenie()) Follow(*entry.GetWeenie());
+    });
+}
+
+ItemSelectionPanel::~ItemSelectionPanel() {
+    DestroyElement(field);
+}
+
+void ItemSelectionPanel::OnMessage(uint32_t message, uintptr_t data) {
+    if (message == ui_notice::ActionPressed) {
+        SelectBy(static_cast<uint32_t>(data));
+    } else if (pick.isPending) {
+        FinishPick();
+    }
+}
+
+// --- clicks on the land ---------------------------------------------------------------------------------------------
+
+void ItemSelectionPanel::OnElementMessage(uint32_t, UIElement*, uint32_t, uintptr_t data) {
+    if (data != action::CLICK_LEFT && data != action::CLICK_RIGHT && data != action::DOUBLE_CLICK_LEFT) return;
+    if (!pick.isPending) StartPick();
+    pick.uses |= data == action::DOUBLE_CLICK_LEFT;
+    pick.examines |= data == action::CLICK_RIGHT;
+}
+
+void ItemSelectionPanel::StartPick() {
+    constexpr uint32_t Things = 1;
+    WorldScene* const scene = SceneOf(*this);
+    if (!scene || scene->IsPicking()) return;
+    const platform::Point mouse = UIManager::Get()->GetCursorPlace();
+    scene->RequestPick({mouse.x, mouse.y, mouse.x + 1, mouse.y + 1}, Things);
+    pick.isPending = true;
+}
+
+void ItemSelectionPanel::FinishPick() {
+    const WorldScene* const scene = SceneOf(*this);
+    if (scene && scene->IsPicking()) return;
+    const Pick done = std::exchange(pick, {});
+    WeenieObject* const player = PlayerWeenie();
+    if (!scene || !player) return;
+    const InstanceID picked{scene->PickResults().empty() ? 0 : scene->PickResults().front().id};
+    const WeenieObject* const object = ObjectMaintainer::Get()->GetWeenieObject(picked);
+    if (object && !object->GetBool(bool_property::CanBePicked) && !MayPickAll(*player)) return;
+    const bool isOwn = object && object->GetIID(other_property::WornBy) == player->GetID();
+    Select(*player, object ? picked : InstanceID::Null);
+    if (done.uses && !isOwn) weenie_call::UseSelected(PlayerWeenie());
+    if (done.examines && object) GameEventRegistry::Get()->Fire(game_event::ExaminationWanted);
+}
+
+void ItemSelectionPanel::OnUsageCursorChanged(WeenieObject&, bool isShown) {
+    if (!field) return;
+    if (!isShown) return field->RestoreCursor();
+    const DataID image = field->GetDataIdProperty(UsageCursor);
+    if (!image) return;
+    field->SaveCursor();
+    field->SetCursor({image, static_cast<uint32_t>(field->GetIntProperty(UsageCursorX)),
+                      static_cast<uint32_t>(field->GetIntProperty(UsageCursorY))});
+}
+
+// --- keys -----------------------------------------------------------------------------------------------------------
+
+void ItemSelectionPanel::SelectBy(uint32_t action) {
+    WeenieObject* const player = PlayerWeenie();
+    if (!player) return;
+    InstanceID target = InstanceID::Null;
+    switch (action) {
+        case action::SELECT_BEFORE: target = weenie_call::SelectedBefore(player); break;
+        case action::SELECT_PROPOSED: target = proposed; break;
+        case action::SELECT_SELF:
+            target = Selected() == player->GetID() ? weenie_call::SelectedBefore(player) : player->GetID();
+            break;
+        case action::CANCEL:
+            // While the mouse turns the view, this ends that alone.
+            if (GetInputManager() && GetInputManager()->IsMouseLook()) return;
+            break;
+        default:
+            if (!FindTarget(action, *player, target)) return;
+    }
+    Select(*player, target);
+}
+
+// --- who comes and goes ---------------------------------------------------------------------------------------------
+
+void ItemSelectionPanel::Follow(WeenieObject& object) {
+    object.Events().Register(game_event::ObjectLeft, *this);
+    object.Events().Register(game_event::StateChanged, *this);
+}
+
+void ItemSelectionPanel::OnObjectAppeared(InstanceID id) {
+    if (WeenieObject* const object = ObjectMaintainer::Get()->GetWeenieObject(id)) Follow(*object);
+}
+
+void ItemSelectionPanel::OnObjectLeft(WeenieObject& source, bool) {
+    source.Events().UnregisterAll(*this);
+    WeenieObject* const player = PlayerWeenie();
+    if (!player || &source == player || Selected() != source.GetID()) return;
+    if (weenie_call::SelectsTargets(player)) {
+        weenie_call::LoseTarget(player, source.GetID());
+        SelectBy(action::SELECT_NEAREST_ENEMY);
+    }
+    if (Selected() == source.GetID()) Select(*player, InstanceID::Null);
+}
+
+// Somebody has died, unless he still is one to be selected.
+void ItemSelectionPanel::OnStateChanged(WeenieObject& source, uint32_t flag) {
+    WeenieObject* const player = PlayerWeenie();
+    if (flag || !player || &source == player || Selected() != source.GetID()) return;
+    if (!source.GetBool(bool_property::HidesByScript)) Select(*player, InstanceID::Null);
+    weenie_call::LoseTarget(player, source.GetID());
+    if (weenie_call::SelectsTargets(player)) SelectBy(action::SELECT_NEAREST_ENEMY);
+}
+
+void ItemSelectionPanel::OnTargetProposed(WeenieObject& source, InstanceID target) {
+    proposed = target;
+    if (weenie_call::SelectsTargets(&source) && !weenie_call::KeepsTarget(&source)) SelectBy(action::SELECT_PROPOSED);
+}

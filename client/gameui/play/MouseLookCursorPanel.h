@@ -1,0 +1,23 @@
+#pragma once
+
+// While the mouse turns the view, and in the first person: both are switched by keys. The wheel over the land brings the view
+// nearer. Popups have the mouse's cursor come back until they are gone.
+
+#include "client/events/GameEventListener.h"
+#include "client/ui/UIController.h"
+
+class MouseLookCursorPanel final : public UIPanelController, private GameEventListener {
+public:
+    explicit MouseLookCursorPanel(UIController& parent);
+    ~MouseLookCursorPanel() override;
+
+private:
+    void OnMessage(uint32_t message, uintptr_t data) override;
+    void OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t message, uintptr_t data) override;
+    void OnPopupsChanged(bool hasGone) override;
+    void Apply();
+
+    UIElement* cursor = nullptr;
+    int32_t popups = 0;  // that are open, or wait
+    bool isMouseLook = false, isFirstPerson = false;
+};

@@ -1,0 +1,299 @@
+#include "client/gameui/play/PlayScreen.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "client/events/GameEventRegistry.h"
+#include "client/gameui/common/Player.h"
+#include "client/glue/calls/OptionCalls.h"
+#include "client/glue/calls/SelectionCalls.h"
+#include "client/glue/calls/TaleCalls.h"
+#include "client/net/GlueMessages.h"
+#include "client/scene/WorldView.h"
+#include "client/services/IProgram.h"
+#include "client/ui/UIScreenManager.h"
+#include "client/ui/UITexts.h"
+#include "core/ids/Layouts.h"
+
+namespace {
+
+constexpr UIName JukeBox("JukeBoxField"), Characters("characterselection");
+constexpr uint32_t ResurrectionTexts = 0x4100000A;
+
+}  // namespace
+
+PlayScreen::PlayScreen(UIScreenManager& screens, IProgram& ofProgram, const PanelTable& panelTable)
+    : UISceneScreen(screens), program(ofProgram), panelRows(panelTable) {
+    GetScreenContext()->PlayMusic(0);
+    program.UseChosenResolution(true);
+    mouseLook.emplace(*this);
+    if (GameEventRegistry* const events = GameEventRegistry::Get()) {
+        events->Register(game_event::PlayerRelocated, *this);
+        events->Register(game_event::LandReady, *this);
+        events->Register(game_event::SceneDrawn, *this);
+        events->Register(game_event::WorldHidden, *this);
+        events->Register(game_event::WorldEntered, *this);
+        events->Register(game_event::LogOutWanted, *this);
+        events->Register(game_event::QuitWanted, *this);
+        events->Register(game_event::ResurrectPressed, *this);
+        events->Register(game_event::OkPressed, *this);
+        events->Register(game_event::LayoutChanged, *this);
+        events->Register(game_event::StoryToggled, *this);
+        events->Register(game_event::StoryEnded, *this);
+    }
+    ListenToMessage(ui_notice::Frame);
+    ListenToMessage(ui_notice::BeforeRelayout);
+    ShowJourney();
+}
+
+PlayScreen::~PlayScreen() {
+    if (!hasLeft) Leave(false);
+    for (const uint32_t each : std::exchange(messages, {}))
+        GetScreenManager()->Popups().DismissPopup(each);
+    while (!panels.empty())
+        panels.pop_back();
+    mouseLook.reset();
+    if (jukeBox) UIManager::Get()->DestroyElement(jukeBox);
+    program.UseChosenResolution(false);
+}
+
+void PlayScreen::SetActive(bool on) {
+    if (!pleaseWait && !death && !question.popup && !story) UISceneScreen::SetActive(on);
+}
+
+void PlayScreen::SetArgument(const wpstring& text) {
+    constexpr uint32_t Notice = 1;
+    if (GameEventRegistry* const events = GameEventRegistry::Get())
+        events->Fire(game_event::TextArrived, Notice, LiteralText(text));
+}
+
+void PlayScreen::OnContextChanged() {
+    GetScreenManager()->RequestScreen(Characters);
+}
+
+// --- the player comes and goes --------------------------------------------------------------------------------------
+
+// His script tells what it knows as soon as it hears that he plays, so everybody listens by then.
+void PlayScreen::OnWorldEntered() {
+    Dismiss(pleaseWait);
+    if (panels.empty()) MakePanels();
+    ListenToMessage(ui_notice::ActionPressed);
+    if (WeenieObject* const player = PlayerWeenie()) {
+        EventRegistry& his = player->Events();
+        his.Register(game_event::DeathChanged, *this);
+        his.Register(game_event::OptionsLoaded, *this);
+        his.Register(game_event::ObjectLeft, *this);
+        his.Register(game_event::MessageShown, *this);
+        his.Register(game_event::ResurrectionOffered, *this);
+        his.Register(game_event::ConfirmationAsked, *this);
+        his.Register(game_event::ScenesShown, *this);
+        GameEventRegistry::Get()->Register(game_event::PopupAnswered, *this);
+        weenie_call::BeginPlay(player);
+    }
+    OnWorldHidden(false);
+}
+
+void PlayScreen::MakePanels() {
+    jukeBox = CreateElementFromLayout(layout::Popups, JukeBox);
+    for (const PanelRow& row : panelRows.screen)
+        panels.push_back({row.make(*this, nullptr), row.action});
+}
+
+void PlayScreen::Leave(bool waits) {
+    if (std::exchange(hasLeft, true)) return;
+    story.reset();
+    Dismiss(death);
+    Dismiss(question.popup);
+    question = {};
+    SetActive(true);
+    if (WeenieObject* const player = PlayerWeenie()) {
+        player->Events().UnregisterAll(*this);
+        weenie_call::KeepOptions(player);
+    }
+    if (waits) {
+        pleaseWait = Ask(InterfaceText("ID_Wait_PleaseWait"), PopupKind::Wait, false);
+        while (!panels.empty())
+            panels.pop_back();
+    }
+    const ObjectMaintainer* const objects = ObjectMaintainer::Get();
+    (void)SendLeaveWorld(objects ? objects->PlayerID() : InstanceID::Null);  // without a connection he is out already
+    ScriptHost::ResetCommandsGlobal();
+}
+
+void PlayScreen::OnQuitWanted() {
+    weenie_call::KeepOptions(PlayerWeenie());
+    program.Quit();
+}
+
+void PlayScreen::OnObjectLeft(WeenieObject& source, bool) {
+    source.Events().UnregisterAll(*this);
+}
+
+// --- what he is asked and told --------------------------------------------------------------------------------------
+
+uint32_t PlayScreen::Ask(const StringInfo& text, PopupKind kind, bool replaces) {
+    return GetScreenManager()->Popups().ShowPopup(*this, text, kind, replaces);
+}
+
+void PlayScreen::Dismiss(uint32_t& popup) {
+    GetScreenManager()->Popups().DismissPopup(std::exchange(popup, 0));
+}
+
+void PlayScreen::ShowDeath(const StringInfo& name) {
+    Dismiss(death);
+    if (name.IsValid()) {
+        StringInfo text;
+        text.Set(StringHash("ID_ResurrectionPrompt"), ResurrectionTexts);
+        text.SetVariableStringInfo(StringHash("PLAYER"), name);
+        death = Ask(text, PopupKind::Confirmation, true);
+    } else {
+        death = Ask(InterfaceText("ID_Death_YouDied"), PopupKind::Resurrect, true);
+    }
+}
+
+void PlayScreen::OnDeathChanged(WeenieObject&, bool isDead) {
+    if (isDead) {
+        SetActive(false);
+        ShowDeath({});
+    } else {
+        Dismiss(death);
+        SetActive(true);
+    }
+}
+
+void PlayScreen::OnResurrectionOffered(WeenieObject&, const StringInfo& name) {
+    ShowDeath(name);
+}
+
+void PlayScreen::OnResurrectPressed(uint32_t popup) {
+    if (popup != death || popup == 0) return;
+    death = 0;
+    weenie_call::AcceptResurrection(PlayerWeenie());
+}
+
+void PlayScreen::OnConfirmationAsked(WeenieObject&, InstanceID first, InstanceID second, uint32_t value,
+                                     const StringInfo& text) {
+    Dismiss(question.popup);
+    question = {Ask(text, PopupKind::Confirmation, true), first, second, value};
+}
+
+void PlayScreen::OnPopupAnswered(uint32_t popup, bool isYes) {
+    if (popup == 0) return;
+    if (popup == death) {
+        if (isYes) {
+            death = 0;
+            weenie_call::AcceptResurrection(PlayerWeenie());
+        } else {
+            weenie_call::DeclineResurrection(PlayerWeenie());
+            ShowDeath({});
+        }
+    } else if (popup == question.popup) {
+        const Question answered = std::exchange(question, {});
+        if (isYes) weenie_call::Confirm(PlayerWeenie(), answered.first, answered.second, answered.value);
+    }
+}
+
+void PlayScreen::OnMessageShown(WeenieObject&, const StringInfo& text, bool replaces) {
+    messages.push_back(Ask(text, PopupKind::Message, replaces));
+}
+
+// --- the world behind -----------------------------------------------------------------------------------------------
+
+// He sees how he travels until the land around him is there, and whatever else is to be seen is over.
+void PlayScreen::ShowJourney() {
+    WorldView& world = GetScreenManager()->GetSceneView();
+    if (!world.HasScene()) return;
+    isPlaceReady&& hasNoCinematic ? world.StopSceneEffect() : world.StartSceneEffect();
+}
+
+void PlayScreen::OnPlayerRelocated() {
+    isPlaceReady = false;
+    if (!isStoryActive) ShowJourney();
+}
+
+void PlayScreen::OnLandReady() {
+    if (std::exchange(isPlaceReady, true)) return;
+    std::exchange(isStoryActive, false) ? UpdateStory({}) : ShowJourney();
+    GetScreenManager()->GetSceneView().TellWhenDrawn();
+}
+
+void PlayScreen::OnSceneDrawn() {
+    (void)SendSceneDrawn();
+}
+
+void PlayScreen::OnWorldHidden(bool isHidden) {
+    hasNoCinematic = !isHidden;
+    ShowJourney();
+}
+
+// --- a story ----------------------------------------------------------------------------------------------------------
+
+void PlayScreen::OnScenesShown(WeenieObject&, const gmSceneInfoList& scenes) {
+    if (!story) story = std::make_unique<StoryPanel>(*this, scenes, true);
+}
+
+void PlayScreen::OnStoryToggled(bool isActive, const gmSceneInfoList& scenes) {
+    isStoryActive = isActive || (isStoryActive && !isPlaceReady);  // it goes on until he can see the land
+    hasNoCinematic = !isActive;
+    UpdateStory(scenes);
+}
+
+void PlayScreen::OnStoryEnded(const gmSceneInfoList& scenes) {
+    if (isStoryActive) return;
+    story.reset();
+    hasNoCinematic = true;
+    ShowJourney();
+    weenie_call::EndStory(PlayerWeenie(), scenes);
+}
+
+void PlayScreen::UpdateStory(const gmSceneInfoList& scenes) {
+    if (!isStoryActive) return OnStoryEnded(scenes);
+    if (!story) story = std::make_unique<StoryPanel>(*this, scenes, false);
+}
+
+// --- where his windows stand ----------------------------------------------------------------------------------------
+
+void PlayScreen::OnOptionsLoaded(WeenieObject& source) {
+    GameplayOptionsProfile options;
+    if (!weenie_call::GetOptions(&source, options)) return;
+    UISaveLocations places;
+    options.GetSaveLocations(places);
+    (void)RestoreElementLocations(places);
+}
+
+void PlayScreen::OnLayoutChanged() {
+    UISaveLocations places;
+    const WeenieObject* const player = PlayerWeenie();
+    if (!player || !StoreElementLocations(places)) return;
+    weenie_call::SetWindowPlaces(player, places);
+    weenie_call::KeepWindows(player);
+}
+
+void PlayScreen::OnScreenChanges() {
+    UISaveLocations places;
+    if (weenie_call::GetWindowPlaces(PlayerWeenie(), places)) (void)RestoreElementLocations(places);
+}
+
+// --- keys -----------------------------------------------------------------------------------------------------------
+
+void PlayScreen::OnMessage(uint32_t message, uintptr_t data) {
+    if (message == ui_notice::Frame) {
+        if (std::exchange(wantsToLeave, false)) Leave(true);
+    } else if (message == ui_notice::BeforeRelayout) {
+        OnScreenChanges();
+    } else if (data == action::INTERFACE) {
+        if (!hasLeft) SetActive(!IsShown());
+    } else if (data == action::USE) {
+        weenie_call::UseSelected(PlayerWeenie());
+    } else if (data == action::LEAVE) {
+        wantsToLeave = true;
+    } else {
+        TogglePanel(static_cast<uint32_t>(data));
+    }
+}
+
+void PlayScreen::TogglePanel(uint32_t action) {
+    const auto found = std::ranges::find_if(
+        panels, [action](const Panel& each) { return each.controller && each.action && each.action == action; });
+    if (found != panels.end() && IsShown()) found->controller->SetActive(!found->controller->IsShown());
+}

@@ -1,0 +1,162 @@
+#include "client/gameui/play/ToolbarPanel.h"
+
+#include <algorithm>
+
+#include "client/events/GameEventRegistry.h"
+#include "client/gameui/common/Player.h"
+#include "client/glue/calls/SelectionCalls.h"
+#include "client/glue/calls/TradeCalls.h"
+#include "client/outside/HelpComponent.h"
+#include "client/sound/SoundSystem.h"
+#include "client/ui/UITexts.h"
+#include "core/ids/Layouts.h"
+
+namespace {
+
+constexpr UIName Bar("ToolbarField"), LeftSide("LeftSidePanel"), RightSide("RightSidePanel");
+constexpr uint32_t DismountButton = UIName("DismountButton"), ConsignmentsButton = UIName("ConsignmentsButton"),
+                   RightWing = UIName("RightWingField"), LeftWing = UIName("LeftWingField"),
+                   Dismount = UIName("dismount"), Consignments = UIName("consignments"), Alert = UIName("alert"),
+                   PrecludeHeight = UIName("precludeheight");
+constexpr uint32_t HelpTexts = 0x4100004E;
+
+// A button that comes and goes, and the part of the strip that makes room for it. Null where one of them is missing.
+UIElement* ShowWing(UIElement* bar, uint32_t button, uint32_t wing, uint32_t state, bool on) {
+    UIElement* const shown = bar ? bar->FindDescendantById(button) : nullptr;
+    UIElement* const room = bar ? bar->FindDescendantById(wing) : nullptr;
+    if (!shown || !room) return nullptr;
+    shown->SetVisible(on);
+    room->SetState(on ? state : ui_state::Stateless);
+    return shown;
+}
+
+void TellWhatHelpLacks() {
+    StringInfo text;
+    text.Set(StringHash("ID_MirewellHelp_MissingXML4"), string_table::Interface);
+    if (WeenieObject* const player = PlayerWeenie())
+        player->Events().Fire(game_event::MessageShown, *player, text, false);
+}
+
+void SetHelpOpen(bool on) {
+    HelpComponent* const help = HelpComponent::Get();
+    if (!help) return;
+    if (!on) {
+        help->TerminateHelpPlugin();
+    } else if (!help->ShowTopic(0, HelpTexts) && help->IsXmlLibraryMissing()) {
+        TellWhatHelpLacks();
+    }
+}
+
+void SetPluginManagerOpen(bool on) {
+    HelpComponent* const help = HelpComponent::Get();
+    if (!help) return;
+    if (!on) {
+        help->TerminatePluginManager();
+    } else if (!help->RunPluginManager() && help->IsXmlLibraryMissing()) {
+        TellWhatHelpLacks();
+    }
+}
+
+bool IsHelpOpen() {
+    return HelpComponent::Get() && HelpComponent::Get()->HasHelpPlugin();
+}
+
+}  // namespace
+
+ToolbarPanel::ToolbarPanel(UIController& parent, std::span<const PanelRow> panelRows)
+    : UIPanelController(parent),
+      bar(FindElement(layout::Toolbar, Bar)),
+      leftSide(FindElement(layout::Toolbar, LeftSide)),
+      rightSide(FindElement(layout::Toolbar, RightSide)),
+      wasHelpOpen(IsHelpOpen()) {
+    for (const PanelRow& row : panelRows) {
+        entries.push_back({row, row.make(*this, bar)});
+        if (row.field) ListenToElement(row.field, ui_message::SetShowState);
+    }
+    ShowHints();
+    ShowWing(bar, DismountButton, RightWing, Dismount, false);
+    ShowWing(bar, ConsignmentsButton, LeftWing, Consignments, false);
+    ListenToMessage(ui_notice::ActionPressed);
+    ListenToElement(DismountButton, ui_message::MouseRelease);
+    ListenToElement(ConsignmentsButton, ui_message::MouseRelease);
+    if (WeenieObject* const player = PlayerWeenie()) {
+        player->Events().Register(game_event::MountChanged, *this);
+        player->Events().Register(game_event::ConsignmentsAllowed, *this);
+    }
+    SetActive(true);
+}
+
+ToolbarPanel::~ToolbarPanel() {
+    while (!entries.empty())
+        entries.pop_back();
+    DestroyElement(bar);
+    DestroyElement(leftSide);
+    DestroyElement(rightSide);
+    SetHelpOpen(false);
+}
+
+void ToolbarPanel::SetActive(bool on) {
+    UIPanelController::SetActive(on);
+    const bool isShown = IsShown();
+    if (bar) bar->SetVisible(isShown);
+    const int32_t height = bar && isShown ? bar->GetIntProperty(PrecludeHeight) : 0;
+    if (GameEventRegistry* const events = GameEventRegistry::Get())
+        events->Fire(game_event::BottomInsetChanged, static_cast<uint32_t>(height));
+    if (!isShown) wasHelpOpen = IsHelpOpen();
+    SetHelpOpen(isShown && wasHelpOpen);
+}
+
+void ToolbarPanel::OnMessage(uint32_t, uintptr_t data) {
+    if (!IsShown()) return;
+    switch (data) {
+        case action::CLICK_RIGHT: return Toggle(action::EXAMINATION);
+        case action::HELP: return SetHelpOpen(!IsHelpOpen());
+        case action::HELP_PLUGINS:
+            return SetPluginManagerOpen(!HelpComponent::Get() || !HelpComponent::Get()->HasPluginManager());
+        default: Toggle(static_cast<uint32_t>(data));
+    }
+}
+
+void ToolbarPanel::Toggle(uint32_t action) {
+    const auto found = std::ranges::find_if(
+        entries, [action](const Entry& each) { return each.panel && each.row.action && each.row.action == action; });
+    if (found != entries.end()) found->panel->SetActive(!found->panel->IsShown());
+}
+
+void ToolbarPanel::OnElementMessage(uint32_t elementId, UIElement*, uint32_t message, uintptr_t) {
+    if (message == ui_message::SetShowState) return OnShownOrHidden(elementId);
+    if (elementId == DismountButton) weenie_call::Dismount(PlayerWeenie());
+    if (elementId == ConsignmentsButton) weenie_call::OpenConsignments(PlayerWeenie());
+}
+
+void ToolbarPanel::OnShownOrHidden(uint32_t field) {
+    for (const Entry& opened : entries) {
+        if (opened.row.field != field || opened.row.group == PanelGroup::None || !opened.panel->IsShown()) continue;
+        for (const Entry& other : entries) {
+            if (&other != &opened && other.row.group == opened.row.group) other.panel->SetActive(false);
+        }
+    }
+    ShowHints();
+}
+
+void ToolbarPanel::ShowHints() {
+    for (const Entry& each : entries) {
+        UIElement* const button = each.row.button ? UIManager::Get()->FindElement(each.row.button) : nullptr;
+        if (!button) continue;
+        StringInfo hint = InterfaceText(each.row.tooltip);
+        const bool isOpen = each.panel->IsShown();
+        hint.SetVariableStringInfo(StringHash("value"),
+                                   InterfaceText(isOpen ? "ID_Toolbar_TT_Hide" : "ID_Toolbar_TT_Show"));
+        button->SetTooltipText(hint);
+    }
+}
+
+void ToolbarPanel::OnMountChanged(WeenieObject&, bool isMounted) {
+    ShowWing(bar, DismountButton, RightWing, Dismount, isMounted);
+}
+
+void ToolbarPanel::OnConsignmentsAllowed(WeenieObject&, bool areAllowed) {
+    const UIElement* const button = ShowWing(bar, ConsignmentsButton, LeftWing, Consignments, areAllowed);
+    const DataID alert = button ? button->GetDataIdProperty(Alert) : 0;
+    if (areAllowed && alert && SoundSystem::Get()) (void)SoundSystem::Get()->PlaySound({.id = alert});
+}
