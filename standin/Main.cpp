@@ -14,12 +14,14 @@
 #include <optional>
 #include <vector>
 
+#include "client/scene/land/RgnData.h"
 #include "core/document/PFileParser.h"
 #include "platform/Clock.h"
 #include "platform/CodePage.h"
 #include "platform/File.h"
 #include "standin/chat/ChatService.h"
 #include "standin/game/GameService.h"
+#include "standin/game/Realm.h"
 #include "standin/login/LoginService.h"
 #include "standin/online/OnlineService.h"
 #include "tools/show/qualities/Delivery.h"
@@ -43,7 +45,7 @@ bool ReadThings(const std::string& rules, const Stage& stage, ThingBook& things,
     const std::string folder = rules.substr(0, rules.rfind('.'));
     std::vector<platform::FolderEntry> files;
     (void)platform::ListFolder(folder, files);
-    bool isSound = stage.IsReady();
+    bool isSound = stage.IsReady() && RgnData::SetCurrentByNumber(Realm::Region);  // places are measured by it
     for (const platform::FolderEntry& file : files) {
         if (file.name.ends_with(".things")) isSound = things.ReadFile(folder + "/" + file.name) && isSound;
     }

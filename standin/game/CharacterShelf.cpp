@@ -1,6 +1,15 @@
 #include "standin/game/CharacterShelf.h"
 
-#include "core/PackFields.h"
+#include <algorithm>
+#include <cstdio>
+
+#include "client/qualities/records/gmCharGenResult.h"
+#include "core/document/PFileParser.h"
+#include "platform/CodePage.h"
+#include "platform/File.h"
+#include "standin/game/Said.h"
+#include "tools/datamaker/kinds/qualities/QualitiesText.h"
+#include "tools/show/qualities/QualitiesPrinter.h"
 
 namespace standin {
 
@@ -11,13 +20,131 @@ constexpr uint64_t IdsOfCharacters = uint64_t{0x2301} << 48;  // are heard befor
 enum Opcode : uint32_t {
     Delete = 0x10029,
     Deleted = 0x10029,
+    Create = 0x1002A,
     Restore = 0x10051,
+    AllCharacters = 0x10055,
     Added = 0x10057,
     DataFinished = 0x1003B
 };
-constexpr uint32_t Done = 1, NoSuchCharacter = 5;
+enum Result : uint32_t { Done = 1, NameInUse = 3, NoSuchCharacter = 5 };
+constexpr uint64_t FirstId = 0x200000001;
+
+// Files are UTF-8, whatever the clients' texts are.
+class TextsAreUtf8 {
+public:
+    TextsAreUtf8() { platform::SetDefaultCodePage(65001); }
+    TextsAreUtf8(const TextsAreUtf8&) = delete;
+    TextsAreUtf8& operator=(const TextsAreUtf8&) = delete;
+    ~TextsAreUtf8() { platform::SetDefaultCodePage(before); }
+
+private:
+    const unsigned before = platform::DefaultCodePage();
+};
 
 }  // namespace
+
+CharacterShelf::CharacterShelf(CharacterSet first, std::string ownFolder)
+    : beginners(std::move(first)), folder(std::move(ownFolder)) {
+    if (!folder.empty()) ReadAll();
+}
+
+// --- files ---
+
+void CharacterShelf::ReadAll() {
+    const TextsAreUtf8 texts;
+    const RecordText text([](std::string_view) { return 0; });
+    std::vector<platform::FolderEntry> files;
+    (void)platform::ListFolder(folder, files);
+    std::ranges::sort(files, {}, &platform::FolderEntry::name);
+    for (const platform::FolderEntry& file : files) {
+        const std::string path = folder + "/" + file.name;
+        if (!file.name.ends_with(".txt")) continue;
+        PFileNode document;
+        auto character = std::make_unique<Character>();
+        PString account;
+        const bool isRead = PFileParser().ParseFile(document, path.c_str());
+        for (const RefHandle<PFileNode>& node : document.Children()) {
+            if (node->ValueIs("account")) text.ReadBelow(*node, account);
+            if (node->ValueIs("character")) text.Read(*node, character->entry);
+            if (node->ValueIs("place")) text.ReadBelow(*node, character->place);
+            if (node->ValueIs("properties")) ReadProperties(text, *node, character->qualities);
+            if (node->ValueIs("kept")) character->kept.CopyFrom(*node);
+        }
+        const PFileDiagnostics* const diagnostics = document.Diagnostics();
+        for (const PString& message : diagnostics ? diagnostics->messages : std::vector<PString>())
+            std::fprintf(stderr, "%s\n", message.Text());
+        if (!isRead || account.IsEmpty() || !ids.insert(character->entry.id).second) {
+            std::fprintf(stderr, "%s tells of no character\n", path.c_str());
+            continue;
+        }
+        character->account = account.Text();
+        accounts[character->account].push_back(std::move(character));
+    }
+}
+
+void CharacterShelf::Write(Character& character) const {
+    character.isNews = false;
+    if (folder.empty() || character.entry.id == InstanceID::Null) return;
+    const TextsAreUtf8 texts;
+    PFileNode document;
+    document.AddStringChild("account")->NewChild()->SetString(character.account.c_str());
+    RecordPrinter::AddField(document, "character", character.entry);
+    if (character.place.cellId) RecordPrinter::AddField(document, "place", character.place);
+    PrintProperties(*document.AddStringChild("properties"), character.qualities);
+    const auto kept = MakeRef<PFileNode>(character.kept);
+    kept->SetString("kept");
+    document.AddChild(kept);
+    char name[32];
+    std::snprintf(name, sizeof(name), "/%016llx.txt", static_cast<unsigned long long>(character.entry.id));
+    const bool isWritten = (platform::IsFolder(folder) || platform::CreateFolder(folder)) &&
+                           PFileParser().WriteFile(document, (folder + name).c_str());
+    if (!isWritten) std::fprintf(stderr, "game: %s%s cannot be written\n", folder.c_str(), name);
+}
+
+void CharacterShelf::Turn() {
+    for (auto& [account, characters] : accounts) {
+        for (const auto& character : characters) {
+            if (character->isNews) Write(*character);
+        }
+    }
+}
+
+// --- who belongs to whom ---
+
+InstanceID CharacterShelf::NewId(InstanceID wanted) {
+    for (uint64_t next = FirstId; !ids.insert(wanted).second; next++)
+        wanted = static_cast<InstanceID>(next);
+    return wanted;
+}
+
+CharacterShelf::Characters& CharacterShelf::Of(const std::string& account) {
+    const auto [found, isNew] = accounts.try_emplace(account);
+    Characters& characters = found->second;
+    for (const CharacterEntry& entry : isNew ? beginners.entries : CharacterSet::Entries()) {
+        auto character = std::make_unique<Character>();
+        character->account = account;
+        character->entry = entry;
+        if (entry.id != InstanceID::Null) character->entry.id = NewId(entry.id);
+        characters.push_back(std::move(character));
+    }
+    return characters;
+}
+
+Character* CharacterShelf::Find(const std::string& account, InstanceID id) {
+    if (id == InstanceID::Null) return nullptr;
+    Characters& characters = Of(account);
+    const auto found = std::ranges::find(characters, id, [](const auto& each) { return each->entry.id; });
+    return found == characters.end() || (*found)->entry.waitsForDeletion ? nullptr : found->get();
+}
+
+bool CharacterShelf::IsTaken(const wpstring& name) const {
+    return std::ranges::any_of(accounts, [&](const auto& account) {
+        return std::ranges::any_of(account.second,
+                                   [&](const auto& each) { return each->entry.name.CompareCase(name, false) == 0; });
+    });
+}
+
+// --- what clients ask ---
 
 void CharacterShelf::ListenTo(GameServer& server) {
     server.hear = [this, &server, others = server.hear](Session& client, Message& heard) {
@@ -33,52 +160,84 @@ bool CharacterShelf::Hear(GameServer& server, Session& client, const Message& me
     if (message.queue == DataQueue || !PackFields(cursor, opcode)) return false;
     InstanceID id = InstanceID::Null;
     PString account;
-    if (opcode == Delete && PackFields(cursor, account, id)) {
-        const CharacterEntry* const character = Mark(server, client, id, true);
-        Tell(client, Deleted, character ? Done : NoSuchCharacter, 0u);
-        if (character) TellSet(client, server.AccountOf(client));
-        return true;
+    const std::string& player = server.AccountOf(client);
+    switch (opcode) {
+        case Create: {
+            gmCharGenResult choices;
+            CharacterEntry made;
+            const bool isWhole = PackFields(cursor, account, choices);
+            const uint32_t result = isWhole ? Make(server, client, choices, made) : NoSuchCharacter;
+            Tell(client, Added, result, made, 0u);
+            if (result == Done) TellSet(client, player);
+            return true;
+        }
+        case Delete: {
+            const bool isDone = PackFields(cursor, account, id) && Mark(server, client, id, true);
+            Tell(client, Deleted, isDone ? Done : NoSuchCharacter, 0u);
+            if (isDone) TellSet(client, player);
+            return true;
+        }
+        case Restore: {
+            const Character* const character = PackFields(cursor, id) ? Mark(server, client, id, false) : nullptr;
+            Tell(client, Added, character ? Done : NoSuchCharacter, character ? character->entry : CharacterEntry(),
+                 0u);
+            return true;
+        }
+        default: return false;
     }
-    if (opcode != Restore || !PackFields(cursor, id)) return false;
-    const CharacterEntry* const character = Mark(server, client, id, false);
-    Tell(client, Added, character ? Done : NoSuchCharacter, character ? *character : CharacterEntry(), 0u);
-    return true;
 }
 
-CharacterSet& CharacterShelf::SetOf(const std::string& account) {
-    CharacterSet& set = accounts.try_emplace(account, characters).first->second;
-    set.account = PString(account);
-    return set;
+uint32_t CharacterShelf::Make(GameServer& server, Session& client, const gmCharGenResult& choices,
+                              CharacterEntry& made) {
+    constexpr size_t MostCharacters = 50;  // who waits for his deletion counts, too
+    const std::string& account = server.AccountOf(client);
+    Characters& characters = Of(account);
+    const auto isHere = [](const auto& each) {
+        return each->entry.id != InstanceID::Null && !each->entry.waitsForDeletion;
+    };
+    const auto living = std::ranges::count_if(characters, isHere);
+    const bool isFull =
+        (beginners.slotLimit > 0 && living >= beginners.slotLimit) || characters.size() >= MostCharacters;
+    auto character = std::make_unique<Character>();
+    if (isFull || !judge(choices, *character)) return NoSuchCharacter;
+    if (IsTaken(choices.text)) return NameInUse;
+    character->account = account;
+    character->entry.id = NewId(static_cast<InstanceID>(FirstId));
+    character->entry.name = choices.text;
+    made = character->entry;
+    Write(*character);
+    characters.push_back(std::move(character));
+    server.tell(account, "makes " + std::string(made.name.ToNarrow().Text()));
+    return Done;
 }
 
-const CharacterEntry* CharacterShelf::Find(const std::string& account, InstanceID id) {
-    const CharacterSet& set = SetOf(account);
-    const int32_t index = set.FindEntry(id);
-    const CharacterEntry* const found = index < 0 ? nullptr : &set.entries[static_cast<size_t>(index)];
-    return found && !found->waitsForDeletion ? found : nullptr;
-}
-
-CharacterEntry* CharacterShelf::Mark(GameServer& server, Session& client, InstanceID id, bool waitsForDeletion) {
-    CharacterSet& set = SetOf(server.AccountOf(client));
-    const int32_t index = set.FindEntry(id);
-    if (index < 0) return nullptr;
-    CharacterEntry& character = set.entries[static_cast<size_t>(index)];
-    character.waitsForDeletion = waitsForDeletion;
+Character* CharacterShelf::Mark(GameServer& server, Session& client, InstanceID id, bool waitsForDeletion) {
+    Characters& characters = Of(server.AccountOf(client));
+    const auto found = std::ranges::find(characters, id, [](const auto& each) { return each->entry.id; });
+    if (found == characters.end() || id == InstanceID::Null) return nullptr;
+    Character& character = **found;
+    character.entry.waitsForDeletion = waitsForDeletion;
+    Write(character);
     server.tell(server.AccountOf(client),
-                (waitsForDeletion ? "deletes " : "restores ") + std::string(character.name.ToNarrow().Text()));
+                (waitsForDeletion ? "deletes " : "restores ") + std::string(character.entry.name.ToNarrow().Text()));
     return &character;
+}
+
+void CharacterShelf::TellSet(Session& client, const std::string& account) {
+    CharacterSet set = beginners;
+    set.account = PString(account);
+    set.entries.clear();
+    for (const auto& character : Of(account))
+        set.entries.push_back(character->entry);
+    Tell(client, AllCharacters, set);
 }
 
 template <class... Fields>
 void CharacterShelf::Tell(Session& client, uint32_t message, Fields... fields) {
-    PackCursor measure;
-    PackFields(measure, message, fields...);
     Message said;
     said.id = IdsOfCharacters | ++messages;
     said.queue = GlueQueue;
-    said.data.resize(static_cast<size_t>(measure.Position()));
-    PackCursor cursor = PackCursor::ToPack(said.data);
-    PackFields(cursor, message, fields...);
+    said.data = Said(message, fields...);
     client.Send(said);
 }
 

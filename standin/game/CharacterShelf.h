@@ -1,38 +1,71 @@
 #pragma once
 
-// The characters of those who play: each account has the same ones, and may have some of them deleted and brought back. That
-// lasts as long as the server.
+// The characters of those who play. Each has a file of its own, which a person can read and edit; there he is again with all he has
+// when the server begins anew. A new account has some already, and makes others.
 
+#include <functional>
+#include <map>
+#include <set>
+
+#include "client/qualities/Qualities.h"
 #include "client/qualities/appearance/CharacterSet.h"
+#include "core/document/PFileNode.h"
 #include "standin/game/GameServer.h"
+
+class gmCharGenResult;
 
 namespace standin {
 
+struct Character {
+    std::string account;
+    CharacterEntry entry;
+    Position place;       // where he stood last; cell 0 before he has been in the world
+    Qualities qualities;  // his own
+    PFileNode kept;       // what scripts keep of him, by its names (KeptValues.h)
+    bool isNews = false;  // his file is older
+};
+
 class CharacterShelf {
 public:
-    // Those whom each account has in the beginning.
-    explicit CharacterShelf(CharacterSet first) : characters(std::move(first)) {}
+    // Those whom each account has in the beginning. Without a folder, all are forgotten in the end.
+    explicit CharacterShelf(CharacterSet first, std::string folder = {});
     CharacterShelf(const CharacterShelf&) = delete;
     CharacterShelf& operator=(const CharacterShelf&) = delete;
 
     // Some of what concerns them is sent to the server of the world. Both must live as long.
     void ListenTo(GameServer& server);
-
     // Null when the account has none of that id, or one that waits for its deletion.
-    const CharacterEntry* Find(const std::string& account, InstanceID id);
+    Character* Find(const std::string& account, InstanceID id);
+    // Writes what is news.
+    void Turn();
+
+    // Whether somebody may be made, and how he looks then.
+    std::function<bool(const gmCharGenResult& choices, Character& made)> judge = [](const auto&, auto&) {
+        return false;
+    };
 
 private:
+    using Characters = std::vector<std::unique_ptr<Character>>;
+
     // False for what does not concern them.
     bool Hear(GameServer& server, Session& client, const Message& message);
+    uint32_t Make(GameServer& server, Session& client, const gmCharGenResult& choices, CharacterEntry& made);
     // Null when there is no such character.
-    CharacterEntry* Mark(GameServer& server, Session& client, InstanceID id, bool waitsForDeletion);
-    CharacterSet& SetOf(const std::string& account);
-    void TellSet(Session& client, const std::string& account) { Tell(client, 0x10055, SetOf(account)); }
+    Character* Mark(GameServer& server, Session& client, InstanceID id, bool waitsForDeletion);
+    Characters& Of(const std::string& account);
+    bool IsTaken(const wpstring& name) const;
+    InstanceID NewId(InstanceID wanted);
+    void TellSet(Session& client, const std::string& account);
     template <class... Fields>
     void Tell(Session& client, uint32_t message, Fields... fields);
 
-    CharacterSet characters;
-    std::map<std::string, CharacterSet> accounts;
+    void ReadAll();
+    void Write(Character& character) const;
+
+    const CharacterSet beginners;
+    const std::string folder;
+    std::map<std::string, Characters> accounts;
+    std::set<InstanceID> ids;
     uint32_t messages = 0;
 };
 

@@ -2,9 +2,7 @@
 
 #include <cstdio>
 
-#include "core/ids/TextProperties.h"
 #include "standin/chat/ChatWire.h"
-#include "standin/game/CharacterShelf.h"
 #include "standin/game/DataShelf.h"
 #include "standin/game/Realm.h"
 #include "standin/game/TalkRelay.h"
@@ -22,13 +20,10 @@ public:
           world(std::move(servers[1])),
           talk(*characters, chatEngine, OpenPort),
           data(*characters, ".run/changes"),
-          shelf(text.characters) {
+          shelf(text.characters, ".run/characters") {
         shelf.ListenTo(*characters);
         shelf.ListenTo(*world);
-        if (!text.things) return;
-        traveller = text.things->Find("traveller");
-        realm = std::make_unique<Realm>(*characters, *world, *text.things);
-        realm->findCharacter = [this](const std::string& account, InstanceID id) { return FindCharacter(account, id); };
+        if (text.things) realm = std::make_unique<Realm>(*characters, *world, shelf, *text.things);
     }
     bool Start(const std::string& rules) { return !realm || realm->Start(rules); }
 
@@ -48,24 +43,10 @@ private:
         return socket;
     }
 
-    // A traveller, with the looks and the name that the player gave him.
-    const ThingText* FindCharacter(const std::string& account, InstanceID id) {
-        const CharacterEntry* const character = shelf.Find(account, id);
-        if (!character || !traveller) return nullptr;
-        player = *traveller;
-        player.body.visual = character->visual;
-        StringInfo name;
-        name.SetLiteral(character->name, true);
-        player.body.weenie.Set<PropertyKind::StringInfo>(text_property::Name, name);
-        return &player;
-    }
-
     const std::unique_ptr<GameServer> characters, world;
     TalkRelay talk;
     DataShelf data;
     CharacterShelf shelf;
-    const ThingText* traveller = nullptr;
-    ThingText player;  // who enters
     std::unique_ptr<Realm> realm;
 };
 

@@ -1,6 +1,8 @@
 #include "standin/game/Realm.h"
 
+#include "client/glue/calls/ScriptCharacterGen.h"
 #include "client/objects/PlayerReports.h"
+#include "client/qualities/records/gmCharGenResult.h"
 #include "core/DeferredCallQueue.h"
 #include "core/GameClock.h"
 #include "standin/game/RealmCalls.h"
@@ -24,8 +26,9 @@ enum Opcode : uint32_t {
 
 }  // namespace
 
-Realm::Realm(GameServer& characterServer, GameServer& worldServer, const ThingBook& texts)
-    : characters(characterServer), world(worldServer), things(texts) {
+Realm::Realm(GameServer& characterServer, GameServer& worldServer, CharacterShelf& shelf, const ThingBook& texts)
+    : characters(characterServer), world(worldServer), players(shelf), things(texts) {
+    players.judge = [this](const gmCharGenResult& choices, Character& made) { return Judge(choices, made); };
     characters.hear = [this, others = characters.hear](Session& client, Message& message) {
         if (!HearOutside(client, message)) others(client, message);
     };
@@ -39,7 +42,9 @@ Realm::Realm(GameServer& characterServer, GameServer& worldServer, const ThingBo
     };
 }
 
-Realm::~Realm() = default;
+Realm::~Realm() {
+    players.judge = [](const auto&, auto&) { return false; };
+}
 
 bool Realm::Start(const std::string& program) {
     if (!scripts.Load(program)) return false;
@@ -64,7 +69,7 @@ bool Realm::Start(const std::string& program) {
 }
 
 void Realm::Turn(double seconds) {
-    constexpr double LookPause = 0.25;
+    constexpr double LookPause = 0.25, KeepingPause = 2;
     now = seconds;
     GameClock::Update();
     GameClock::AdvanceTo(now);
@@ -78,6 +83,11 @@ void Realm::Turn(double seconds) {
         nextLook = now + LookPause;
         ForEachVisitor([](Visitor& each) { each.LookAround(); });
         NoticeEachOther();
+    }
+    if (now >= nextKeeping) {
+        nextKeeping = now + KeepingPause;
+        ForEachVisitor([](Visitor& each) { each.Remember(); });
+        players.Turn();
     }
     TakeAwayTheGone();
 }
@@ -159,14 +169,15 @@ void Realm::LetIn(Session& client) {
     const InstanceID character = awaited[client.cookie];
     awaited.erase(client.cookie);
     const std::string& account = world.AccountOf(client);
-    const ThingText* const text = findCharacter ? findCharacter(account, character) : nullptr;
-    if (!text) return world.tell(account, "has no such character");
+    const ThingText* const text = things.Find("traveller");
+    Character* const played = players.Find(account, character);
+    if (!text || !played) return world.tell(account, "has no such character");
     // One at a time, by one client.
     if (Visitor* const before = VisitorOf(client)) Leave(*before);
     if (Being* const same = Find(character)) same->AsVisitor() ? Leave(*same->AsVisitor()) : void(same->isGone = true);
     TakeAwayTheGone();
 
-    auto made = std::make_unique<Visitor>(*this, character, *text, client, account);
+    auto made = std::make_unique<Visitor>(*this, *text, client, *played);
     Visitor& visitor = *made;
     if (!Add(std::move(made), text->script)) return;
     visitor.Arrive();
@@ -178,7 +189,20 @@ void Realm::LetIn(Session& client) {
 void Realm::Leave(Visitor& visitor) {
     for (const auto& subject : subjects)
         realm_call::Left.Begin(subject.get(), {visitor.Handle()});
+    visitor.Remember();
+    players.Turn();
     visitor.isGone = true;
+}
+
+// By the same rules as at the client, which has shown them to the player.
+bool Realm::Judge(const gmCharGenResult& choices, Character& made) {
+    ScriptCharacterGen rules(&scripts.Machine());
+    if (choices.Validate(rules) != 0) return false;
+    made.entry.visual.parent = choices.QuerySelectorData(rules);
+    for (const auto& value : choices.values)
+        (void)choices.QueryAppearance(rules, value.key, made.entry.visual);
+    (void)choices.ComputePosition(rules, made.place);
+    return true;
 }
 
 // --- what clients say ---
@@ -249,7 +273,7 @@ void Realm::HearScriptCall(Visitor& from, PackCursor& cursor) {
         if (isHeard || ending == OrnResult::Suspend || ending == OrnResult::Stop) return;
     }
     PString line;
-    line.Format("nobody hears the call 0x%08x of %s", function, PString(from.account));
+    line.Format("nobody hears the call 0x%08x of %s", function, PString(from.character.account));
     scripts.Log(line);
 }
 

@@ -5,11 +5,10 @@
 //
 // Whatever a client sends is doubted here, or by the scripts, who read it value by value.
 
-#include <functional>
 #include <map>
 #include <set>
 
-#include "standin/game/GameServer.h"
+#include "standin/game/CharacterShelf.h"
 #include "standin/game/RealmScripts.h"
 #include "standin/game/ThingBook.h"
 #include "standin/game/Visitor.h"
@@ -18,8 +17,10 @@ namespace standin {
 
 class Realm {
 public:
-    // Both servers, and the texts, must live as long.
-    Realm(GameServer& characterServer, GameServer& worldServer, const ThingBook& things);
+    static constexpr uint32_t Region = 1;  // all of it lies in one
+
+    // All of them must live as long.
+    Realm(GameServer& characterServer, GameServer& worldServer, CharacterShelf& players, const ThingBook& things);
     Realm(const Realm&) = delete;
     Realm& operator=(const Realm&) = delete;
     ~Realm();
@@ -27,9 +28,6 @@ public:
     // False when the rules make no sense.
     bool Start(const std::string& program);
     void Turn(double now);
-
-    // Who comes when somebody enters with this character. Null for nobody.
-    std::function<const ThingText*(const std::string& account, InstanceID character)> findCharacter;
 
     // --- who is there ---
     Being* Find(InstanceID id) const;
@@ -85,10 +83,12 @@ private:
     Visitor* VisitorOf(const Session& client);
     void NoticeEachOther();
     void TakeAwayTheGone();
+    bool Judge(const gmCharGenResult& choices, Character& made);
     Being* Add(std::unique_ptr<Being> being, const PString& script);
 
     GameServer& characters;
     GameServer& world;
+    CharacterShelf& players;
     const ThingBook& things;
     double now = 0;
 
@@ -101,6 +101,7 @@ private:
     uint64_t lastId = 0x100000000;
     uint32_t serial = 0;
     double nextLook = 0;
+    double nextKeeping = 0;
 };
 
 }  // namespace standin

@@ -101,8 +101,14 @@ void ShowProperty(Visitor& visitor, Being& of, uint32_t property,
 }
 
 constexpr NativeMethod VisitorMethods[] = {
-    {1, "GetAccount", Plain<[](Visitor& visitor) { return PString(visitor.account).ToWide(); }>},
+    {1, "GetAccount", Plain<[](Visitor& visitor) { return PString(visitor.character.account).ToWide(); }>},
     {2, "Sees", Plain<[](Visitor& visitor, Being& other) { return visitor.Sees(other); }>},
+    // What belongs to his character, by names of the scripts' own. It is there again when the server begins anew.
+    {9, "Keep", Plain<[](Visitor& visitor, const wpstring& name, const PackBuffer& values) {
+         visitor.Keep(name.ToNarrow(), values);
+     }>},
+    // Empty when there is nothing of that name.
+    {10, "GetKept", Plain<[](Visitor& visitor, const wpstring& name) { return visitor.GetKept(name.ToNarrow()); }>},
     // Of the player's own object, and of another one as he sees it.
     {3, "CallClient", Plain<[](Visitor& visitor, uint32_t function, const PackBuffer& arguments) {
          visitor.Tell(PlayersScript, function, arguments);

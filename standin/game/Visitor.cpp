@@ -2,7 +2,10 @@
 
 #include "client/objects/PlayerReports.h"
 #include "core/MessageStamp.h"
+#include "core/ids/TextProperties.h"
+#include "standin/game/KeptValues.h"
 #include "standin/game/Realm.h"
+#include "tools/show/qualities/QualitiesPrinter.h"
 
 namespace standin {
 
@@ -17,7 +20,6 @@ enum Message : uint32_t {
     AllProperties = 0x10068,
     PlaceUpdate = 0x10086,
 };
-constexpr uint32_t OnlyRegion = 1;
 
 // Metres. Who has come into sight stays in it for a while.
 constexpr float SightBegins = 250, SightEnds = 300;
@@ -32,11 +34,44 @@ standin::Message Make(uint64_t kind, uint64_t rest, Bytes data) {
 
 }  // namespace
 
-Visitor::Visitor(Realm& world, InstanceID ownId, const ThingText& text, Session& client, std::string whose)
-    : Being(world, ownId, text), connection(client), account(std::move(whose)) {}
+// He looks, and is called, as the player wanted it.
+Visitor::Visitor(Realm& world, const ThingText& text, Session& client, Character& played)
+    : Being(world, played.entry.id, text), connection(client), character(played) {
+    body.visual = character.entry.visual;
+    if (character.place.cellId) body.physics.position = character.place;
+    ForEachOwnProperty(character.qualities, [this]<PropertyKind kind>(uint32_t property, const auto& value) {
+        GetQualities().Set<kind>(property, value);
+    });
+    StringInfo name;
+    name.SetLiteral(character.entry.name, true);
+    GetQualities().SetStringInfo(text_property::Name, name);
+}
+
+void Visitor::Keep(const PString& name, const PackBuffer& values) {
+    const auto node = MakeRef<PFileNode>();
+    node->SetString(name);
+    WriteValues(Script()->Machine(), *node, values);
+    PFileNode& kept = character.kept;
+    for (uint32_t i = 0; i < kept.ChildCount(); i++) {
+        if (kept.GetChild(i)->ValueIs(name.AsView())) kept.RemoveChild(i--);
+    }
+    kept.AddChild(node);
+    character.isNews = true;
+}
+
+PackBuffer Visitor::GetKept(const PString& name) const {
+    const PFileNode* const node = character.kept.FindChild(name.AsView());
+    return node ? ReadValues(Script()->Machine(), *node) : PackBuffer();
+}
+
+void Visitor::Remember() {
+    character.place = GetPlace();
+    character.qualities.Assign(GetQualities());
+    character.isNews = true;
+}
 
 void Visitor::Arrive() {
-    connection.Send(Make(Plain, realm.NextSerial(), Said(PlayerIdentified, id, OnlyRegion)));
+    connection.Send(Make(Plain, realm.NextSerial(), Said(PlayerIdentified, id, Realm::Region)));
     Show(*this);
     Tell(AllProperties, GetQualities());
 }

@@ -9,6 +9,7 @@
 
 #include "client/glue/messages/GlueMessageHeader.h"
 #include "standin/game/Being.h"
+#include "standin/game/CharacterShelf.h"
 #include "standin/game/Said.h"
 #include "standin/udp/Session.h"
 
@@ -18,8 +19,8 @@ namespace standin {
 
 class Visitor final : public Being {
 public:
-    // The connection must live as long.
-    Visitor(Realm& realm, InstanceID id, const ThingText& text, Session& connection, std::string account);
+    // The connection and the character must live as long.
+    Visitor(Realm& realm, const ThingText& text, Session& connection, Character& character);
 
     Visitor* AsVisitor() override { return this; }
 
@@ -52,8 +53,14 @@ public:
     // With two of them in one message.
     GlueMessageHeader Name(const Being& other) const;
 
+    // What scripts keep of him, by names of their own. Without any it is empty.
+    void Keep(const PString& name, const PackBuffer& values);
+    PackBuffer GetKept(const PString& name) const;
+    // What is kept of him is as he is now. It is written soon.
+    void Remember();
+
     Session& connection;
-    const std::string account;
+    Character& character;
 
 private:
     struct Sight {

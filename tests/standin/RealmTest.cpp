@@ -7,10 +7,12 @@
 #include "client/net/GlueMessages.h"
 #include "client/objects/PlayerReports.h"
 #include "client/objects/WeenieObject.h"
+#include "client/qualities/records/gmCharGenResult.h"
 #include "core/GameClock.h"
 #include "standin/game/Realm.h"
 #include "tests/client/net/Stage.h"
 #include "tests/client/objects/BodilessObjects.h"
+#include "tools/scriptmaker/ScriptRunner.h"
 
 namespace {
 
@@ -24,6 +26,11 @@ class Being
     void OnArrived() = 4;
 }
 class Visitor : Being { }
+class CharacterGenSystem = 0x96
+{
+    uint Validate(gmCharGenResult choices) = 0x0C { return (choices.GetName() == "Nobody") as uint; }
+    uint GetFigure(uint race, uint sex) = 0x0B { return 0x1F000007; }
+}
 class Subject = 6903
 {
     void OnEntered(Visitor who) = 2;
@@ -45,6 +52,7 @@ protected:
 
     void SetUp() override {
         Stage::SetUp();
+        ASSERT_TRUE(LandDefs::SetMeasures({}) && LandDefs::SetWorldSize(34, 34));
         characters->SetWorld(*world, {ServerHost, WorldPort});
         client->AddListener(router);
         router.SetObjects(&objects);
@@ -54,8 +62,17 @@ protected:
         WriteFile("rules/more.orn", rules);
         WriteFile("things", Things);
         ASSERT_TRUE(book.ReadFile(In("things")));
-        realm.emplace(*characters, *world, book);
-        realm->findCharacter = [this](const std::string&, InstanceID) { return book.Find("traveller"); };
+        Start();
+    }
+    void Start() {
+        realm.reset();
+        CharacterSet beginners;
+        beginners.entries.resize(1);
+        beginners.entries[0].id = Anna;
+        beginners.entries[0].name = u"Anna";
+        shelf.emplace(beginners, In("characters"));
+        shelf->ListenTo(*characters);
+        realm.emplace(*characters, *world, *shelf, book);
         ASSERT_TRUE(realm->Start(In("rules.orn")));
     }
     bool Passes(const std::function<bool()>& holds, double seconds = 5) {
@@ -90,6 +107,7 @@ protected:
     BodilessObjects objects;
     GlueMessageRouter router{queues[queue_id::Glue]};
     standin::ThingBook book{[](std::string_view) { return 0; }};
+    std::optional<standin::CharacterShelf> shelf;
     std::optional<standin::Realm> realm;
 };
 
@@ -170,6 +188,81 @@ class Rules : Subject
     EXPECT_TRUE(GlueMessageSender({0x53, 0, 1, 0, 1}, queue_id::ObjectGlue));
     Ask(5);
     EXPECT_TRUE(Passes([&] { return LevelOf(Anna) == 1; }));
+}
+
+// Everything that belongs to a character is there again when the server begins anew.
+TEST_F(RealmTest, KeepsCharacters) {
+    Begin(R"(
+class Guard : Being { }
+class Rules : Subject
+{
+    bool Hear(Visitor who, uint what, PackBuffer said)
+    {
+        bool isSaid;
+        switch (what) {
+            case 1:
+                who.SetInt(9, said.ReadInt(ref isSaid));
+                who.Keep("pack", said);
+                return true;
+            case 2: {
+                PackBuffer pack = who.GetKept("pack");
+                who.SetInt(10, pack.ReadInt(ref isSaid));
+                if (pack.ReadObject(ref isSaid) as wpstring == "Käse \"[7]\"") who.SetInt(11, pack.ReadInt64(ref isSaid) as int);
+                who.SetInt(13, (pack.ReadFloat(ref isSaid) * 10) as int);
+                return true;
+            }
+            default: return false;
+        }
+    }
+}
+)");
+    const auto make = [&](const char16_t* name) {
+        gmCharGenResult choices;
+        choices.text = name;
+        choices.selection = 1;
+        EXPECT_TRUE(SendCreateCharacter("traveller", choices, true));
+    };
+    Enter();
+    const auto cheese = [](PackBuffer& said) {
+        ScriptRunner runner;
+        const wpstring text = u"Käse \"[7]\"";
+        return said.Append(int32_t{5}) && said.Append(int32_t{-3}) &&
+               said.AppendObject(runner.Machine().Objects(), NativeCall::NewObject(runner.Machine(), text).handle) &&
+               said.Append(int64_t{7}) && said.Append(1.5f);
+    };
+    PackBuffer said;
+    ASSERT_TRUE(cheese(said));
+    EXPECT_TRUE(SendToScript(1, said, false));
+    make(u"Nobody");
+    make(u"anna");
+    make(u"Käthe");
+    ASSERT_TRUE(Passes([&] { return LevelOf(Anna) == 5; }));
+    PlayerMovementRecord movement;
+    movement.place = Position(0x110F002E, Frame({125, 131, 40}, Quaternion()));
+    movement.instanceStamp = 1;
+    movement.stamps = {0, 0, 0};
+    EXPECT_TRUE(SendMovement(movement));
+    EXPECT_FALSE(Passes([] { return false; }, 3));
+
+    Start();
+    const standin::Character* const anna = shelf->Find("traveller", Anna);
+    ASSERT_TRUE(anna);
+    EXPECT_EQ(anna->place.frame.origin.x, 125);
+    const standin::Character* const kathe = shelf->Find("traveller", InstanceID{0x200000002});
+    ASSERT_TRUE(kathe);
+    EXPECT_EQ(kathe->entry.name, wpstring(u"Käthe"));
+    EXPECT_EQ(kathe->entry.visual.parent, 0x1F000007u);
+    EXPECT_FALSE(shelf->Find("traveller", InstanceID{0x200000003})) << "the others may not be";
+    EXPECT_FALSE(shelf->Find("somebody", Anna)) << "she is another's";
+
+    objects.Reset();
+    ASSERT_TRUE(SendEnterWorld(Anna, "traveller"));
+    ASSERT_TRUE(Passes([&] { return LevelOf(Anna) == 5; }));
+    Ask(2);
+    const WeenieObject& object = *objects.GetWeenieObject(Anna);
+    EXPECT_TRUE(Passes([&] { return object.GetInt(13) == 15; }));
+    EXPECT_EQ(object.GetInt(10), -3);
+    EXPECT_EQ(object.GetInt(11), 7);
 }
 
 }  // namespace

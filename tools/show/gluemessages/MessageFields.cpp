@@ -10,7 +10,7 @@
 #include "client/qualities/motion/PositionUpdate.h"
 #include "client/script/PackBuffer.h"
 #include "tools/datamaker/kinds/qualities/QualitiesText.h"
-#include "tools/show/qualities/RecordPrinter.h"
+#include "tools/show/qualities/QualitiesPrinter.h"
 
 namespace {
 
@@ -106,26 +106,7 @@ private:
         Add(node, "update_sequence", header.updateSequence);
     }
     static void Add(PFileNode& to, const char* name, const Qualities& qualities) {
-        constexpr uint32_t DescribedIds = 1024;  // those of a description are below
-        PFileNode& node = *to.AddStringChild(name);
-        ForEachPropertyKind([&]<PropertyKind kind>() {
-            PFileNode properties;
-            properties.SetString(PropertyKindInfo<kind>::Word);
-            const auto add = [&](uint32_t id, const PropertyValue<kind>& value) {
-                PString property;
-                if (!EnumValueToName(NamesOf(kind), id, property)) property.Format("%u", id);
-                Add(properties, property.Text(), value);
-            };
-            PropertyValue<kind> value{};
-            for (uint32_t id = 0; id < DescribedIds; id++) {
-                if (qualities.WeenieDesc() && qualities.WeenieDesc()->Inq<kind>(id, value)) add(id, value);
-            }
-            if (const auto* const table = qualities.GetTable<kind>()) {
-                for (const auto& each : *table)
-                    add(each.key, each.value);
-            }
-            if (properties.ChildCount() > 0) node.AddChild(MakeRef<PFileNode>(properties));
-        });
+        PrintProperties(*to.AddStringChild(name), qualities);
     }
     static void Add(PFileNode& to, const char* name, const gmWeenieDesc& description) {
         Qualities own;
