@@ -1,5 +1,8 @@
 #include "client/gameui/GamePanels.h"
 
+#include "client/gameui/play/RadarPanel.h"
+#include "client/gameui/play/SelectionOverlay.h"
+#include "client/gameui/play/StatusbarPanel.h"
 #include "client/gameui/play/ToolbarPanel.h"
 #include "core/ids/Actions.h"
 
@@ -14,6 +17,9 @@ std::unique_ptr<UIPanelController> MakeToolbar(UIController& parent, UIElement*)
 
 // Those that stand over the land by themselves. The last one made is the first that goes.
 constexpr PanelRow ScreenPanels[] = {
+    {MakePanel<SelectionOverlay>},
+    {MakePanel<RadarPanel>, action::RADAR},
+    {MakePanel<StatusbarPanel>, action::STATUS_BAR},
     {MakeToolbar, action::TOOLBAR},
 };
 

@@ -12,6 +12,12 @@ uint32_t PictureSide(int32_t wanted) {
     return static_cast<uint32_t>(std::clamp(wanted, 1, static_cast<int32_t>(DynamicTexture::LargestSide)));
 }
 
+// The picture's pixels are not those of the screen: it is stretched, or turned by less than a quarter.
+bool IsResampled(const DynamicTexture& texture, const PixelRect& area, const int32_t (&angles)[3]) {
+    const PixelRect own{0, 0, static_cast<int32_t>(texture.Width()), static_cast<int32_t>(texture.Height())};
+    return own.Extent() != area.Extent() || std::ranges::any_of(angles, [](int32_t each) { return each % 90 != 0; });
+}
+
 }  // namespace
 
 UILayer::UILayer(UIManager& owner, Kind kind, const PixelRect& rect, float layerDepth)
@@ -49,6 +55,7 @@ void UILayer::SetRect(const PixelRect& rect, bool keepsPicture) {
     if (isResized && !keepsPicture && texture.Resize(PictureSide(rect.Width()), PictureSide(rect.Height())))
         Invalidate({0, 0, rect.Width(), rect.Height()});
     quad->SetScreenRect(rect.left, rect.top, width, height);
+    quad->SetFiltering(IsResampled(texture, area, angles));
 }
 
 void UILayer::SetVisible(bool on) {
@@ -74,7 +81,9 @@ void UILayer::SetAlpha(float alpha) {
 
 void UILayer::SetRotation(const int32_t (&newAngles)[3]) {
     std::ranges::copy(newAngles, angles);
-    if (quad) quad->SetRotation(angles[0], angles[1], angles[2]);
+    if (!quad) return;
+    quad->SetRotation(angles[0], angles[1], angles[2]);
+    quad->SetFiltering(IsResampled(texture, area, angles));
 }
 
 void UILayer::Invalidate(const PixelRect& rect) {

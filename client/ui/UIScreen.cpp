@@ -27,6 +27,21 @@ UILayer::Kind LayerKindFor(const UIElementDesc& description, const UIElementDesc
     return SaysYes(description, resolved, ui_property::NoSurfaceObject) ? UILayer::Kind::Empty : UILayer::Kind::Picture;
 }
 
+// A window that the player may move begins at the edge of the screen that is the nearest to it in its layout.
+platform::PixelRect FirstPlace(const UIElementDesc& description, const UILayout& layout) {
+    const UIRectRecord& rect = description.rect;
+    const platform::PixelRect designed{rect.left, rect.top, rect.right + 1, rect.bottom + 1};
+    const RenderDevice* const device = RenderDevice::Get();
+    if (!device) return designed;
+    const auto growth = [](UIAnchor anchor, int32_t middle, int32_t designSize, uint32_t size) {
+        return anchor == UIAnchor::None && middle > designSize ? static_cast<int32_t>(size) - designSize : 0;
+    };
+    return designed +
+           platform::Point{
+               growth(description.left, rect.left + rect.right, layout.designWidth, device->GetBackBufferWidth()),
+               growth(description.top, rect.top + rect.bottom, layout.designHeight, device->GetBackBufferHeight())};
+}
+
 // By which a tree's place is kept.
 struct LocationKey {
     explicit LocationKey(const UIElement& element)
@@ -55,10 +70,9 @@ UIElement* UIScreen::CreateLayoutElement(DataID layoutId, UIName element) {
         CrashReporter::DebugPrint("The layout %s has no %s", UILayout::LogNameOf(layoutId), element.ForLog());
         return nullptr;
     }
-    const UIRectRecord& rect = description->rect;
-    std::unique_ptr<UILayer> layer = manager->CreateLayer(LayerKindFor(*description, *resolved),
-                                                          {rect.left, rect.top, rect.right + 1, rect.bottom + 1},
-                                                          static_cast<float>(rect.z) / UIRegion::LastZ);
+    std::unique_ptr<UILayer> layer =
+        manager->CreateLayer(LayerKindFor(*description, *resolved), FirstPlace(*description, *layout),
+                             static_cast<float>(description->rect.z) / UIRegion::LastZ);
     UIElement* const root = manager->CreateElement(*description, std::move(layer));
     if (!root) return nullptr;
     root->SetBoolProperty(ui_property::RootMover, true);

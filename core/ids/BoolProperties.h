@@ -31,6 +31,9 @@ namespace bool_property
   const uint32_t CanBeCarried = 0x00000015; // 21
   const uint32_t FearsPeople = 0x00000016; // 22
   const uint32_t Trades = 0x00000017; // 23
+
+  // It attacks people, and they may attack it.
+  const uint32_t HuntsPeople = 0x00000018; // 24
   const uint32_t HidesByScript = 0x00000117; // 279
   const uint32_t CanBePicked = 0x00000270; // 624
 };

@@ -29,10 +29,18 @@ namespace int_property
   const uint32_t FilterLow = 0x0000000A; // 10
   const uint32_t FilterHigh = 0x0000000B; // 11
   const uint32_t Value = 0x0000000D; // 13
+
+  // What a body has when it is whole and rested, and what it lacks of that.
   const uint32_t Health = 0x0000000E; // 14
   const uint32_t Weight = 0x0000000F; // 15
+  const uint32_t Harm = 0x00000011; // 17
+  const uint32_t Vigor = 0x00000012; // 18
+  const uint32_t Weariness = 0x00000013; // 19
   const uint32_t Kind = 0x00000014; // 20
   const uint32_t Count = 0x00000106; // 262
+
+  // How lively the music is where it is near.
+  const uint32_t Liveliness = 0x000003B6; // 950
 };
 
 #endif // __IntProperties_h__

@@ -3,6 +3,7 @@
 // Who plays, as the game's rules see him: his windows ask him by the functions of client/glue/calls.
 
 #include "client/objects/ObjectMaintainer.h"
+#include "client/objects/WeenieObject.h"
 
 // Null before the server has told of him.
 inline WeenieObject* PlayerWeenie() {

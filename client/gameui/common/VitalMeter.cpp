@@ -38,7 +38,7 @@ bool VitalMeter::ToggleText() {
 }
 
 bool VitalMeter::ShowText(bool on) {
-    const bool before = text && text->IsVisible();
+    const bool before = IsTextShown();
     if (text) text->SetVisible(on);
     return before;
 }

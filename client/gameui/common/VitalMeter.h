@@ -19,6 +19,7 @@ public:
     void SetCurrent(uint64_t newCurrent) { Set(newCurrent, maximum); }
     void SetMax(uint64_t newMaximum) { Set(current, newMaximum); }
 
+    bool IsTextShown() const { return text && text->IsVisible(); }
     // Answers whether it is shown now.
     bool ToggleText();
     // Answers whether it was shown before.

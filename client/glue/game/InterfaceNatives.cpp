@@ -12,24 +12,24 @@ constexpr NativeMethod FloatingTextMethods[] = {
     {2, "GetText", Getter<&DamageTextBlob::text>},
     {3, "SetColor", Plain<[](DamageTextBlob& blob, const RGBAColor& color) { blob.color = {color}; }>},
     {4, "GetColor", Plain<[](const DamageTextBlob& blob) -> RGBAColor { return blob.color; }>},
-    {5, "SetValue", Setter<&DamageTextBlob::value>},
-    {6, "GetValue", Getter<&DamageTextBlob::value>},
-    {7, "SetSecondValue", Plain<[](DamageTextBlob& blob, float value) { blob.word = std::bit_cast<uint32_t>(value); }>},
-    {8, "GetSecondValue", Plain<[](const DamageTextBlob& blob) { return std::bit_cast<float>(blob.word); }>},
+    {5, "SetDuration", Setter<&DamageTextBlob::duration>},
+    {6, "GetDuration", Getter<&DamageTextBlob::duration>},
+    {7, "SetScale", Setter<&DamageTextBlob::scale>},
+    {8, "GetScale", Getter<&DamageTextBlob::scale>},
 };
 const GlueType<DamageTextBlob> floatingText(151, "DamageTextBlob");
 const NativesOf<DamageTextBlob> floatingTextNatives(FloatingTextMethods);
 
 constexpr NativeMethod EffectMethods[] = {
-    {2, "SetField1", Setter<&EffectUINode::word1>},
-    {4, "SetFirstText", Setter<&EffectUINode::firstText>},
-    {6, "SetField2", Setter<&EffectUINode::word2>},
+    {2, "SetId", Setter<&EffectUINode::id>},
+    {4, "SetName", Setter<&EffectUINode::name>},
+    {6, "SetIcon", Setter<&EffectUINode::icon>},
     {8, "SetSecondText", Setter<&EffectUINode::secondText>},
     {10, "SetFlag1", Member<&EffectUINode::SetFlag1>},
     {12, "ClearFlag1", Member<&EffectUINode::ClearFlag1>},
     {13, "Assign", Assign<EffectUINode>},
     {14, "SetFlag2", Member<&EffectUINode::SetFlag2>},
-    {15, "SetFlag4", Member<&EffectUINode::SetFlag4>},
+    {15, "SetPulsed", Member<&EffectUINode::SetPulsed>},
     {16, "SetTimes", Plain<[](EffectUINode& effect, double duration, double start) {
          effect.duration = duration;
          effect.startTime = start;
@@ -38,16 +38,23 @@ constexpr NativeMethod EffectMethods[] = {
 const GlueType<EffectUINode> effect(152, "EffectUINode");
 const NativesOf<EffectUINode> effectNatives(EffectMethods);
 
-constexpr auto Meters = &SelectionInfo::words;
 constexpr NativeMethod SelectionMethods[] = {
-    {1, "IsEqual", IsEqual<SelectionInfo>},       {2, "IsUnequal", IsUnequal<SelectionInfo>},
-    {3, "GetKind", Getter<&SelectionInfo::kind>}, {4, "SetKind", Setter<&SelectionInfo::kind>},
-    {5, "GetField1", GetWord<Meters, 0>},         {6, "SetField1", SetWord<Meters, 0>},
-    {7, "GetField3", GetWord<Meters, 2>},         {8, "SetField3", SetWord<Meters, 2>},
-    {9, "GetField4", GetWord<Meters, 3>},         {10, "SetField4", SetWord<Meters, 3>},
-    {11, "GetField6", GetWord<Meters, 5>},        {12, "SetField6", SetWord<Meters, 5>},
-    {13, "GetField2", GetWord<Meters, 1>},        {14, "SetField2", SetWord<Meters, 1>},
-    {15, "GetField5", GetWord<Meters, 4>},        {16, "SetField5", SetWord<Meters, 4>},
+    {1, "IsEqual", IsEqual<SelectionInfo>},
+    {2, "IsUnequal", IsUnequal<SelectionInfo>},
+    {3, "GetKind", Getter<&SelectionInfo::kind>},
+    {4, "SetKind", Setter<&SelectionInfo::kind>},
+    {5, "GetHealth", Getter<&SelectionInfo::health>},
+    {6, "SetHealth", Setter<&SelectionInfo::health>},
+    {7, "GetMostHealth", Getter<&SelectionInfo::mostHealth>},
+    {8, "SetMostHealth", Setter<&SelectionInfo::mostHealth>},
+    {9, "GetVigor", Getter<&SelectionInfo::vigor>},
+    {10, "SetVigor", Setter<&SelectionInfo::vigor>},
+    {11, "GetMostVigor", Getter<&SelectionInfo::mostVigor>},
+    {12, "SetMostVigor", Setter<&SelectionInfo::mostVigor>},
+    {13, "GetHealthLoss", Getter<&SelectionInfo::healthLoss>},
+    {14, "SetHealthLoss", Setter<&SelectionInfo::healthLoss>},
+    {15, "GetVigorLoss", Getter<&SelectionInfo::vigorLoss>},
+    {16, "SetVigorLoss", Setter<&SelectionInfo::vigorLoss>},
 };
 const GlueType<SelectionInfo> meters(171, "SelectionInfo");
 const NativesOf<SelectionInfo> selectionNatives(SelectionMethods);

@@ -94,28 +94,29 @@ class EffectUINode : public PackObj {
 public:
     static constexpr double NoTime = -1;
 
-    uint32_t word1 = 0;
+    uint32_t id = 0;
     uint32_t flags = 0;
-    wpstring firstText;
+    wpstring name;
     wpstring secondText;
-    uint32_t word2 = 0;
-    double startTime = NoTime;
-    double duration = NoTime;
+    DataID icon = 0;
+    double startTime = NoTime;  // game time
+    double duration = NoTime;   // in seconds
 
     void SetFlag1() { flags |= 0x1; }
     void ClearFlag1() { flags &= ~0x1u; }
     void SetFlag2() { flags |= 0x2; }
-    void SetFlag4() { flags |= 0x4; }
-    uint32_t HasFlag4() const { return flags & 0x4; }
+    // It works in pulses, and its end is shown only when that is near.
+    void SetPulsed() { flags |= 0x4; }
+    bool IsPulsed() const { return flags & 0x4; }
     void Reset() { *this = EffectUINode(); }
 
     template <class Each>
     static void Members(Each each) {
-        each("word_1", Always, &EffectUINode::word1);
+        each("id", Always, &EffectUINode::id);
         each("flags", Always, &EffectUINode::flags);
-        each("first_text", Always, &EffectUINode::firstText);
+        each("name", Always, &EffectUINode::name);
         each("second_text", Always, &EffectUINode::secondText);
-        each("word_2", Always, &EffectUINode::word2);
+        each("icon", Always, &EffectUINode::icon);
         each("start_time", Always, &EffectUINode::startTime);
         each("duration", Always, &EffectUINode::duration);
     }
@@ -145,15 +146,28 @@ public:
 // The meters of what the player has selected.
 class SelectionInfo : public PackObj {
 public:
-    uint32_t kind = 0;
-    std::array<uint32_t, 6> words{};
+    static constexpr uint32_t Meters = FirstKind + 1;
 
-    bool Equals(const SelectionInfo& other) const { return kind == other.kind && words == other.words; }
+    uint32_t kind = 0;
+    // What other players have done to it counts for itself.
+    uint32_t health = 0, healthLoss = 0, mostHealth = 0;
+    uint32_t vigor = 0, vigorLoss = 0, mostVigor = 0;
+
+    bool Equals(const SelectionInfo& other) const {
+        return kind == other.kind && health == other.health && healthLoss == other.healthLoss &&
+               mostHealth == other.mostHealth && vigor == other.vigor && vigorLoss == other.vigorLoss &&
+               mostVigor == other.mostVigor;
+    }
 
     template <class Each>
     static void Members(Each each) {
         each("kind", Always, &SelectionInfo::kind);
-        each("words", ForKinds(1), &SelectionInfo::words);
+        each("health", ForKinds(1), &SelectionInfo::health);
+        each("health_loss", ForKinds(1), &SelectionInfo::healthLoss);
+        each("most_health", ForKinds(1), &SelectionInfo::mostHealth);
+        each("vigor", ForKinds(1), &SelectionInfo::vigor);
+        each("vigor_loss", ForKinds(1), &SelectionInfo::vigorLoss);
+        each("most_vigor", ForKinds(1), &SelectionInfo::mostVigor);
     }
     bool Serialize(PackCursor& cursor) override { return PackRecord(cursor, *this); }
 };
@@ -163,15 +177,15 @@ class DamageTextBlob : public PackObj {
 public:
     wpstring text;
     ColorWord color = TintedKey::NoColor;
-    float value = -1;
-    uint32_t word = 0;
+    float duration = -1;  // seconds; without any, it is not seen
+    float scale = 0;      // 0: as large as it is written
 
     template <class Each>
     static void Members(Each each) {
         each("text", Always, &DamageTextBlob::text);
         each("color", Always, &DamageTextBlob::color);
-        each("value", Always, &DamageTextBlob::value);
-        each("word", Always, &DamageTextBlob::word);
+        each("duration", Always, &DamageTextBlob::duration);
+        each("scale", Always, &DamageTextBlob::scale);
     }
     bool Serialize(PackCursor& cursor) override { return PackRecord(cursor, *this); }
 };

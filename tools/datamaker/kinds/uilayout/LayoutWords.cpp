@@ -36,6 +36,11 @@ constexpr struct {
      "parent1x "
      "parent1y parent2x parent2y precludeheight right_margin straight_away_pix top_margin usage_cursor_x "
      "usage_cursor_y x_ x_view y_ y_view"},
+    // What hangs over the land, and the radar.
+    {{Int, "int"},
+     "averagebboxframes floatytexttravel maxnameplacementattempts maxselectiondistance radarcenter_x radarcenter_y "
+     "radarradius"},
+    {{Float, "float"}, "groovedelay"},
     {{Float, "float"},
      "alpha_value duration font_color_blue font_color_green font_color_red goal_position goal_x_position "
      "goal_y_position "
