@@ -68,8 +68,9 @@ void WorldView::PlaceTargetAt(IWorldObject& object, const Position& place) {
 }
 
 // The server named the player's object, or his world.
-void WorldView::OnPlayerObjectCreated(InstanceID object, const Position&) {
+void WorldView::OnPlayerObjectCreated(InstanceID object, const Position& place) {
     SetTarget(object);
+    arrival = place;
     hasArrived = true;
 }
 
@@ -81,9 +82,12 @@ void WorldView::OnRegionKnown(uint32_t region) {
 void WorldView::FollowTarget(IWorldObject& object) {
     constexpr float Moment = 0.1f;
     if (object.IsInWorld()) arrival = object.GetWorldPosition();
+    isArriving |= hasArrived;
     scene->UpdateViewer(arrival, std::exchange(hasArrived, false));
-    if (scene->IsLoading() || object.IsInWorld()) return;
+    if (scene->IsLoading() || !arrival.cellId || (object.IsInWorld() && !isArriving)) return;
+    isArriving = false;
     if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Fire(game_event::LandReady);
+    if (object.IsInWorld()) return;
     if (CellBase* const cell = GetCell(arrival.cellId)) object.EnterWorld(*cell, Frame(arrival.frame));
     if (object.IsInWorld()) UpdateCamera(object, Moment, true);
 }

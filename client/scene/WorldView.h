@@ -83,6 +83,7 @@ private:
     InstanceID target = InstanceID::Null;
     Position arrival;         // where the target is to appear
     bool hasArrived = false;  // which the scene has not been told yet
+    bool isArriving = false;  // the land around him is being loaded
 
     CameraSight sight;
     bool isBlurred = false;

@@ -50,14 +50,15 @@ void TravelTunnel::ChangeTo(State next) {
 }
 
 void TravelTunnel::Enter() {
+    isLeaving = false;
     if (state != State::Outside) return;
     updateTime = GameClock::GameTime();
     ChangeTo(State::Entering);
 }
 
 void TravelTunnel::Leave() {
-    if (state != State::Inside) return;
-    ChangeTo(State::Nearing);
+    isLeaving = true;
+    if (state == State::Inside) ChangeTo(State::Nearing);
 }
 
 void TravelTunnel::Update() {
@@ -67,6 +68,7 @@ void TravelTunnel::Update() {
     const float lasts = DurationOf(state);
     if (lasts == 0 || now < since + lasts) return;
     ChangeTo(state == State::Through ? State::Outside : static_cast<State>(static_cast<int>(state) + 1));
+    if (state == State::Inside && isLeaving) ChangeTo(State::Nearing);
 }
 
 Vector TravelTunnel::CentreAt(double along) const {

@@ -13,7 +13,7 @@ public:
     // In their order; time leads from one to the next, but out of the tunnel only Leave does.
     enum class State { Outside, Entering, Inside, Nearing, Opening, Through };
 
-    // Does nothing on the way already.
+    // Does nothing on the way already. Who leaves while he enters is led through at once.
     void Enter();
     void Leave();
     bool IsUnderWay() const { return state != State::Outside; }
@@ -35,6 +35,7 @@ private:
     void Wind();
 
     State state = State::Outside;
+    bool isLeaving = false;
     double since = 0;  // when the state began
     double way = 0;    // metres
     double updateTime = 0;

@@ -47,11 +47,11 @@ bool PlayStage::Open(platform::Size size, uint32_t language) {
         return false;
     }
     if (!RenderStage::CreateDevice(static_cast<uint32_t>(size.width), static_cast<uint32_t>(size.height)) ||
-        !frame.Init() || !world.Init(*this, frame)) {
+        !frame.emplace().Init() || !world.emplace().Init(*this, *frame)) {
         return false;
     }
     router.SetObjects(ObjectMaintainer::Get());
-    screens = std::make_unique<GameScreenManager>(world, UIStage{frame.overlay, frame.cursor, figures},
+    screens = std::make_unique<GameScreenManager>(*world, UIStage{frame->overlay, frame->cursor, figures},
                                                   static_cast<IProgram&>(*this), database.Download());
     if (!InputActionDispatcher::Create(std::make_unique<PlayerMovementControl>())) return false;
     InputActionDispatcher::Get()->SetInterface(UIManager::Get());
@@ -64,8 +64,11 @@ PlayStage::~PlayStage() {
     screens.reset();
     router.SetObjects(nullptr);
     ScriptHost::Destroy();
+    world.reset();
+    frame.reset();
     UnloadStringTableInfo();
     database.FlushCaches();
+    RenderDevice::ReleaseFrameResources();
 }
 
 // --- the server -----------------------------------------------------------------------------------------------------
@@ -74,7 +77,21 @@ bool PlayStage::Enter(const char* messages) {
     screens->RequestScreen(UIName("play"));
     RunFrame();
     router.OnEnterWorld();
-    return Say(messages);
+    hasArrived = false;
+    events.Register(game_event::LandReady, *this);
+    if (!Say(messages)) return false;
+    // Loading takes its time, which does not pass here.
+    constexpr int Patience = 1'000'000;
+    for (int i = 0; i < Patience && !hasArrived; i++) {
+        database.Service(true);
+        world->Update();
+    }
+    if (!hasArrived) return std::fprintf(stderr, "the player does not arrive\n"), false;
+    constexpr int LongestJourney = 400;  // frames
+    for (int i = 0; i < LongestJourney && world->IsSceneEffectActive(); i++)
+        RunFrame(false);
+    RunFrame();
+    return true;
 }
 
 bool PlayStage::Say(const char* file) {
@@ -127,21 +144,22 @@ void PlayStage::Pass(double seconds) {
 }
 
 // As the client does it (ClientApplication.cpp).
-void PlayStage::RunFrame() {
+void PlayStage::RunFrame(bool isDrawn) {
     constexpr uint32_t Milliseconds = 50;
     clock.Sleep(Milliseconds);
     GameClock::Update();
     database.Service(true);
     PlayerMovementControl::Get()->Update();
-    world.Update();
+    world->Update();
     router.Pump();
     InputActionDispatcher::Get()->Update();
     DeferredCalls().RunDue(GameClock::GameTime());
     UIManager::Get()->Update();
-    world.PrepareFrame();
-    frame.BeginFrame(RenderFrame::ClearAll);
-    world.DrawFrame();
-    (void)frame.EndFrame();
+    if (!isDrawn) return;
+    world->PrepareFrame();
+    frame->BeginFrame(RenderFrame::ClearAll);
+    world->DrawFrame();
+    (void)frame->EndFrame();
 }
 
 bool PlayStage::SavePicture(const std::string& path) {

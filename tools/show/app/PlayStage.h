@@ -24,7 +24,7 @@
 #include "core/ids/Languages.h"
 #include "tools/show/sound/TurnedClock.h"
 
-class PlayStage : private IProgram, private WorldMakers {
+class PlayStage : private IProgram, private WorldMakers, private GameEventListener {
 public:
     static constexpr const char* Player = "sample/messages/player.txt";  // who comes into the world
 
@@ -33,7 +33,7 @@ public:
 
     // The data lie where PROJECT_DAT says. False after telling what is missing.
     [[nodiscard]] bool Open(platform::Size size, uint32_t language = language::English);
-    // The player comes into the world, and the server says who he is.
+    // The server says who the player is, and he comes into the world and sees it.
     [[nodiscard]] bool Enter(const char* messages = Player);
 
     // --- the server ---
@@ -51,12 +51,12 @@ public:
 
     // --- time ---
     void Pass(double seconds);
-    void RunFrame();
+    void RunFrame(bool isDrawn = true);
     // Of the last frame.
     [[nodiscard]] static bool SavePicture(const std::string& path);
 
     GameScreenManager& Screens() { return *screens; }
-    WorldView& World() { return world; }
+    WorldView& World() { return *world; }
     bool HasQuit() const { return hasQuit; }
 
 private:
@@ -72,6 +72,8 @@ private:
     const PString& GetAccount() const override { return account; }
     wpstring TakeCharacterName() override { return {}; }
 
+    void OnLandReady() override { hasArrived = true; }
+
     std::unique_ptr<SceneBase> CreateWorldScene(RenderFrame& picture) override;
     std::unique_ptr<LandscapeGrid> CreateLandscape() override;
     std::unique_ptr<SceneObjects> CreateObjectMaintainer(CameraTargetSink* followed) override;
@@ -82,12 +84,12 @@ private:
     GameEventRegistry events;
     ReceiverData received;
     GlueMessageRouter router{received};
-    RenderFrame frame;
     SceneFigures figures;
-    WorldView world;
+    std::optional<RenderFrame> frame;
+    std::optional<WorldView> world;
     std::unique_ptr<GameScreenManager> screens;
     uint64_t heard = 0;  // messages so far
     wpstring nobody;
     PString account = "traveller";
-    bool hasQuit = false;
+    bool hasQuit = false, hasArrived = false;
 };

@@ -1,0 +1,38 @@
+#pragma once
+
+// The player stands on the sample's green, with all his panels (tools/show/app/PlayStage.h). For the tests of any room of panels:
+//
+//     house_test(journal USES playstage)
+//     add_dependencies(journal_tests sample_data)
+
+#include <gmock/gmock.h>
+
+#include "client/gameui/common/Player.h"
+#include "client/ui/elements/UIText.h"
+#include "platform/Require.h"
+#include "tools/show/app/PlayStage.h"
+
+class PlayTest : public testing::Test, protected PlayStage {
+protected:
+    void SetUp() override {
+        platform::WriteEnvironment("PROJECT_DAT", SAMPLE_DATA);
+        ASSERT_TRUE(Open({1024, 768}));
+        ASSERT_TRUE(Enter());
+        ASSERT_TRUE(PlayerWeenie());
+    }
+
+    // The oldest element of that name.
+    static UIElement& Find(const char* element) {
+        UIElement* const found = UIManager::Get()->FindElement(UIName(element));
+        platform::Require(found, element);
+        return *found;
+    }
+    static bool IsSeen(const char* element) {
+        const UIElement* const found = UIManager::Get()->FindElement(UIName(element));
+        return found && found->IsVisibleInTree();
+    }
+    static void PressButton(const char* button) {
+        UIManager::Get()->SendElementMessage(UIName(button), &Find(button), UIName("mouse_release_on"), 0);
+    }
+    static std::string TextOf(const char* element) { return Find(element).AsText()->GetText().ToNarrow().Text(); }
+};
