@@ -1,5 +1,6 @@
 #include "client/gameui/GamePanels.h"
 
+#include "client/gameui/play/ItemSelectionPanel.h"
 #include "client/gameui/play/RadarPanel.h"
 #include "client/gameui/play/SelectionOverlay.h"
 #include "client/gameui/play/StatusbarPanel.h"
@@ -17,9 +18,8 @@ std::unique_ptr<UIPanelController> MakeToolbar(UIController& parent, UIElement*)
 
 // Those that stand over the land by themselves. The last one made is the first that goes.
 constexpr PanelRow ScreenPanels[] = {
-    {MakePanel<SelectionOverlay>},
-    {MakePanel<RadarPanel>, action::RADAR},
-    {MakePanel<StatusbarPanel>, action::STATUS_BAR},
+    {MakePanel<SelectionOverlay>},   {MakePanel<RadarPanel>, action::RADAR},
+    {MakePanel<ItemSelectionPanel>}, {MakePanel<StatusbarPanel>, action::STATUS_BAR},
     {MakeToolbar, action::TOOLBAR},
 };
 

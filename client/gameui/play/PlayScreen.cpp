@@ -8,6 +8,7 @@
 #include "client/glue/calls/OptionCalls.h"
 #include "client/glue/calls/SelectionCalls.h"
 #include "client/glue/calls/TaleCalls.h"
+#include "client/input/DirectInputManager.h"
 #include "client/net/GlueMessages.h"
 #include "client/scene/WorldView.h"
 #include "client/services/IProgram.h"
@@ -18,6 +19,7 @@
 namespace {
 
 constexpr UIName JukeBox("JukeBoxField"), Characters("characterselection");
+constexpr uint32_t LeaveButton = UIName("LeaveWorldButton");
 constexpr uint32_t ResurrectionTexts = 0x4100000A;
 
 }  // namespace
@@ -43,6 +45,7 @@ PlayScreen::PlayScreen(UIScreenManager& screens, IProgram& ofProgram, const Pane
     }
     ListenToMessage(ui_notice::Frame);
     ListenToMessage(ui_notice::BeforeRelayout);
+    ListenToElement(LeaveButton, ui_message::MouseReleaseOn);
     ShowJourney();
 }
 
@@ -76,8 +79,10 @@ void PlayScreen::OnContextChanged() {
 // His script tells what it knows as soon as it hears that he plays, so everybody listens by then.
 void PlayScreen::OnWorldEntered() {
     Dismiss(pleaseWait);
-    if (panels.empty()) MakePanels();
-    ListenToMessage(ui_notice::ActionPressed);
+    if (panels.empty()) {
+        ListenToMessage(ui_notice::ActionPressed);  // before the panels do
+        MakePanels();
+    }
     if (WeenieObject* const player = PlayerWeenie()) {
         EventRegistry& his = player->Events();
         his.Register(game_event::DeathChanged, *this);
@@ -103,6 +108,7 @@ void PlayScreen::Leave(bool waits) {
     if (std::exchange(hasLeft, true)) return;
     story.reset();
     Dismiss(death);
+    Dismiss(farewell);
     Dismiss(question.popup);
     question = {};
     SetActive(true);
@@ -118,6 +124,25 @@ void PlayScreen::Leave(bool waits) {
     const ObjectMaintainer* const objects = ObjectMaintainer::Get();
     (void)SendLeaveWorld(objects ? objects->PlayerID() : InstanceID::Null);  // without a connection he is out already
     ScriptHost::ResetCommandsGlobal();
+}
+
+void PlayScreen::AskToLeave() {
+    const bool isAsked = GetScreenManager()->Popups().IsOpen(farewell);
+    if (isAsked) return Dismiss(farewell);
+    farewell = Ask(InterfaceText("ID_Play_Leave"), PopupKind::Confirmation, true);
+}
+
+bool PlayScreen::IsAtRest() const {
+    if (weenie_call::Selected(PlayerWeenie()) != InstanceID::Null) return false;
+    if (GetInputManager() && GetInputManager()->IsMouseLook()) return false;
+    return std::ranges::none_of(panelRows.toolbar, [](const PanelRow& row) {
+        const UIElement* const window = row.field ? UIManager::Get()->FindElement(row.field) : nullptr;
+        return window && window->IsVisibleInTree();
+    });
+}
+
+void PlayScreen::OnElementMessage(uint32_t, UIElement*, uint32_t, uintptr_t) {
+    AskToLeave();
 }
 
 void PlayScreen::OnQuitWanted() {
@@ -187,6 +212,9 @@ void PlayScreen::OnPopupAnswered(uint32_t popup, bool isYes) {
             weenie_call::DeclineResurrection(PlayerWeenie());
             ShowDeath({});
         }
+    } else if (popup == farewell) {
+        farewell = 0;
+        wantsToLeave |= isYes;
     } else if (popup == question.popup) {
         const Question answered = std::exchange(question, {});
         if (isYes) weenie_call::Confirm(PlayerWeenie(), answered.first, answered.second, answered.value);
@@ -287,6 +315,8 @@ void PlayScreen::OnMessage(uint32_t message, uintptr_t data) {
         weenie_call::UseSelected(PlayerWeenie());
     } else if (data == action::LEAVE) {
         wantsToLeave = true;
+    } else if (data == action::CANCEL) {
+        if (!hasLeft && !story && !death && IsAtRest()) AskToLeave();
     } else {
         TogglePanel(static_cast<uint32_t>(data));
     }

@@ -42,6 +42,7 @@ private:
     };
 
     void OnMessage(uint32_t message, uintptr_t data) override;
+    void OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t message, uintptr_t data) override;
 
     // --- the player comes and goes ---
     void OnWorldEntered() override;
@@ -50,6 +51,9 @@ private:
     void OnObjectLeft(WeenieObject& source, bool isKept) override;
     void MakePanels();
     void Leave(bool waits);
+    void AskToLeave();
+    // Escape has nothing else to end.
+    bool IsAtRest() const;
 
     // --- what he is asked and told ---
     void OnDeathChanged(WeenieObject& source, bool isDead) override;
@@ -98,7 +102,7 @@ private:
     bool isPlaceReady = false;    // the land around him is there
     bool hasNoCinematic = false;  // nothing else is to be seen than the land
 
-    uint32_t pleaseWait = 0, death = 0;  // popups
+    uint32_t pleaseWait = 0, death = 0, farewell = 0;  // popups
     Question question;
     std::vector<uint32_t> messages;
 };

@@ -1,6 +1,7 @@
 #include "client/gameui/play/StatusbarPanel.h"
 
 #include "client/events/GameEventRegistry.h"
+#include "client/gameui/play/NetStatusIndicator.h"
 #include "client/ui/elements/UIListBox.h"
 #include "core/ids/Layouts.h"
 
@@ -18,6 +19,7 @@ StatusbarPanel::StatusbarPanel(UIController& parentController) : UIPanelControll
     if (effects && effects->AsListBox()) parts.push_back(std::make_unique<EffectsPanel>(*this, *effects->AsListBox()));
     parts.push_back(std::make_unique<PKStatusIndicator>(*this, *root));
     parts.push_back(std::make_unique<VitaeStatusIndicator>(*this, *root));
+    parts.push_back(std::make_unique<NetStatusIndicator>(*this, *root));
     StatusbarPanel::SetActive(true);
 }
 

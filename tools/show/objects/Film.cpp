@@ -78,6 +78,13 @@ public:
     double time = 0;
 };
 
+// Where the game's screen would hear them.
+class ViewKeys final : public InterfaceReceiver {
+public:
+    void OnActionPress(uint32_t action, float value) override { CameraManager::Get()->OnAction(action, value); }
+    void OnActionRelease(uint32_t action) override { CameraManager::Get()->OnActionEnd(action); }
+};
+
 class Film {
 public:
     explicit Film(const PFileNode& recording) : run(recording) {}
@@ -108,6 +115,7 @@ public:
             !frame.emplace().Init() || !view.emplace().Init(makers, *frame) || !view->Scene().SetRegion(1)) {
             return false;
         }
+        InputActionDispatcher::Get()->SetInterface(&viewKeys);
         events.Unregister(game_event::PlayerObjectCreated, *view);  // it follows whom the keys move
         return ReadServer();
     }
@@ -250,6 +258,7 @@ private:
 
     const PFileNode& run;
     FilmClock clock;
+    ViewKeys viewKeys;
     DIDNameService names;
     ClientDatabase database;
     GameEventRegistry events;

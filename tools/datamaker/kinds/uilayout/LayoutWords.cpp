@@ -30,7 +30,8 @@ constexpr struct {
      "straight_connect "
      "text_locked tooltips_on trim_from_top unique_msg vertical viewport"},
     {{Int, "int"},
-     "activate_order bottom_margin goal_x_view goal_y_view gridx gridy left_margin max_chars max_columns max_height "
+     "activate_order border_pixels bottom_margin goal_x_view goal_y_view gridx gridy left_margin max_chars max_columns "
+     "max_height "
      "max_width min_height min_widget_height min_widget_width min_width node_away_x node_away_y node_child_connect_x "
      "node_child_connect_y node_height node_parent_connect_x node_parent_connect_y node_width num_stop_locations "
      "parent1x "
@@ -42,8 +43,9 @@ constexpr struct {
      "radarradius"},
     {{Float, "float"}, "groovedelay"},
     {{Float, "float"},
-     "alpha_value duration font_color_blue font_color_green font_color_red goal_position goal_x_position "
-     "goal_y_position "
+     "a_back a_recv a_sent alpha_value b_back b_recv b_sent bad duration font_color_blue font_color_green "
+     "font_color_red goal_position goal_x_position "
+     "g_back g_recv g_sent goal_y_position good r_back r_recv r_sent ugly "
      "hot_click_first_interval hot_click_interval line_color_blue line_color_green line_color_red page_first_interval "
      "page_interval position smooth_movement_duration x_position x_widget_size y_position y_widget_size"},
     {{Id, "id", Referred::Root}, "page popup text_item tooltip_id"},
