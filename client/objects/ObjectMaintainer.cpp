@@ -124,6 +124,7 @@ ObjectEntry* ObjectMaintainer::MakeObject(const CreateObjectBody& body) {
     weenie.ApplyWeenieDesc(body.weenie);
     entry->SetWorldObject(WorldObject::CreateFromDID(this, weenie.GetWorldDataID(), body.id, true, true));
     if (!entry->worldObject || !entry->worldObject->SetDescFrom(body.visual)) return nullptr;
+    (void)entry->worldObject->RefreshVisual(true);  // it began as all of its class look
     weenie.OnCreated();
     entry->worldObject->ApplyPhysicsDesc(body.physics);
     entry->updateTime = GameClock::GameTime();
@@ -133,6 +134,7 @@ ObjectEntry* ObjectMaintainer::MakeObject(const CreateObjectBody& body) {
 void ObjectMaintainer::UpdateFromDescription(ObjectEntry& entry, const CreateObjectBody& body) {
     if (entry.weenie) entry.weenie->ApplyWeenieDesc(body.weenie);
     if (!entry.worldObject->SetDescFrom(body.visual)) return;
+    (void)entry.worldObject->RefreshVisual(true);
     entry.worldObject->ApplyPhysicsDesc(body.physics);
     Place(entry, body.physics);
     entry.SetSequence(body.physics.messageSequence);

@@ -2,7 +2,9 @@
 
 #include <bit>
 
+#include "core/ids/OtherProperties.h"
 #include "core/ids/TextProperties.h"
+#include "standin/game/Ground.h"
 #include "standin/game/Realm.h"
 #include "standin/game/RealmCalls.h"
 
@@ -42,8 +44,9 @@ constexpr uint32_t PropertyMessage(PropertyKind kind) {
 
 }  // namespace
 
-Being::Being(Realm& world, InstanceID ownId, const ThingText& text)
+Being::Being(Realm& world, InstanceID ownId, const ThingText& text, PString ownName)
     : id(ownId),
+      name(std::move(ownName)),
       realm(world),
       body(text.body),
       qualities(FirstClassQualities | (text.body.weenie.GetHeaderWord1() & 0xFFFF)) {
@@ -113,6 +116,7 @@ bool Being::MayCarry(const Being& thing) const {
 
 void Being::BeTakenBy(Being& bearer, uint32_t point) {
     Stop();
+    if (container != InstanceID::Null) PutInto(InstanceID::Null);
     PhysicsDesc& physics = body.physics;
     physics.parent = {bearer.id, point, 0};
     physics.stamps[PlaceStamp]++;
@@ -124,9 +128,19 @@ void Being::BeTakenBy(Being& bearer, uint32_t point) {
     });
 }
 
+void Being::PutInto(InstanceID newContainer) {
+    Stop();
+    body.physics.parent = {};
+    body.physics.position = {};
+    container = newContainer;
+    GetQualities().SetIID(other_property::Container, container);
+    OnPropertyChanged(PropertyKind::IID, other_property::Container);
+}
+
 void Being::Put(const Position& place) {
     constexpr float Near = 100;  // farther away, it is a journey
     Stop();
+    if (container != InstanceID::Null) PutInto(InstanceID::Null);
     PhysicsDesc& physics = body.physics;
     if (physics.parent.id != InstanceID::Null) {
         physics.parent = {};
@@ -146,8 +160,9 @@ void Being::Face(const Heading& heading) {
     Report(lastTurn, {});
 }
 
-void Being::Walk(std::deque<Position> places, float metresASecond) {
+void Being::Walk(std::deque<Position> places, float metresASecond, Way kind) {
     way = std::move(places);
+    wayKind = kind;
     speed = metresASecond;
     lastReport = 0;
 }
@@ -182,7 +197,8 @@ void Being::Turn(double now) {
     Position& place = body.physics.position;
     float left = speed * seconds;
     while (!way.empty()) {
-        const Vector offset = place.GetOffset(way.front());
+        Vector offset = place.GetOffset(way.front());
+        if (wayKind == Way::OverGround) offset.z = 0;
         const float distance = offset.Length();
         if (distance > 0.01f) place.SetHeading(Heading::FromOffset(offset));
         if (distance > left) {
@@ -196,6 +212,7 @@ void Being::Turn(double now) {
         way.pop_front();
         left -= distance;
     }
+    if (wayKind == Way::OverGround) ground::Settle(place);
     const bool hasArrived = way.empty();
     if (!hasArrived && now - lastReport < Pause) return;
     lastReport = now;

@@ -3,7 +3,8 @@
 // What there is in the server's world: people, beasts and things. Each has a script that decides for it, and properties over
 // those that the data have for all of its sort, as at the client. Whoever sees it hears of each change (Visitor.h).
 //
-// Where something is: at a place, or carried by somebody, or nowhere yet; then nobody sees it.
+// Where something is: at a place, or in somebody's hand; or inside of a container, where only he sees it who owns or opened that; or
+// nowhere yet.
 
 #include <deque>
 
@@ -21,11 +22,19 @@ class Visitor;
 struct ThingText {
     PString script = "Being";  // the class of its script
     CreateObjectBody body;
+    // Those that are there from the beginning: metres from the land's corner, the way ahead in degrees, and how high it stands.
+    std::vector<std::array<float, 4>> at;
+    struct Inside {
+        DataID room = 0;
+        Vector point;
+        float heading = 0;
+    };
+    std::vector<Inside> inside;
 };
 
 class Being : public ScriptedGameObject {
 public:
-    Being(Realm& realm, InstanceID id, const ThingText& text);
+    Being(Realm& realm, InstanceID id, const ThingText& text, PString name = {});
     Being(const Being&) = delete;
     Being& operator=(const Being&) = delete;
     ~Being() override;
@@ -38,6 +47,7 @@ public:
     virtual Visitor* AsVisitor() { return nullptr; }
 
     const InstanceID id;
+    const PString name;  // of its text
     Realm& realm;
 
     // --- its properties ---
@@ -55,12 +65,17 @@ public:
     bool IsSomewhere() const { return GetPlace().cellId != 0; }
     // There at once, whatever it was at.
     void Put(const Position& place);
-    // Straight ahead from one place to the next, at so many metres a second. Its script hears when it has arrived.
-    void Walk(std::deque<Position> places, float speed);
+    // Straight ahead from one place to the next, at so many metres a second. Its script hears when it has arrived. On the land it
+    // keeps to the ground, unless somebody has been that way before.
+    enum class Way : uint8_t { OverGround, InFootsteps };
+    void Walk(std::deque<Position> places, float speed, Way kind = Way::OverGround);
     void Stop() { way.clear(); }
     void Face(const Heading& heading);
     // Somebody takes it, at a point of his body.
     void BeTakenBy(Being& bearer, uint32_t point);
+    // Into a pack or a chest, or out of it. It is nowhere then.
+    void PutInto(InstanceID newContainer);
+    InstanceID Container() const { return container; }
     // False for who carries himself in the end.
     bool MayCarry(const Being& thing) const;
 
@@ -91,6 +106,8 @@ private:
     std::unique_ptr<OrnProcess> script;
 
     std::deque<Position> way;
+    InstanceID container = InstanceID::Null;
+    Way wayKind = Way::OverGround;
     float speed = 0;
     double lastTurn = 0;
     double lastReport = 0;

@@ -68,6 +68,12 @@ void CharacterShelf::ReadAll() {
             if (node->ValueIs("character")) text.Read(*node, character->entry);
             if (node->ValueIs("place")) text.ReadBelow(*node, character->place);
             if (node->ValueIs("properties")) ReadProperties(text, *node, character->qualities);
+            for (uint32_t i = 0; node->ValueIs("things") && i < node->ChildCount(); i++) {
+                KeptThing& thing = character->things.emplace_back();
+                thing.name = node->GetChild(i)->GetString();
+                thing.qualities = std::make_unique<Qualities>();
+                ReadProperties(text, *node->GetChild(i), *thing.qualities);
+            }
             if (node->ValueIs("kept")) character->kept.CopyFrom(*node);
         }
         const PFileDiagnostics* const diagnostics = document.Diagnostics();
@@ -91,13 +97,18 @@ void CharacterShelf::Write(Character& character) const {
     RecordPrinter::AddField(document, "character", character.entry);
     if (character.place.cellId) RecordPrinter::AddField(document, "place", character.place);
     PrintProperties(*document.AddStringChild("properties"), character.qualities);
+    PFileNode& things = *document.AddStringChild("things");
+    for (const KeptThing& thing : character.things)
+        PrintProperties(*things.AddStringChild(thing.name), *thing.qualities);
     const auto kept = MakeRef<PFileNode>(character.kept);
     kept->SetString("kept");
     document.AddChild(kept);
     char name[32];
     std::snprintf(name, sizeof(name), "/%016llx.txt", static_cast<unsigned long long>(character.entry.id));
-    const bool isWritten = (platform::IsFolder(folder) || platform::CreateFolder(folder)) &&
-                           PFileParser().WriteFile(document, (folder + name).c_str());
+    for (size_t end = folder.find('/'); !platform::IsFolder(folder); end = folder.find('/', end + 1)) {
+        if (!platform::CreateFolder(folder.substr(0, end)) && end == folder.npos) break;
+    }
+    const bool isWritten = PFileParser().WriteFile(document, (folder + name).c_str());
     if (!isWritten) std::fprintf(stderr, "game: %s%s cannot be written\n", folder.c_str(), name);
 }
 

@@ -16,11 +16,18 @@ class gmCharGenResult;
 
 namespace standin {
 
+// What he carries with him, and what it is like.
+struct KeptThing {
+    PString name;  // of its text (ThingBook.h)
+    std::unique_ptr<Qualities> qualities;
+};
+
 struct Character {
     std::string account;
     CharacterEntry entry;
     Position place;       // where he stood last; cell 0 before he has been in the world
     Qualities qualities;  // his own
+    std::vector<KeptThing> things;
     PFileNode kept;       // what scripts keep of him, by its names (KeptValues.h)
     bool isNews = false;  // his file is older
 };

@@ -5,7 +5,9 @@
 #include "client/qualities/records/gmCharGenResult.h"
 #include "core/DeferredCallQueue.h"
 #include "core/GameClock.h"
+#include "standin/game/Ground.h"
 #include "standin/game/RealmCalls.h"
+#include "tools/show/qualities/QualitiesPrinter.h"
 
 namespace standin {
 
@@ -52,11 +54,18 @@ bool Realm::Start(const std::string& program) {
     for (const auto& [name, text] : things.All()) {
         // Players come by themselves.
         const int32_t script = machine.Program().ClassIndexByName(text.script);
-        if (!text.body.physics.position.cellId || machine.Program().IsA(script, realm_call::VisitorClass)) continue;
-        Being* const being = Make(name);
-        if (!being) return false;
-        named[name] = being->id;
-        being->Put(text.body.physics.position);
+        if (machine.Program().IsA(script, realm_call::VisitorClass)) continue;
+        std::vector<Position> places;
+        for (const auto& [x, y, heading, above] : text.at)
+            places.push_back(ground::PlaceAt(x, y, heading, above));
+        for (const auto& [room, point, heading] : text.inside)
+            places.push_back(ground::PlaceInRoom(room, point, heading));
+        for (const Position& place : places) {
+            Being* const being = place.cellId ? Make(name) : nullptr;
+            if (!being) return scripts.Log(PString::Concat("there is no place for ", name)), false;
+            named.try_emplace(name, being->id);
+            being->Put(place);
+        }
     }
     for (const int32_t subject : scripts.LeavesOf(realm_call::SubjectClass)) {
         subjects.push_back(OrnProcess::Create(machine, subject, nullptr, true));
@@ -104,6 +113,13 @@ Being* Realm::Find(const PString& name) const {
     return found == named.end() ? nullptr : Find(found->second);
 }
 
+OrnHandle Realm::FindSubject(const PString& className) const {
+    for (const auto& subject : subjects) {
+        if (subject->Machine().ObjectClassName(subject->Object()) == className) return subject->Object();
+    }
+    return NullHandle;
+}
+
 Being* Realm::Add(std::unique_ptr<Being> being, const PString& script) {
     Being& added = *being;
     beings[added.id] = std::move(being);
@@ -120,7 +136,7 @@ Being* Realm::Make(const PString& name) {
     if (!text) return nullptr;
     ThingText fresh = *text;
     fresh.body.physics.position = {};
-    return Add(std::make_unique<Being>(*this, static_cast<InstanceID>(++lastId), fresh), fresh.script);
+    return Add(std::make_unique<Being>(*this, static_cast<InstanceID>(++lastId), fresh, name), fresh.script);
 }
 
 void Realm::TakeAwayTheGone() {
@@ -180,6 +196,14 @@ void Realm::LetIn(Session& client) {
     auto made = std::make_unique<Visitor>(*this, *text, client, *played);
     Visitor& visitor = *made;
     if (!Add(std::move(made), text->script)) return;
+    for (const KeptThing& kept : played->things) {
+        Being* const thing = Make(kept.name);
+        if (!thing) continue;  // nobody tells of such things any more
+        ForEachOwnProperty(*kept.qualities, [&]<PropertyKind kind>(uint32_t property, const auto& value) {
+            if constexpr (kind != PropertyKind::StringInfo) thing->GetQualities().Set<kind>(property, value);
+        });
+        thing->PutInto(visitor.id);
+    }
     visitor.Arrive();
     realm_call::Appeared.Begin(visitor.Script());
     for (const auto& subject : subjects)
@@ -191,6 +215,7 @@ void Realm::Leave(Visitor& visitor) {
         realm_call::Left.Begin(subject.get(), {visitor.Handle()});
     visitor.Remember();
     players.Turn();
+    ForEachBeing([&](Being& each) { each.isGone |= each.Container() == visitor.id || each.Bearer() == &visitor; });
     visitor.isGone = true;
 }
 

@@ -31,8 +31,10 @@ public:
 
     // --- who is there ---
     Being* Find(InstanceID id) const;
-    // Those of the texts that are there from the beginning.
+    // Of those that are there from the beginning: the first of its name.
     Being* Find(const PString& name) const;
+    // Null when there is none.
+    OrnHandle FindSubject(const PString& className) const;
     // Another one like a thing of the texts; null when nobody has told of it. It is nowhere yet.
     Being* Make(const PString& name);
     template <class Visit>

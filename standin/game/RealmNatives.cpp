@@ -6,6 +6,7 @@
 #include "client/glue/natives/PropertyFunctions.h"
 #include "client/script/ScriptWait.h"
 #include "core/GameClock.h"
+#include "standin/game/Ground.h"
 #include "standin/game/Realm.h"
 #include "standin/game/RealmCalls.h"
 
@@ -33,6 +34,13 @@ OrnObject ObjectOf(const Being* being) {
     return {being ? being->Handle() : NullHandle};
 }
 
+// A comparison by its sign would end a list of templates.
+bool IsPositive(float number) {
+    return number > 0;
+}
+
+using Beings = ScriptList<OrnObject>;
+
 // --- of whoever is there ---
 
 #define FUNCTION(number, action, Kind) \
@@ -53,8 +61,20 @@ constexpr NativeMethod BeingMethods[] = {
          return isPlace;
      }>},
     {13, "WalkTo", Plain<[](Being& being, const Position& place, float speed) {
-         const bool canWalk = place.IsValid() && (speed > 0) && !being.AsVisitor() && being.IsSomewhere();
+         const bool canWalk = place.IsValid() && IsPositive(speed) && !being.AsVisitor() && being.IsSomewhere();
          if (canWalk) being.Walk({place}, speed);
+         return canWalk;
+     }>},
+    // Positions, one after the other, where somebody has been before.
+    {19, "Follow", Plain<[](OrnContext& context, Being& being, const Beings& way, float speed) {
+         std::deque<Position> places;
+         for (uint32_t at = way.First(); at != Beings::None; at = way.After(at)) {
+             const OrnObjectRecord* const record = context.Machine().Objects().EntryObject(way[at].handle);
+             const Position* const place = record ? NativeClass<Position>::From(*record) : nullptr;
+             if (place && place->IsValid()) places.push_back(*place);
+         }
+         const bool canWalk = !places.empty() && IsPositive(speed) && !being.AsVisitor() && being.IsSomewhere();
+         if (canWalk) being.Walk(std::move(places), speed, Being::Way::InFootsteps);
          return canWalk;
      }>},
     {14, "Stop", Plain<[](Being& being) { being.Stop(); }>},
@@ -66,6 +86,21 @@ constexpr NativeMethod BeingMethods[] = {
      }>},
     {17, "GetBearer", Plain<[](Being& being) { return ObjectOf(being.Bearer()); }>},
     {18, "Notice", Plain<[](Being& being, float metres) { being.notices = metres; }>},
+
+    // Into a pack or a chest. Whoever owns or opened that sees it there.
+    {26, "PutInto", Plain<[](Being& being, Being& container) {
+         const bool canPut = !being.AsVisitor() && &being != &container && container.Container() != being.id;
+         if (canPut) being.PutInto(container.id);
+         return canPut;
+     }>},
+    {27, "GetContainer", Plain<[](Being& being) { return ObjectOf(being.realm.Find(being.Container())); }>},
+    {28, "ListContents", Plain<[](Being& being, Beings& list) {
+         list.Clear();
+         being.realm.ForEachBeing([&](Being& each) {
+             if (each.Container() == being.id) list.Append(ObjectOf(&each));
+         });
+     }>},
+    {29, "GetThing", Plain<[](Being& being) { return being.name.ToWide(); }>},
 
     {20, "Play", Plain<[](Being& being, uint32_t motion, uint32_t times) { being.Play(motion, times); }>},
     {21, "StopPlaying", Plain<[](Being& being, uint32_t motion) { being.StopPlaying(motion); }>},
@@ -118,6 +153,8 @@ constexpr NativeMethod VisitorMethods[] = {
      }>},
     {5, "ShowText",
      Plain<[](Visitor& visitor, uint32_t kind, const StringInfo& text) { visitor.Tell(TextForPlayer, kind, text); }>},
+    {11, "OpenContainer",
+     Plain<[](Visitor& visitor, Being& container, bool on) { visitor.OpenContainer(container.id, on); }>},
     // For him alone the other one is so.
     {6, "ShowIntOf", Plain<ShowProperty<PropertyKind::Int>>},
     {7, "ShowBoolOf", Plain<ShowProperty<PropertyKind::Bool>>},
@@ -125,8 +162,6 @@ constexpr NativeMethod VisitorMethods[] = {
 };
 
 // --- of the world ---
-
-using Beings = ScriptList<OrnObject>;
 
 constexpr NativeMethod RealmMethods[] = {
     {1, "Find",
@@ -140,6 +175,10 @@ constexpr NativeMethod RealmMethods[] = {
          made.Set(ObjectOf(being));
          return being ? OrnResult::Continue : OrnResult::Stop;
      }>},
+    // The one object of a class that derives from Subject.
+    {9, "GetSubject", Plain<[](OrnContext& context, StaticReceiver, const wpstring& name) {
+         return OrnObject{RealmOf(context).FindSubject(name.ToNarrow())};
+     }>},
     {4, "ListVisitors", Plain<[](OrnContext& context, StaticReceiver, Beings& list) {
          list.Clear();
          RealmOf(context).ForEachVisitor([&](Visitor& each) { list.Append(ObjectOf(&each)); });
@@ -149,6 +188,9 @@ constexpr NativeMethod RealmMethods[] = {
          ScriptWait(context).Continue(GameClock::GameTime() + seconds);
          return OrnResult::Suspend;
      }>},
+    // In metres from the land's corner, on the ground; the way ahead in degrees.
+    {8, "PlaceAt",
+     Plain<[](StaticReceiver, float x, float y, float heading) { return ground::PlaceAt(x, y, heading); }>},
     // From 0 on.
     {7, "Random", Plain<[](StaticReceiver, int32_t below) {
          static std::minstd_rand numbers{std::random_device()()};

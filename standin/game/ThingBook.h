@@ -6,8 +6,9 @@
 //     guard
 //     [
 //         script [ Guard ]
+//         room [ lantern_tower.rooms/lamp_room  1 0 33.1  90 ]     # the same inside of a house, in the metres of its rooms
 //         visual [ parent [ guard.vd ] ]
-//         physics [ position [ "0x110F002E [119.5 136.5 44.6] 0 0 0 1" ] ]      # there from the beginning
+//         at [ 1655.5 1288.5 180 ]     # there from the beginning, in metres and degrees as in lanthorp.things; again for another one
 //         weenie [ class [ guard.qualities ] stringinfo [ Name [ village.stt:Guard ] ] ]
 //     ]
 

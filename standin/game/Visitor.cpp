@@ -3,6 +3,7 @@
 #include "client/objects/PlayerReports.h"
 #include "core/MessageStamp.h"
 #include "core/ids/TextProperties.h"
+#include "standin/game/Ground.h"
 #include "standin/game/KeptValues.h"
 #include "standin/game/Realm.h"
 #include "tools/show/qualities/QualitiesPrinter.h"
@@ -38,7 +39,15 @@ standin::Message Make(uint64_t kind, uint64_t rest, Bytes data) {
 Visitor::Visitor(Realm& world, const ThingText& text, Session& client, Character& played)
     : Being(world, played.entry.id, text), connection(client), character(played) {
     body.visual = character.entry.visual;
-    if (character.place.cellId) body.physics.position = character.place;
+    body.physics.position = character.place;
+    if (!character.place.cellId && !text.at.empty()) {
+        // Not in the way of who came before him.
+        constexpr uint64_t Rows = 4;
+        const uint64_t number = static_cast<uint64_t>(id) % (Rows * Rows);
+        const auto& [x, y, heading, above] = text.at[0];
+        body.physics.position = ground::PlaceAt(x + static_cast<float>(number % Rows),
+                                                y + static_cast<float>(number / Rows), heading, above);
+    }
     ForEachOwnProperty(character.qualities, [this]<PropertyKind kind>(uint32_t property, const auto& value) {
         GetQualities().Set<kind>(property, value);
     });
@@ -67,6 +76,14 @@ PackBuffer Visitor::GetKept(const PString& name) const {
 void Visitor::Remember() {
     character.place = GetPlace();
     character.qualities.Assign(GetQualities());
+    character.things.clear();
+    realm.ForEachBeing([this](const Being& each) {
+        if (each.Container() != id || each.name.IsEmpty()) return;
+        KeptThing& thing = character.things.emplace_back();
+        thing.name = each.name;
+        thing.qualities = std::make_unique<Qualities>();
+        thing.qualities->Assign(each.GetQualities());
+    });
     character.isNews = true;
 }
 
@@ -115,15 +132,22 @@ void Visitor::Forget(const Being& other) {
     if (Sight* const sight = Find(other)) sight->isTold = false;
 }
 
+bool Visitor::IsInSight(const Being& other) const {
+    if (other.Container() != InstanceID::Null) return other.Container() == id || open.contains(other.Container());
+    const Position place = other.GetPlace();
+    return place.cellId && place.Distance(GetPlace()) < (Sees(other) ? SightEnds : SightBegins);
+}
+
 void Visitor::LookAround() {
     realm.ForEachBeing([this](Being& other) {
-        if (&other == this) return;
-        const bool isSeen = Sees(other);
-        const Position place = other.GetPlace();
-        const bool isNear = place.cellId && place.Distance(GetPlace()) < (isSeen ? SightEnds : SightBegins);
-        if (isNear == isSeen) return;
-        isNear ? Show(other) : Forget(other);
+        if (&other == this || IsInSight(other) == Sees(other)) return;
+        Sees(other) ? Forget(other) : Show(other);
     });
+}
+
+void Visitor::OpenContainer(InstanceID container, bool on) {
+    on ? (void)open.insert(container) : (void)open.erase(container);
+    LookAround();
 }
 
 void Visitor::TellAnew(InstanceID other) {

@@ -6,6 +6,7 @@
 // one anew. So both are kept for each visitor.
 
 #include <map>
+#include <set>
 
 #include "client/glue/messages/GlueMessageHeader.h"
 #include "standin/game/Being.h"
@@ -29,6 +30,8 @@ public:
     // Who has come into sight, and who has left it.
     void LookAround();
     bool Sees(const Being& other) const;
+    // What lies in a container that he has before him, beside his own packs.
+    void OpenContainer(InstanceID container, bool on);
     void Forget(const Being& other);
     // The client has lost it, and asks.
     void TellAnew(InstanceID other);
@@ -76,7 +79,10 @@ private:
     void SendToPlayer(Bytes message);
     void SendOrdered(Bytes message);
 
+    bool IsInSight(const Being& other) const;
+
     std::map<InstanceID, Sight> sights;
+    std::set<InstanceID> open;  // containers
     uint16_t toPlayer = 0;
     double lastMove = 0;
 };

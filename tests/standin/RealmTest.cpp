@@ -40,8 +40,8 @@ class Subject = 6903
 )";
 
 constexpr const char* Things = R"(
-traveller [ script [ Visitor ] physics [ position [ "0x110F002E [120 130 40] 0" ] ] ]
-guard [ script [ Guard ] physics [ position [ "0x110F002E [120 140 40] 0" ] ] ]
+traveller [ script [ Visitor ] at [ 1656 1282 0 ] ]
+guard [ script [ Guard ] at [ 1656 1292 0 ] ]
 coin [ ]
 )";
 
@@ -238,7 +238,7 @@ class Rules : Subject
     make(u"Käthe");
     ASSERT_TRUE(Passes([&] { return LevelOf(Anna) == 5; }));
     PlayerMovementRecord movement;
-    movement.place = Position(0x110F002E, Frame({125, 131, 40}, Quaternion()));
+    movement.place = Position(0x110F002E, Frame({125, 131, 0}, Quaternion()));
     movement.instanceStamp = 1;
     movement.stamps = {0, 0, 0};
     EXPECT_TRUE(SendMovement(movement));

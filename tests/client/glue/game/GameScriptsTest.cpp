@@ -252,11 +252,10 @@ TEST_F(GameScripts, AnswerOnlyForTheirOwnClass) {
     EXPECT_EQ(code.FindMethod(7, 0x00080001), OrnLinkedCode::NoFunction);
 }
 
-// The guard of Lanthorp asks who comes near for help, because the server says so; and it says what became of it.
+// Somebody asks the player for help, because the server says so; and it says what became of it.
 TEST_F(GameScripts, HearTheServerAskAndWait) {
-    constexpr uint32_t Guard = 1, Player = 0x30, Plea = 0x0101, Quest = 0x0102;
+    constexpr uint32_t Player = 0x30, Question = 0x0101, Quest = 0x0102;
     OrnInterpreter& machine = runner.Machine();
-    WeenieObject& guard = Announce(InstanceID{7}, Guard);
     WeenieObject& anna = Announce(InstanceID{1}, Player);
     anna.Events().Register(game_event::QuestChanged, *this);
     const auto tell = [&](WeenieObject& object, uint32_t what, const PackBuffer& said) {
@@ -270,10 +269,10 @@ TEST_F(GameScripts, HearTheServerAskAndWait) {
     const auto waitingAfter = [&](bool isOwn, bool isYes) {
         PackBuffer plea;
         EXPECT_TRUE(plea.Append(int32_t{1}) && plea.AppendObject(machine.Objects(), object(StringInfo())));
-        tell(guard, Plea, plea);
+        tell(anna, Question, plea);
         game.Fire(game_event::PopupAnswered, runner.asked + !isOwn, isYes);
         DeferredCalls().RunDue(GameClock::GameTime());
-        return guard.GetScriptProcess()->Contexts().Count();
+        return anna.GetScriptProcess()->Contexts().Count();
     };
     EXPECT_EQ(waitingAfter(false, true), 1u) << "another question was answered";
     EXPECT_EQ(waitingAfter(true, false), 1u) << "the first question still stands";
@@ -283,7 +282,7 @@ TEST_F(GameScripts, HearTheServerAskAndWait) {
     runner.isOpen = false;
     DeferredCalls().RunDue(GameClock::GameTime() + 2);
     DeferredCalls().RunDue(GameClock::GameTime() + 2);
-    EXPECT_EQ(guard.GetScriptProcess()->Contexts().Count(), 0u);
+    EXPECT_EQ(anna.GetScriptProcess()->Contexts().Count(), 0u);
     EXPECT_EQ(DeferredCalls().Count(), 0u);
     runner.questions = nullptr;
     EXPECT_EQ(waitingAfter(true, true), 0u) << "without a screen the answer is no, at once";
@@ -341,9 +340,11 @@ TEST_F(GameScripts, KnowWhoCanComeIntoTheGame) {
     EXPECT_TRUE(system_call::GetLooks(&runner.Machine(), looks));
     EXPECT_EQ(looks.Count(), 2u);
 
-    // Nobody has rules for the radar, and without scripts there are none at all.
-    float indoors = 3, outdoors = 4;
-    EXPECT_EQ(system_call::RadarRanges(&runner.Machine(), indoors, outdoors), 0u);
+    float indoors = 0, outdoors = 0;
+    EXPECT_EQ(system_call::RadarRanges(&runner.Machine(), indoors, outdoors), 1u);
+    EXPECT_LT(indoors, outdoors);
+    // Without scripts there are no rules at all.
+    EXPECT_EQ(system_call::RadarRanges(nullptr, indoors, outdoors), 0u);
     ScriptCharacterGen none(nullptr);
     EXPECT_EQ(gmCharGenResult(none, 1, 2).selectors[1], 2u);
 }
