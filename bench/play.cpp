@@ -1,10 +1,9 @@
-// What the panels over the land cost in each frame, drawing aside: fifty people with their names and their marks on the
-// radar, beside a hidden interface. There is no peer for that, but a limit.
+// What all panels over the land cost in each frame, drawing aside, when fifty people stand there with their names and their
+// marks on the radar. There is no peer for that, but a limit.
 
 #include <cstdlib>
 
 #include "bench/Bench.h"
-#include "core/ids/Actions.h"
 #include "platform/File.h"
 #include "platform/Format.h"
 #include "platform/Process.h"
@@ -12,7 +11,7 @@
 
 namespace {
 
-constexpr int People = 50, Frames = 400;
+constexpr int People = 50, Frames = 300;
 
 // They stand in rows before the player.
 std::string Crowd() {
@@ -27,15 +26,6 @@ std::string Crowd() {
     return text;
 }
 
-std::vector<double> Measure(PlayStage& stage) {
-    std::vector<double> times;
-    for (int i = 0; i < Frames; i++) {
-        stage.RunFrame(false);
-        times.push_back(bench::Seconds([] { UIManager::Get()->BroadcastMessage(ui_notice::Frame); }));
-    }
-    return times;
-}
-
 }  // namespace
 
 int main() {
@@ -48,12 +38,13 @@ int main() {
     (void)platform::DeleteFile(file);
     if (!isReady) return EXIT_FAILURE;
     stage.Pass(2);
-    const std::vector<double> shown = Measure(stage);
-    stage.Strike(action::INTERFACE);
-    const std::vector<double> hidden = Measure(stage);
+    std::vector<double> times;
+    for (int i = 0; i < Frames; i++) {
+        stage.RunFrame();
+        times.push_back(bench::Seconds([] { UIManager::Get()->BroadcastMessage(ui_notice::Frame); }));
+    }
     constexpr double Most = 0.2;
-    std::printf("%-44s %12.4f ms %12.4f ms at most, the slowest %.4f\n", "50 names and the radar, in a frame",
-                (bench::Median(shown) - bench::Median(hidden)) * 1e3, Most,
-                *std::max_element(shown.begin(), shown.end()) * 1e3);
+    std::printf("%-44s %12.4f ms %12.4f ms at most\n", "50 names and the radar, in a frame", bench::Median(times) * 1e3,
+                Most);
     return EXIT_SUCCESS;
 }

@@ -81,7 +81,7 @@ void UIElement::Relayout() {
                     FirstEdge(description->top, design.top, size.height, now.height, growth.height),
                     LastEdge(description->right, design.right, size.width, now.width, growth.width) + 1,
                     LastEdge(description->bottom, design.bottom, size.height, now.height, growth.height) + 1};
-    if (area.Width() || area.Height() || isPlaced) {
+    if (HasOwnLayer() || area.Width() || area.Height() || isPlaced) {
         const PixelRect present = HasOwnLayer() ? ownLayer->Area() : area;
         if (description->left == UIAnchor::None) place.left = present.left;
         if (description->top == UIAnchor::None) place.top = present.top;

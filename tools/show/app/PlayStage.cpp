@@ -13,6 +13,7 @@
 #include "core/DeferredCallQueue.h"
 #include "core/document/PFileParser.h"
 #include "platform/CodePage.h"
+#include "platform/graphics/GraphicsAdapter.h"
 #include "platform/win/MessageBox.h"
 #include "tools/show/RenderStage.h"
 #include "tools/show/gluemessages/MessageTape.h"
@@ -46,6 +47,12 @@ bool PlayStage::Open(platform::Size size, uint32_t language) {
         std::fprintf(stderr, "PROJECT_DAT names no folder with data files\n");
         return false;
     }
+    std::vector<platform::GraphicsAdapter> adapters = platform::GraphicsAdapters();
+    for (platform::GraphicsAdapter& each : adapters) {
+        each.desktop.width = static_cast<uint32_t>(size.width);
+        each.desktop.height = static_cast<uint32_t>(size.height);
+    }
+    platform::SetGraphicsAdapters(std::move(adapters));
     if (!RenderStage::CreateDevice(static_cast<uint32_t>(size.width), static_cast<uint32_t>(size.height)) ||
         !frame.emplace().Init() || !world.emplace().Init(*this, *frame)) {
         return false;

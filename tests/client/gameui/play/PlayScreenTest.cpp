@@ -1,13 +1,12 @@
 // The play screen itself: how the player comes and goes, what he is asked, and what keys and clicks mean.
 
-#include "client/gameui/play/TargetCycle.h"
+#include "client/gameui/play/NetStatusIndicator.h"
 #include "client/gameui/play/ToolbarPanel.h"
 #include "client/glue/calls/SelectionCalls.h"
-#include "client/objects/world/WorldObject.h"
 #include "client/qualities/records/gmActInfo.h"
+#include "client/render/RenderDevice.h"
+#include "client/render/SurfaceRect.h"
 #include "client/ui/UITexts.h"
-#include "core/ids/BoolProperties.h"
-#include "core/ids/IntProperties.h"
 #include "tests/client/gameui/play/PlayTest.h"
 
 namespace {
@@ -193,6 +192,66 @@ TEST_F(PlayScreenTest, AStoryIsToldUntilItsEndOrHeHasEnough) {
     RunFrame();
     EXPECT_EQ(told(), "nothing");
     EXPECT_TRUE(World().IsEnabled());
+}
+
+// --- whom he selects ------------------------------------------------------------------------------------------------
+
+std::string Somebody(uint32_t id, int ahead) {
+    return platform::Format(
+        "0x10058 [ id [ 0x%X ] visual [ parent [ guard.vd ] ] physics [ instance_stamp [ 1 ] position [ "
+        "\"0x110F002E [118 %d 44.6] 0 0 0 1\" ] ] weenie [ class [ guard.qualities ] ] ]\n",
+        id, 130 + ahead);
+}
+
+TEST_F(PlayScreenTest, KeysGoThroughAllWhoAreNear) {
+    SayText(Somebody(0x5002, 4) + Somebody(0x5001, 4) + Somebody(0x5003, 12));
+    Pass(0.2);
+    const auto press = [this](uint32_t action) {
+        Strike(action);
+        return static_cast<uint64_t>(weenie_call::Selected(PlayerWeenie()));
+    };
+    constexpr uint64_t Guard = 0x100000007, Hen = 0x100000009;
+    std::vector<uint64_t> there{press(action::SELECT_NEAREST_BEING)};
+    for (int i = 0; i < 4; i++)
+        there.push_back(press(action::SELECT_NEXT_BEING));
+    EXPECT_THAT(there, testing::ElementsAre(0x5001, 0x5002, Guard, Hen, 0x5003))
+        << "of two equally far the smaller id first";
+    EXPECT_EQ(press(action::SELECT_NEXT_BEING), 0x5001u);
+    std::vector<uint64_t> back;
+    for (int i = 0; i < 5; i++)
+        back.push_back(press(action::SELECT_PREVIOUS_BEING));
+    EXPECT_THAT(back, testing::ElementsAre(0x5003, Hen, Guard, 0x5002, 0x5001));
+    EXPECT_EQ(press(action::CANCEL), 0u);
+    EXPECT_EQ(press(action::SELECT_PREVIOUS_BEING), 0x5003u);
+
+    SayText("0x100C2 [ header [ id [ 0x5003 ] instance_stamp [ 1 ] ] ]");
+    Pass(0.5);
+    EXPECT_EQ(weenie_call::Selected(PlayerWeenie()), InstanceID::Null) << "he has gone";
+}
+
+// --- the connection -------------------------------------------------------------------------------------------------
+
+TEST_F(PlayScreenTest, TheConnectionsGraphGrowsByDoublings) {
+    constexpr uint32_t Rates[] = {7, 8, 16, 24, 1'000'000'000};
+    const RefHandle<Surface> surface = RenderDevice::CreateSurface();
+    ASSERT_TRUE(surface->Create(5, 16, static_cast<uint32_t>(platform::PixelCode::A8R8G8B8), true));
+    SurfaceRect picture(*surface);
+    NetGraph graph;
+    graph.SetWidth(5);
+    graph.Add({});  // the oldest one leaves
+    for (const uint32_t each : Rates)
+        graph.Add({0, each});
+    graph.Draw(picture, {{0, 0, 0, 1}, {1, 0, 0, 1}, {0, 1, 0, 1}});
+    std::vector<float> heights;
+    for (int32_t x = 0; x < 5; x++) {
+        heights.push_back(0);
+        for (int32_t y = 0; y < 16; y++) {
+            RGBAColor color;
+            ASSERT_TRUE(picture.GetPixel(x, y, color));
+            heights.back() += color.g;
+        }
+    }
+    EXPECT_THAT(heights, testing::Pointwise(testing::FloatNear(0.01f), {0.0f, 1.0f, 2.0f, 2.5f, 8.0f}));
 }
 
 }  // namespace

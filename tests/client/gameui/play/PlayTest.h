@@ -9,6 +9,9 @@
 
 #include "client/gameui/common/Player.h"
 #include "client/ui/elements/UIText.h"
+#include "platform/File.h"
+#include "platform/Format.h"
+#include "platform/Process.h"
 #include "platform/Require.h"
 #include "tools/show/app/PlayStage.h"
 
@@ -19,6 +22,15 @@ protected:
         ASSERT_TRUE(Open({1024, 768}));
         ASSERT_TRUE(Enter());
         ASSERT_TRUE(PlayerWeenie());
+    }
+
+    // What a server says, as sample/messages has it.
+    void SayText(const std::string& messages) {
+        const std::string file =
+            platform::Format("%s/said-%u.txt", platform::TemporaryFolder().c_str(), platform::CurrentProcessId());
+        ASSERT_TRUE(platform::WriteWholeFile(file, messages));
+        EXPECT_TRUE(Say(file.c_str()));
+        (void)platform::DeleteFile(file);
     }
 
     // The oldest element of that name.
