@@ -141,12 +141,16 @@ uint32_t DataMaker::PlannedIdOf(std::string_view name) {
     return id;
 }
 
+// Of several languages, each has its own.
 const Source* DataMaker::FindSource(std::string_view name) const {
-    for (const Folder& folder : folders) {
+    const auto findIn = [name](const Folder& folder) -> const Source* {
         const auto source = std::ranges::find(folder.sources, name, &Source::name);
-        if (source != folder.sources.end()) return &*source;
-    }
-    return nullptr;
+        return source == folder.sources.end() ? nullptr : &*source;
+    };
+    const Source* found = work ? findIn(work->folder) : nullptr;
+    for (size_t i = 0; !found && i < folders.size(); i++)
+        found = findIn(folders[i]);
+    return found;
 }
 
 bool DataMaker::ReadText(std::string_view name, std::string& out) {

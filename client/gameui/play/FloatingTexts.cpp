@@ -63,11 +63,11 @@ void FloatingTexts::Update(const ObjectSight& sight, RectStack room, InstanceID 
         const platform::Size size = layer->Area().Extent();
         const int32_t rise = static_cast<int32_t>(static_cast<float>(travel * size.height) * share) +
                              (each.object == selected ? selectionRise : 0);
-        platform::Point anchor;
+        platform::PixelRect rect;
         std::optional<platform::Point> place;
-        if (ObjectSight::IsDrawn(object) && sight.ProjectAnchor(*object, each.history, size.height + rise, anchor)) {
-            platform::PixelRect rect = platform::PixelRect::Of({anchor.x - size.width / 2, anchor.y}, size);
-            if (room.Place(rect)) place = rect.Corner();
+        if (ObjectSight::IsDrawn(object) && sight.ProjectLabel(*object, each.history, size, rise, rect) &&
+            room.Place(rect)) {
+            place = rect.Corner();
         }
         layer->SetAlpha(1 - share);
         ShowAt(*each.element, place);

@@ -69,14 +69,12 @@ void NamePlates::Update(const ObjectSight& sight, RectStack room, InstanceID sel
     for (Plate& each : plates) {
         if (!each.element) continue;
         const WorldObject* const object = each.object == selected ? nullptr : objects->FindWorldObject(each.object);
-        const platform::Size size = each.element->Area().Extent();
-        platform::Point anchor;
+        platform::PixelRect rect;
         std::optional<platform::Point> place;
         if (ObjectSight::IsDrawn(object) &&
             here.HorizontalDistanceSquared(object->GetWorldPosition()) <= range * range &&
-            sight.ProjectAnchor(*object, each.history, size.height, anchor)) {
-            platform::PixelRect rect = platform::PixelRect::Of({anchor.x - size.width / 2, anchor.y}, size);
-            if (room.Place(rect)) place = rect.Corner();
+            sight.ProjectLabel(*object, each.history, each.element->Area().Extent(), 0, rect) && room.Place(rect)) {
+            place = rect.Corner();
         }
         ShowAt(*each.element, place);
     }

@@ -65,12 +65,17 @@ bool ObjectSight::Project(const WorldObject& object, BoxHistory& history, platfo
     return isInFront && least.x <= 1 && most.x >= -1 && least.y <= 1 && most.y >= -1;
 }
 
-bool ObjectSight::ProjectAnchor(const WorldObject& object, BoxHistory& history, int32_t rise,
-                                platform::Point& place) const {
+bool ObjectSight::ProjectLabel(const WorldObject& object, BoxHistory& history, platform::Size size, int32_t rise,
+                               platform::PixelRect& place) const {
     platform::PixelRect seen;
     if (!Project(object, history, seen)) return false;
     const platform::PixelRect room = Room();
-    place.x = std::clamp(seen.left + seen.Width() / 2, 0, screen.width);
-    place.y = std::clamp(seen.top - rise, room.top, std::max(room.top, room.bottom));
+    const auto within = [](int32_t wanted, int32_t least, int32_t most) {
+        return std::clamp(wanted, least, std::max(least, most));
+    };
+    place = platform::PixelRect::Of(
+        {within(seen.left + seen.Width() / 2 - size.width / 2, room.left, room.right - size.width),
+         within(seen.top - size.height - rise, room.top, room.bottom - size.height)},
+        size);
     return true;
 }

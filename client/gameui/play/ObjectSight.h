@@ -39,8 +39,9 @@ public:
     // The rectangle around it. False when that lies beside the screen: then it tells on which side, also of what is behind
     // the viewer.
     bool Project(const WorldObject& object, BoxHistory& history, platform::PixelRect& seen) const;
-    // So far above its middle.
-    bool ProjectAnchor(const WorldObject& object, BoxHistory& history, int32_t rise, platform::Point& place) const;
+    // Where a label of that size hangs above it, or so much higher. It is not cut by the edge of the screen.
+    bool ProjectLabel(const WorldObject& object, BoxHistory& history, platform::Size size, int32_t rise,
+                      platform::PixelRect& place) const;
 
 private:
     Position eye;

@@ -192,7 +192,8 @@ void SelectionOverlay::OnSelectionMeasured(WeenieObject&, const SelectionInfo& t
 
 void SelectionOverlay::Update() {
     UIScreenManager* const screens = GetScreenManager();
-    if (!screens || !screens->GetSceneView().HasScene() || screens->GetSceneView().IsSceneEffectActive()) {
+    if (!IsShown() || !screens || !screens->GetSceneView().HasScene() ||
+        screens->GetSceneView().IsSceneEffectActive()) {
         HideSelection();
         texts.Hide();
         return plates.Hide();
