@@ -1,5 +1,9 @@
 #include "client/gameui/GamePanels.h"
 
+#include "client/gameui/journal/ExaminationPanel.h"
+#include "client/gameui/journal/NavigationPanel.h"
+#include "client/gameui/journal/QuestPanel.h"
+#include "client/gameui/journal/SkillPanel.h"
 #include "client/gameui/play/ItemSelectionPanel.h"
 #include "client/gameui/play/RadarPanel.h"
 #include "client/gameui/play/SelectionOverlay.h"
@@ -10,7 +14,16 @@
 namespace {
 
 // Those that the toolbar's buttons open.
-constexpr std::array<PanelRow, 0> ToolbarPanels{};
+constexpr PanelRow ToolbarPanels[] = {
+    {MakePanel<SkillPanel>, action::SKILLS, UIName("SkillButton"), UIName("SkillField"), "ID_Toolbar_TT_Skill",
+     PanelGroup::Left},
+    {MakePanel<QuestPanel>, action::QUESTS, UIName("QuestButton"), UIName("QuestField"), "ID_Toolbar_TT_Quest",
+     PanelGroup::Left},
+    {MakePanel<NavigationPanel>, action::NAVIGATION, UIName("NavigationButton"), UIName("NavigationField"),
+     "ID_Toolbar_TT_Navigation", PanelGroup::Right},
+    {MakePanel<ExaminationPanel>, action::EXAMINATION, UIName("ExaminationButton"), UIName("ExaminationField"),
+     "ID_Toolbar_TT_Examination", PanelGroup::Right},
+};
 
 std::unique_ptr<UIPanelController> MakeToolbar(UIController& parent, UIElement*) {
     return std::make_unique<ToolbarPanel>(parent, ToolbarPanels);

@@ -125,6 +125,8 @@ namespace action
   const uint32_t SELECT_PREVIOUS_PET = 0x4100005C; // 1090519132
   const uint32_t SELECT_NEXT_PET = 0x4100005D; // 1090519133
   const uint32_t SELECT_NEAREST_PET = 0x4100005E; // 1090519134
+  const uint32_t EXAMINATION_NEXT = 0x4100006A; // 1090519146
+  const uint32_t EXAMINATION_PREVIOUS = 0x4100006B; // 1090519147
 };
 
 #endif // __Actions_h__

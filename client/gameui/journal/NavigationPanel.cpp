@@ -191,7 +191,7 @@ void NavigationPanel::SetWholeWorld(bool on) {
     for (UIElement* const sheet : sheets)
         sheet->SetVisible(!on);
     parts->SetState(on ? WholeWorld : NearLand);
-    if (!on) note->SetText({});
+    if (!on) note->SetText(LiteralText());
 }
 
 void NavigationPanel::FitWorldPicture() {
@@ -348,7 +348,7 @@ void NavigationPanel::FollowPlayer() {
     if (!coordinates || cell == playerCell) return;
     playerCell = cell;
     isPlayerOnMap = LandDefs::GetGlobalCellXY(cell, playerX, playerY);
-    coordinates->SetText(isPlayerOnMap ? CoordinatesOf(cell) : StringInfo());
+    coordinates->SetText(isPlayerOnMap ? CoordinatesOf(cell) : LiteralText());
     if (isPlayerOnMap && isLocked) ShowAround(playerX, playerY);
     PlacePlayer();
     ShowButtons();

@@ -20,6 +20,16 @@ constexpr uint32_t DismountButton = UIName("DismountButton"), ConsignmentsButton
                    PrecludeHeight = UIName("precludeheight");
 constexpr uint32_t HelpTexts = 0x4100004E;
 
+// Buttons of any window that open a page of the help.
+constexpr struct {
+    uint32_t button;
+    const char* page;
+} HelpButtons[] = {
+    {UIName("SkillHelpButton"), "ID_Help_Skill"},           {UIName("QuestHelpButton"), "ID_Help_Quest"},
+    {UIName("NavigationHelpButton"), "ID_Help_Navigation"}, {UIName("OverviewMapHelpButton"), "ID_Help_OverviewMap"},
+    {UIName("ExaminationHelpButton"), "ID_Help_Examine"},
+};
+
 // A button that comes and goes, and the part of the strip that makes room for it. Null where one of them is missing.
 UIElement* ShowWing(UIElement* bar, uint32_t button, uint32_t wing, uint32_t state, bool on) {
     UIElement* const shown = bar ? bar->FindDescendantById(button) : nullptr;
@@ -37,12 +47,13 @@ void TellWhatHelpLacks() {
         player->Events().Fire(game_event::MessageShown, *player, text, false);
 }
 
-void SetHelpOpen(bool on) {
+// At a page, or at its index.
+void SetHelpOpen(bool on, uint32_t page = 0) {
     HelpComponent* const help = HelpComponent::Get();
     if (!help) return;
     if (!on) {
         help->TerminateHelpPlugin();
-    } else if (!help->ShowTopic(0, HelpTexts) && help->IsXmlLibraryMissing()) {
+    } else if (!help->ShowTopic(page, HelpTexts) && help->IsXmlLibraryMissing()) {
         TellWhatHelpLacks();
     }
 }
@@ -79,6 +90,8 @@ ToolbarPanel::ToolbarPanel(UIController& parent, std::span<const PanelRow> panel
     ListenToMessage(ui_notice::ActionPressed);
     ListenToElement(DismountButton, ui_message::MouseRelease);
     ListenToElement(ConsignmentsButton, ui_message::MouseRelease);
+    for (const auto& each : HelpButtons)
+        ListenToElement(each.button, ui_message::MouseReleaseOn);
     if (WeenieObject* const player = PlayerWeenie()) {
         player->Events().Register(game_event::MountChanged, *this);
         player->Events().Register(game_event::ConsignmentsAllowed, *this);
@@ -127,6 +140,9 @@ void ToolbarPanel::OnElementMessage(uint32_t elementId, UIElement*, uint32_t mes
     if (message == ui_message::SetShowState) return OnShownOrHidden(elementId);
     if (elementId == DismountButton) weenie_call::Dismount(PlayerWeenie());
     if (elementId == ConsignmentsButton) weenie_call::OpenConsignments(PlayerWeenie());
+    for (const auto& each : HelpButtons) {
+        if (elementId == each.button) SetHelpOpen(true, StringHash(each.page));
+    }
 }
 
 void ToolbarPanel::OnShownOrHidden(uint32_t field) {

@@ -25,8 +25,8 @@ inline const WeenieCall<void(const ExaminationRequest& request)> Examine{0x66};
 // Asks for these sections of what he examines.
 inline const WeenieCall<void(uint32_t sections)> ExamineSections{0x67};
 inline const WeenieCall<void()> EndExamination{0x68};
-// What stands inside an entry of an examination.
-inline const WeenieCall<void(uint32_t kind, uint32_t value, uint32_t section, ExaminationProfile& answer)> GetNested{
+// What stands inside an entry of an examination, by what the entry was made of.
+inline const WeenieCall<void(uint32_t value, uint32_t element, uint32_t section, ExaminationProfile& answer)> GetNested{
     0xFF};
 
 inline const WeenieCall<bool(gmQuestInfoList& quests)> GetQuests{0x8E};

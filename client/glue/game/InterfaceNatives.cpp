@@ -79,38 +79,38 @@ constexpr NativeFunction GetIds =
     Plain<[](OrnContext& context, const SkillUINode& node) { return ToContainer(context, node.*ids); }>;
 
 constexpr NativeMethod SkillMethods[] = {
-    {1, "GetId", Getter<&SkillUINode::word1>},
-    {2, "SetId", Setter<&SkillUINode::word1>},
-    {3, "GetKind", Getter<&SkillUINode::word2>},
-    {4, "SetKind", Setter<&SkillUINode::word2>},
-    {5, "GetName", Getter<&SkillUINode::firstText>},
-    {6, "SetName", Setter<&SkillUINode::firstText>},
-    {7, "GetIcon", Getter<&SkillUINode::word3>},
-    {8, "SetIcon", Setter<&SkillUINode::word3>},
+    {1, "GetId", Getter<&SkillUINode::id>},
+    {2, "SetId", Setter<&SkillUINode::id>},
+    {3, "GetKind", Getter<&SkillUINode::kind>},
+    {4, "SetKind", Setter<&SkillUINode::kind>},
+    {5, "GetName", Getter<&SkillUINode::name>},
+    {6, "SetName", Setter<&SkillUINode::name>},
+    {7, "GetIcon", Getter<&SkillUINode::icon>},
+    {8, "SetIcon", Setter<&SkillUINode::icon>},
     {9, "GetSecondText", Getter<&SkillUINode::secondText>},
     {10, "SetSecondText", Setter<&SkillUINode::secondText>},
     {11, "GetPlace", Plain<[](const SkillUINode& node, OrnVariable<uint32_t> row, OrnVariable<uint32_t> column) {
-         row.Set(node.word4);
-         column.Set(node.word5);
+         row.Set(node.row);
+         column.Set(node.column);
      }>},
     {12, "SetPlace", Plain<[](SkillUINode& node, uint32_t row, uint32_t column) {
-         node.word4 = row;
-         node.word5 = column;
+         node.row = row;
+         node.column = column;
      }>},
-    {13, "GetRow", Getter<&SkillUINode::word4>},
-    {14, "GetColumn", Getter<&SkillUINode::word5>},
-    {15, "AddFirstId", Member<&SkillUINode::AddFirstId>},
-    {16, "GetFirstIds", GetIds<&SkillUINode::firstIds>},
-    {17, "AddSecondId", Member<&SkillUINode::AddSecondId>},
-    {18, "GetSecondIds", GetIds<&SkillUINode::secondIds>},
-    {19, "SetField6", Setter<&SkillUINode::word6>},
-    {20, "GetField6", Getter<&SkillUINode::word6>},
-    {21, "SetField7", Setter<&SkillUINode::word7>},
-    {22, "GetField7", Getter<&SkillUINode::word7>},
+    {13, "GetRow", Getter<&SkillUINode::row>},
+    {14, "GetColumn", Getter<&SkillUINode::column>},
+    {15, "AddChild", Member<&SkillUINode::AddChild>},
+    {16, "GetChildren", GetIds<&SkillUINode::children>},
+    {17, "AddDependent", Member<&SkillUINode::AddDependent>},
+    {18, "GetDependents", GetIds<&SkillUINode::dependents>},
+    {19, "SetIsFixed", Setter<&SkillUINode::isFixed>},
+    {20, "GetIsFixed", Getter<&SkillUINode::isFixed>},
+    {21, "SetIsSimple", Setter<&SkillUINode::isSimple>},
+    {22, "GetIsSimple", Getter<&SkillUINode::isSimple>},
     {23, "Reset", Member<&SkillUINode::Reset>},
     {24, "Assign", Assign<SkillUINode>},
-    {25, "SetField8", Setter<&SkillUINode::word8>},
-    {26, "GetField8", Getter<&SkillUINode::word8>},
+    {25, "SetIsPerk", Setter<&SkillUINode::isPerk>},
+    {26, "GetIsPerk", Getter<&SkillUINode::isPerk>},
 };
 const GlueType<SkillUINode> skill(174, "SkillUINode");
 const NativesOf<SkillUINode> skillNatives(SkillMethods);

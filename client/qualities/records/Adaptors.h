@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstring>
 #include <vector>
 
 #include "client/qualities/ObjectRecords.h"
@@ -45,36 +46,47 @@ public:
 
 class CraftSkillAdaptor {
 public:
-    uint32_t word1 = 0;
-    StringInfo firstText;
+    uint32_t id = 0;
+    StringInfo name;
     StringInfo secondText;
-    uint32_t word2 = 0;
-    uint32_t word3 = 0;
-    uint64_t value = 0;
-    uint32_t word4 = 0;
-    float factor = 1;
+    DataID icon = 0;
+    uint32_t baseRating = 0;
+    uint64_t raiseCost = 0;
+    uint32_t rating = 0;  // with all that lies on the player
+    float share = 1;      // below 1 he has not learned all of it
 
     template <class Each>
     static void Members(Each each) {
-        each("word_1", Never, &CraftSkillAdaptor::word1);
-        each("first_text", Never, &CraftSkillAdaptor::firstText);
+        each("id", Never, &CraftSkillAdaptor::id);
+        each("name", Never, &CraftSkillAdaptor::name);
         each("second_text", Never, &CraftSkillAdaptor::secondText);
-        each("word_2", Never, &CraftSkillAdaptor::word2);
-        each("word_3", Never, &CraftSkillAdaptor::word3);
-        each("value", Never, &CraftSkillAdaptor::value);
-        each("word_4", Never, &CraftSkillAdaptor::word4);
-        each("factor", Never, &CraftSkillAdaptor::factor);
+        each("icon", Never, &CraftSkillAdaptor::icon);
+        each("base_rating", Never, &CraftSkillAdaptor::baseRating);
+        each("raise_cost", Never, &CraftSkillAdaptor::raiseCost);
+        each("rating", Never, &CraftSkillAdaptor::rating);
+        each("share", Never, &CraftSkillAdaptor::share);
     }
 };
 
 class RecipeAdaptor {
 public:
-    uint32_t word1 = 0;
-    StringInfo firstText;
+    uint32_t id = 0;
+    StringInfo name;
     StringInfo secondText;
     uint32_t word2 = 0xFFFFFFFF;
     std::array<uint32_t, 11> firstWords{};  // the last two: the source, and whether there is one
     std::array<uint32_t, 9> secondWords{};
+
+    // When it can be made again, in game time.
+    double GetReadyTime() const {
+        double time;
+        std::memcpy(&time, secondWords.data(), sizeof(time));
+        return time;
+    }
+    void SetReadyTime(double time) { std::memcpy(secondWords.data(), &time, sizeof(time)); }
+    DataID GetIcon() const { return secondWords[2]; }
+    uint32_t GetCraft() const { return secondWords[3]; }
+    bool IsListed() const { return secondWords[8] != 0; }
 
     void SetSource(uint32_t source) {
         firstWords[9] = source;
@@ -83,8 +95,8 @@ public:
 
     template <class Each>
     static void Members(Each each) {
-        each("word_1", Never, &RecipeAdaptor::word1);
-        each("first_text", Never, &RecipeAdaptor::firstText);
+        each("id", Never, &RecipeAdaptor::id);
+        each("name", Never, &RecipeAdaptor::name);
         each("second_text", Never, &RecipeAdaptor::secondText);
         each("word_2", Never, &RecipeAdaptor::word2);
         each("first_words", Never, &RecipeAdaptor::firstWords);

@@ -44,44 +44,45 @@ private:
     }
 };
 
-// A node of the tree of skills.
+// A node of the tree of skills: a skill, or a way to another tree.
 class SkillUINode : public PackObj {
 public:
     using IdList = std::vector<uint32_t>;
     static constexpr uint32_t None = 0xFFFFFFFF;
+    enum Kind : uint32_t { Skill = 0x40000001, Plus = 0x40000002, Minus = 0x40000003 };
 
-    uint32_t word1 = 0;
-    uint32_t word2 = 0;
-    StringInfo firstText;
+    uint32_t id = 0;
+    uint32_t kind = 0;
+    StringInfo name;
     StringInfo secondText;
-    uint32_t word3 = 0;
-    uint32_t word4 = None;
-    uint32_t word5 = None;
-    IdList firstIds;
-    IdList secondIds;
-    uint32_t word6 = 0;
-    uint32_t word7 = 0;
-    uint32_t word8 = 0;
+    DataID icon = 0;
+    uint32_t row = None;  // in the tree; a node without a place is not seen
+    uint32_t column = None;
+    IdList children;
+    IdList dependents;      // that look different when this one changes
+    uint32_t isFixed = 0;   // it cannot be dragged
+    uint32_t isSimple = 0;  // it is trained without a question
+    uint32_t isPerk = 0;
 
     // Each id once; the second answers whether it was new.
-    void AddFirstId(uint32_t id) { AddOnce(firstIds, id); }
-    bool AddSecondId(uint32_t id) { return AddOnce(secondIds, id); }
+    void AddChild(uint32_t child) { AddOnce(children, child); }
+    bool AddDependent(uint32_t dependent) { return AddOnce(dependents, dependent); }
     void Reset() { *this = SkillUINode(); }
 
     template <class Each>
     static void Members(Each each) {
-        each("word_1", Always, &SkillUINode::word1);
-        each("word_2", Always, &SkillUINode::word2);
-        each("first_text", Always, &SkillUINode::firstText);
+        each("id", Always, &SkillUINode::id);
+        each("kind", Always, &SkillUINode::kind);
+        each("name", Always, &SkillUINode::name);
         each("second_text", Always, &SkillUINode::secondText);
-        each("word_3", Always, &SkillUINode::word3);
-        each("word_4", Always, &SkillUINode::word4);
-        each("word_5", Always, &SkillUINode::word5);
-        each("first_ids", Always, &SkillUINode::firstIds);
-        each("second_ids", Always, &SkillUINode::secondIds);
-        each("word_6", Always, &SkillUINode::word6);
-        each("word_7", Always, &SkillUINode::word7);
-        each("word_8", Always, &SkillUINode::word8);
+        each("icon", Always, &SkillUINode::icon);
+        each("row", Always, &SkillUINode::row);
+        each("column", Always, &SkillUINode::column);
+        each("children", Always, &SkillUINode::children);
+        each("dependents", Always, &SkillUINode::dependents);
+        each("is_fixed", Always, &SkillUINode::isFixed);
+        each("is_simple", Always, &SkillUINode::isSimple);
+        each("is_perk", Always, &SkillUINode::isPerk);
     }
     bool Serialize(PackCursor& cursor) override { return PackRecord(cursor, *this); }
 

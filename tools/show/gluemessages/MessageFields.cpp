@@ -8,7 +8,11 @@
 #include "client/qualities/motion/PhysicsDesc.h"
 #include "client/qualities/motion/PhysicsStory.h"
 #include "client/qualities/motion/PositionUpdate.h"
+#include "client/qualities/records/gmActInfo.h"
+#include "client/qualities/records/gmQuestInfo.h"
 #include "client/script/PackBuffer.h"
+#include "client/script/ScriptCall.h"
+#include "client/script/ScriptHost.h"
 #include "tools/datamaker/kinds/qualities/QualitiesText.h"
 #include "tools/show/qualities/QualitiesPrinter.h"
 
@@ -60,11 +64,27 @@ private:
     void Fill(const PFileNode& node, gmWeenieDesc& field) {
         ReadDescription(text, node, field);
     }
+    // Numbers, and objects that scripts say to each other: said [ 3 quest [ quest_id [ 1 ] ] ]
     void Fill(const PFileNode& node, PackBuffer& field) {
-        std::vector<int32_t> numbers;
-        text.ReadBelow(node, numbers);
-        for (const int32_t number : numbers)
-            (void)field.Append(number);
+        for (const RefHandle<PFileNode>& each : node.Children()) {
+            int32_t number = 0;
+            const bool isDone = each->ValueIs("said")    ? Append<PackBuffer>(*each, field)
+                                : each->ValueIs("quest") ? Append<gmQuestInfo>(*each, field)
+                                : each->ValueIs("act")   ? Append<gmActInfo>(*each, field)
+                                                         : each->GetInt(number) && field.Append(number);
+            if (!isDone) each->ReportError("scripts say nothing like that");
+        }
+    }
+    template <class T>
+    bool Append(const PFileNode& node, PackBuffer& field) {
+        OrnInterpreter* const machine = ScriptHost::Machine();
+        T object;
+        if constexpr (std::same_as<T, PackBuffer>) {
+            Fill(node, object);
+        } else {
+            text.ReadBelow(node, object);
+        }
+        return machine && field.AppendObject(machine->Objects(), ScriptObject<T>::Make(*machine, object));
     }
     // Where to; the rest is as usual.
     void Fill(const PFileNode& node, MovementParameters& field) {

@@ -206,7 +206,7 @@ TEST_F(GameScripts, GetRecordsAndGiveThemBack) {
     std::vector<wpstring> texts{u"a", u"", u"b"};
     ExpectAllBack(texts);
     std::vector<RecipeAdaptor> recipes(3);
-    recipes[1].word1 = 4;
+    recipes[1].id = 4;
     ExpectAllBack(recipes);
     ShortcutList shortcuts;
     ASSERT_TRUE(shortcuts.SetCount(3));
@@ -361,11 +361,12 @@ constexpr struct {
     {"gmSceneInfo s = new gmSceneInfo; s.SetId(6); gmKeyframe k = new gmKeyframe; s.AddKeyframe(k); s.AddKeyframe(k);"
      "return s.AddKeyframe(k) as int * 10 + (s.Dump().Find(\"Keyframe: 3\") > 0) as int;",
      11},
-    {"SkillUINode n = new SkillUINode; n.AddSecondId(4); int again = n.AddSecondId(4) as int;"
+    {"SkillUINode n = new SkillUINode; n.AddDependent(4); int again = n.AddDependent(4) as int;"
      "return again * 10 + n.GetSecondIds().Count();",
      1},
     {"UIShop s = new UIShop; UIShopSale a = new UIShopSale; a.SetKey(2); s.AddSale(a); return 1;", 1},
-    {"RecipeAdaptor r = new RecipeAdaptor; r.SetNumber(2.5); r.SetField12(3); return (r.GetNumber() * 2) as int;", 5},
+    {"RecipeAdaptor r = new RecipeAdaptor; r.SetReadyTime(2.5); r.SetIcon(3); return (r.GetReadyTime() * 2) as int;",
+     5},
     {"AllegianceProfileAdaptor a = new AllegianceProfileAdaptor; a.AddId(5); a.AddId(5);"
      "return AllegianceEvents.AllegianceChanged(this, a) as int;",
      1},

@@ -76,8 +76,8 @@ TEST(Records, BeginAsTold) {
     EXPECT_FALSE(status.GetName(name));
     EXPECT_EQ(name, u"old");
     SkillUINode node;
-    EXPECT_TRUE(node.AddSecondId(4));
-    EXPECT_FALSE(node.AddSecondId(4));
+    EXPECT_TRUE(node.AddDependent(4));
+    EXPECT_FALSE(node.AddDependent(4));
 }
 
 TEST(Records, ExaminationsKeepTheOrderOfTheirSections) {

@@ -9,10 +9,12 @@
 //     [
 //         map_world.dds [ at [ -1728 -1728 4800 4800 ] size [ 304 304 ] ]
 //         map_south.dds [ at [ -1728 -1728 1536 1536 ] size [ 323 323 ] area [ 1 ] ]
+//         coast [ at [ 0 0 1600 1200 ] size [ 640 480 ] ]
 //     ]
 //     areas [ map_areas.bmd ]                      # where the land blocks of a sheet with an area have its number
 //
-// Places are metres, from west and south to east and north. Others find sheets and areas by these names.
+// Places are metres, from west and south to east and north. The land's region names its sheets before there is a land, so
+// those have names of their own; others are found as "lanthorp.chart/coast".
 
 #include <cmath>
 #include <cstring>
@@ -410,7 +412,8 @@ bool StoreSheet(DataMaker& maker, const Country& country, const Sheet& sheet) {
     Surface surface;
     surface.SetStored(sheet.size[0], sheet.size[1], static_cast<uint32_t>(platform::PixelCode::A8R8G8B8),
                       std::move(bytes));
-    return maker.Store(maker.PlannedIdOf(sheet.name), surface);
+    const bool isPart = sheet.name.find('.') == sheet.name.npos;
+    return isPart ? maker.StorePart(sheet.name, surface) != 0 : maker.Store(maker.PlannedIdOf(sheet.name), surface);
 }
 
 bool StoreAreas(DataMaker& maker, const ChartText& text, const LandPlan& plan) {

@@ -50,6 +50,47 @@ T NumberAt(const PFileNode& block, uint32_t index, T absent = {}) {
     return absent;
 }
 
+// --- what an element takes over from another ---
+
+constexpr const char* PlaceWords[] = {"at", "across", "down", "z"};
+
+bool IsOneOf(const PFileNode& node, std::initializer_list<const char*> words) {
+    return std::ranges::any_of(words, [&](const char* each) { return node.ValueIs(each); });
+}
+
+void AddCopy(PFileNode& block, const PFileNode* node) {
+    if (node) (void)block.AddChild(MakeRef<PFileNode>(*node));
+}
+
+// Below any of the keywords that mean the same kind of thing.
+PFileNode* FindEntry(const PFileNode& block, const PFileNode& keyword, std::string_view name) {
+    const bool isSwitch = IsOneOf(keyword, {"yes", "no"});
+    for (const RefHandle<PFileNode>& each : block.Children()) {
+        const bool isSame = isSwitch ? IsOneOf(*each, {"yes", "no"}) : each->ValueEquals(keyword);
+        PFileNode* const entry = isSame ? each->FindChild(name) : nullptr;
+        if (entry) return entry;
+    }
+    return nullptr;
+}
+
+// What the second block of an element or a state tells, and the first one does not.
+void AddMissing(PFileNode& block, const PFileNode& from) {
+    for (const RefHandle<PFileNode>& keyword : from.Children()) {
+        if (!IsOneOf(*keyword, {"yes", "no", "int", "float", "id", "token", "data", "text", "states", "children"})) {
+            if (!block.FindChild(WordIn(*keyword))) AddCopy(block, keyword.Get());
+            continue;
+        }
+        const auto missing = MakeRef<PFileNode>();
+        missing->SetString(keyword->GetString());
+        for (const RefHandle<PFileNode>& entry : keyword->Children()) {
+            PFileNode* const own = FindEntry(block, *keyword, WordIn(*entry));
+            if (!own) AddCopy(*missing, entry.Get());
+            if (own && keyword->ValueIs("states")) AddMissing(*own, *entry);
+        }
+        if (missing->ChildCount()) (void)block.AddChild(missing);
+    }
+}
+
 // Of a picture's name.
 std::string Suffix(std::string_view state) {
     return state.empty() ? "" : "-" + std::string(state);
@@ -154,7 +195,6 @@ const LayoutReader::KeywordRow LayoutReader::keywords[] = {
 
 void LayoutReader::Read(PFileNode& document, UILayout& layout) {
     maker.AddShared(document, "elements");
-    PFileNode* described = nullptr;
     for (const RefHandle<PFileNode>& node : document.Children()) {
         if (node->ValueIs("screen")) {
             layout.designWidth = NumberAt<uint16_t>(*node, 0);
@@ -201,9 +241,36 @@ void LayoutReader::ReadElements(const PFileNode& block, std::vector<UIElementDes
             continue;
         }
         AddWord(elements, WordIn(*node));
+        TakeOver(*node);
         UIElementDesc made = NewElement(id, "field");
         ReadBlock(*node, {made, Stateless});
         out.push_back(std::move(made));
+    }
+}
+
+// Where the other one lies, unless the element has a place of its own. The client knows what one other element is, and not
+// what that one takes over from a third: that stands here then.
+void LayoutReader::TakeOver(PFileNode& element) const {
+    PFileNode* const like = element.FindChild("like");
+    PFileNode* const name = like ? like->GetChild(0) : nullptr;
+    for (size_t steps = 0; name && steps < roots.size(); steps++) {
+        const PFileNode* const other = described->FindChild(WordIn(*name));
+        if (!other || other == &element) return;
+        if (!element.FindChild("at")) {
+            for (const char* const word : PlaceWords) {
+                if (!element.FindChild(word)) AddCopy(element, other->FindChild(word));
+            }
+        }
+        const PFileNode* const next = other->FindChild("like");
+        if (!next) return;
+        PFileNode rest = *other;
+        for (uint32_t i = rest.ChildCount(); i-- > 0;) {
+            const bool isPlace =
+                std::ranges::any_of(PlaceWords, [&](const char* each) { return rest.GetChild(i)->ValueIs(each); });
+            if (isPlace || rest.GetChild(i)->ValueIs("like")) rest.RemoveChild(i);
+        }
+        AddMissing(element, rest);
+        name->SetString(next->GetChildString(0));
     }
 }
 

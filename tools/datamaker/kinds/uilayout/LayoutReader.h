@@ -43,6 +43,7 @@ private:
 
     void ReadTexts(PFileNode& node, UILayout& layout);
     void ReadElements(const PFileNode& block, std::vector<UIElementDesc>& out);
+    void TakeOver(PFileNode& element) const;
     void CheckReferences(const UILayout& layout) const;
     void Refer(PFileNode* node, LayoutWords::Referred referred);
     void ReadBlock(const PFileNode& block, const Target& target);
@@ -75,6 +76,7 @@ private:
     uint32_t IdOf(PFileNode& node);
 
     DataMaker& maker;
+    PFileNode* described = nullptr;  // the top level
     std::shared_ptr<const LookPainter> looks;
     std::string looksName;
     LayoutWords::Words tokens;  // of the texts

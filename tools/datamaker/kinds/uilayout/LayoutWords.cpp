@@ -37,6 +37,9 @@ constexpr struct {
      "parent1x "
      "parent1y parent2x parent2y precludeheight right_margin straight_away_pix top_margin usage_cursor_x "
      "usage_cursor_y x_ x_view y_ y_view"},
+    // Where the world lies on its map.
+    {{Int, "int"}, "macroxoffset macroyoffset"},
+    {{Float, "float"}, "macroscale"},
     // What hangs over the land, and the radar.
     {{Int, "int"},
      "averagebboxframes floatytexttravel maxnameplacementattempts maxselectiondistance radarcenter_x radarcenter_y "
