@@ -14,6 +14,7 @@
 #include <optional>
 #include <vector>
 
+#include "client/data/names/DIDNameService.h"
 #include "client/scene/land/RgnData.h"
 #include "core/document/PFileParser.h"
 #include "platform/Clock.h"
@@ -61,6 +62,7 @@ int main(int count, char** arguments) {
     uint16_t port = transport::GamePort;
     WorldText world;
     std::optional<Stage> stage;
+    DIDNameService names;  // by which scripts call texts and looks
     std::optional<ThingBook> things;
     for (int i = 1; i < count;) {
         const auto is = [&](const char* option, int values) {
@@ -74,7 +76,8 @@ int main(int count, char** arguments) {
             world.rules = arguments[i + 1];
             stage.emplace(arguments[i + 2], arguments[i + 3]);
             things.emplace([&](std::string_view name) { return stage->IdOf(name); });
-            if (!ReadThings(world.rules, *stage, *things, world.characters)) return 1;
+            const std::string namesFile = std::string(arguments[i + 2]) + "/" + DIDNameService::FileName;
+            if (!names.Read(namesFile.c_str()) || !ReadThings(world.rules, *stage, *things, world.characters)) return 1;
             world.things = &*things;
             platform::SetDefaultCodePage(ownPage);
             i += 4;

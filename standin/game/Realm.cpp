@@ -163,7 +163,8 @@ void Realm::NoticeEachOther() {
             const std::pair pair(being.id, visitor.id);
             const bool wasNear = near.contains(pair);
             const float range = being.notices * (wasNear ? Later : 1);
-            const bool isNear = visitor.IsSomewhere() && being.GetPlace().Distance(visitor.GetPlace()) <= range;
+            const bool isNear = visitor.seesWorldFrom <= now && visitor.IsSomewhere() &&
+                                being.GetPlace().Distance(visitor.GetPlace()) <= range;
             if (isNear == wasNear) return;
             isNear ? (void)near.insert(pair) : (void)near.erase(pair);
             (isNear ? realm_call::CameNear : realm_call::WentAway).Begin(being.Script(), {visitor.Handle()});
@@ -278,7 +279,11 @@ bool Realm::Hear(Session& client, const Message& message) {
         }
         case ScriptCall:
         case SecretScriptCall: HearScriptCall(*visitor, cursor); return true;
-        case SceneDrawn: return true;
+        case SceneDrawn: {
+            constexpr double Moment = 1.5;  // until those are there who stand in it
+            visitor->seesWorldFrom = now + Moment;
+            return true;
+        }
         default: return false;
     }
 }

@@ -5,6 +5,7 @@
 // Each client counts the messages about one object by themselves, and knows it by a stamp that changes when it is told of the same
 // one anew. So both are kept for each visitor.
 
+#include <limits>
 #include <map>
 #include <set>
 
@@ -64,6 +65,7 @@ public:
 
     Session& connection;
     Character& character;
+    double seesWorldFrom = std::numeric_limits<double>::infinity();  // before, nobody need greet him
 
 private:
     struct Sight {

@@ -91,6 +91,7 @@ protected:
         ASSERT_TRUE(SendEnterWorld(Anna, "traveller"));
         ASSERT_TRUE(Passes([&] { return Has(Anna); }));
         EXPECT_EQ(objects.PlayerID(), Anna);
+        EXPECT_TRUE(SendSceneDrawn());
     }
     bool Has(InstanceID id) const { return objects.FindEntry(id); }
     int32_t LevelOf(InstanceID id) const {
