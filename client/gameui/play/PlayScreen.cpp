@@ -15,12 +15,12 @@
 #include "client/ui/UIScreenManager.h"
 #include "client/ui/UITexts.h"
 #include "core/ids/Layouts.h"
+#include "core/ids/PlayTexts.h"
 
 namespace {
 
 constexpr UIName JukeBox("JukeBoxField"), Characters("characterselection");
 constexpr uint32_t LeaveButton = UIName("LeaveWorldButton");
-constexpr uint32_t ResurrectionTexts = 0x4100000A;
 
 }  // namespace
 
@@ -168,7 +168,7 @@ void PlayScreen::ShowDeath(const StringInfo& name) {
     Dismiss(death);
     if (name.IsValid()) {
         StringInfo text;
-        text.Set(StringHash("ID_ResurrectionPrompt"), ResurrectionTexts);
+        text.Set(StringHash("ID_ResurrectionPrompt"), string_table::Resurrection);
         text.SetVariableStringInfo(StringHash("PLAYER"), name);
         death = Ask(text, PopupKind::Confirmation, true);
     } else {

@@ -10,6 +10,7 @@
 #include "client/sound/SoundSystem.h"
 #include "client/ui/UITexts.h"
 #include "core/ids/Layouts.h"
+#include "core/ids/PlayTexts.h"
 
 namespace {
 
@@ -18,7 +19,6 @@ constexpr uint32_t DismountButton = UIName("DismountButton"), ConsignmentsButton
                    RightWing = UIName("RightWingField"), LeftWing = UIName("LeftWingField"),
                    Dismount = UIName("dismount"), Consignments = UIName("consignments"), Alert = UIName("alert"),
                    PrecludeHeight = UIName("precludeheight");
-constexpr uint32_t HelpTexts = 0x4100004E;
 
 // Buttons of any window that open a page of the help.
 constexpr struct {
@@ -53,7 +53,7 @@ void SetHelpOpen(bool on, uint32_t page = 0) {
     if (!help) return;
     if (!on) {
         help->TerminateHelpPlugin();
-    } else if (!help->ShowTopic(page, HelpTexts) && help->IsXmlLibraryMissing()) {
+    } else if (!help->ShowTopic(page, string_table::Help) && help->IsXmlLibraryMissing()) {
         TellWhatHelpLacks();
     }
 }

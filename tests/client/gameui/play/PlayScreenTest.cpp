@@ -38,7 +38,8 @@ TEST_F(PlayScreenTest, NothingHidesTheInterfaceWhileTheDeadAreAsked) {
     EXPECT_FALSE(IsSeen("ToolbarField"));
 
     // Somebody would raise him. He does not want that, and is dead as before.
-    TellPlayer(game_event::ResurrectionOffered, LiteralText(u"Käthe"));
+    TellPlayer(game_event::ResurrectionOffered, LiteralText(u"Anna"));
+    EXPECT_THAT(TextOf("QuestionText"), testing::StartsWith("Anna would raise you"));
     EXPECT_FALSE(IsSeen("ResurrectField"));
     Tell(game_event::PopupAnswered, 12345, true);
     EXPECT_TRUE(IsSeen("ConfirmationField"));
