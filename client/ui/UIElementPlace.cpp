@@ -280,8 +280,13 @@ bool UIElement::RestoreLocation(const FourFloatRecord& record) {
     };
     const Point first = toPixel(record.edges[0], record.edges[1]), last = toPixel(record.edges[2], record.edges[3]);
     SetVisible(record.word != 0);
+    // What has its own size stays at the side of the screen that it was nearer to.
+    if (!GetProperty(ui_property::AllowResize)) {
+        const bool isRight = record.edges[0] + record.edges[2] > 0, isLow = record.edges[1] + record.edges[3] < 0;
+        MoveTo(isRight ? last.x + 1 - GetWidth() : first.x, isLow ? last.y + 1 - GetHeight() : first.y);
+        return true;
+    }
     MoveTo(first.x, first.y);
-    if (!GetProperty(ui_property::AllowResize)) return true;
     SetSize(last.x - first.x + 1, last.y - first.y + 1);
     MoveTo(first.x, first.y);
     return true;

@@ -64,12 +64,14 @@ RadarPanel::RadarPanel(UIController& parentController) : UIPanelController(paren
         listenPause = static_cast<double>(field->GetFloatProperty(GrooveDelay));
         field->SetBoolProperty(ui_property::NotifyOnDraw, true);
         base = field->NeedDescendant(BaseField);
+        (void)field->SaveLocation(place);
     }
     ListenToElement(BaseField, ui_message::MousePressTop);
     ListenToElement(CoordBoxButton, MouseReleaseOn);
     ListenToElement(RadarField, ui_message::DrawDone);
     ListenToElement(RadarField, ui_message::LocationChanged);
     ListenToMessage(ui_notice::Frame);
+    ListenToMessage(ui_notice::BeforeRelayout);
     if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Register(game_event::ObjectAppeared, *this);
     if (WeenieObject* const player = PlayerWeenie()) {
         selected = weenie_call::Selected(player);
@@ -156,7 +158,12 @@ float RadarPanel::RangeAt(const Position& place) const {
     return LandDefs::IsOutdoor(place.cellId) ? outdoorRange : indoorRange;
 }
 
-void RadarPanel::OnMessage(uint32_t, uintptr_t) {
+void RadarPanel::OnMessage(uint32_t message, uintptr_t) {
+    if (message == ui_notice::BeforeRelayout) {
+        const FourFloatRecord before = place;
+        if (field) (void)field->RestoreLocation(before);
+        return;
+    }
     const WorldObject* const player = PlayerInWorld();
     if (!player) return;
     if (IsShown() && field && base) Look(*player);
@@ -244,8 +251,9 @@ void RadarPanel::OnElementMessage(uint32_t elementId, UIElement*, uint32_t messa
     if (message == ui_message::DrawDone) return DrawMarks();
     if (elementId == BaseField && underMouse != InstanceID::Null) weenie_call::Select(PlayerWeenie(), underMouse);
     if (elementId == CoordBoxButton) ToggleCoordinates();
-    if (message == ui_message::LocationChanged && GameEventRegistry::Get())
-        GameEventRegistry::Get()->Fire(game_event::LayoutChanged);
+    if (message != ui_message::LocationChanged) return;
+    if (field) (void)field->SaveLocation(place);
+    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Fire(game_event::LayoutChanged);
 }
 
 void RadarPanel::ToggleCoordinates() {

@@ -62,6 +62,7 @@ private:
     void ShowWhetherOpen(bool isOpen);
 
     UILink<> field, base, ring;
+    FourFloatRecord place;  // of the field, on a screen of any size
     std::vector<Blip> blips;
     std::vector<Noise> noises;
     std::vector<Mark> marks;

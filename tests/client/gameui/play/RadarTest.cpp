@@ -85,4 +85,24 @@ TEST_F(RadarTest, TurnsTheRightWayInEveryQuarter) {
     EXPECT_NEAR(place.y, 3, 2);
 }
 
+TEST_F(RadarTest, StaysAtItsSideOfTheScreen) {
+    const auto place = [] { return Find("RadarField").GetRootLayer()->Area(); };
+    const auto changeScreen = [this](uint32_t width, uint32_t height) {
+        WindowSettings window{.width = width, .height = height};
+        DeviceSettings settings;
+        ASSERT_TRUE(RenderDevice::Recreate(window, settings));
+        RunFrame();
+    };
+    EXPECT_EQ(place().right, 1016);
+    changeScreen(800, 600);
+    EXPECT_NEAR(place().right, 794, 2);
+    EXPECT_NEAR(place().top, 6, 2);
+
+    // Where the player puts it, it is still when he has another screen, and when he comes back.
+    Find("RadarField").MoveTo(20, 440);
+    changeScreen(1024, 768);
+    EXPECT_NEAR(place().left, 26, 2);
+    EXPECT_GT(place().bottom, 768 - 24);
+}
+
 }  // namespace
