@@ -5,37 +5,25 @@
 
 #include "bench/Bench.h"
 #include "client/data/ClientDatabase.h"
-#include "client/objects/ObjectMaintainer.h"
 #include "client/render/frame/RenderFrame.h"
 #include "client/scene/WorldView.h"
-#include "client/scene/world/WorldMakers.h"
 #include "core/GameClock.h"
-#include "core/ids/Maps.h"
-#include "core/ids/Singles.h"
 #include "platform/Process.h"
 #include "tools/place/LandPlaces.h"
+#include "tools/show/objects/ObjectMakers.h"
 
 namespace {
-
-class Makers final : public WorldMakers {
-public:
-    std::unique_ptr<SceneObjects> CreateObjectMaintainer(CameraTargetSink*) override {
-        return std::make_unique<ObjectMaintainer>();
-    }
-};
 
 void Measure(const char* name, ClientDatabase& database, WorldView& view, const Vector& fromCorner) {
     constexpr int Steps = 1000;
     constexpr double Allowed = 20e-6;
     constexpr float Frame60 = 1.0f / 60, EyeHeight = 1.3f;
-    auto made =
-        PlayerBody::Create(MapDataID(single::Traveller, id_map::Singles), MakeInstanceId(InstanceKind::Local, 1));
+    WorldObject* const made = MakeLocalPlayer();
     if (!made) {
         std::fprintf(stderr, "there is no traveller\n");
         std::exit(1);
     }
-    PlayerBody& body = *made;
-    ObjectMaintainer::Get()->SetPlayer(std::move(made));
+    WorldObject& body = *made;
     Position place(land_places::Corner, Frame(fromCorner, {}));
     (void)place.AdjustToOutside();
     view.SetTarget(body.GetID());
@@ -73,7 +61,7 @@ int main() {
     GameClock::Init();
     platform::WriteEnvironment("PROJECT_DAT", SAMPLE_DATA);
     ClientDatabase database;
-    Makers makers;
+    ObjectMakers makers;
     RenderFrame picture;
     WorldView view;
     if (!database.OpenDatFiles("vantor.dat", true) || !view.Init(makers, picture) || !view.Scene().SetRegion(1))

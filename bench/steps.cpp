@@ -1,5 +1,6 @@
 // A step of 1,000 people who run about a village, among 10,000 things at rest. The peer makes the bare transitions for the same
-// ways: from where each of them was to where he came.
+// ways: from where each of them was to where he came. Before them, a hundred people of whom the server tells five times a second,
+// in the frame in which all take their step, beside the millisecond that they may take.
 
 #include "bench/Bench.h"
 #include "client/scene/world/CellBase.h"
@@ -11,7 +12,7 @@
 namespace {
 
 constexpr DataID Person = 0x04D71DA2, People = 0x32000001, Thing = 0x0423A6ED;  // guard.set, person.midesc, axe.set
-constexpr int Moving = 1000, AtRest = 10'000;
+constexpr int Others = 100, Moving = 1000, AtRest = 10'000;
 constexpr float Step = 0.1f, Reach = 60;
 
 struct Way {
@@ -40,6 +41,28 @@ void Transit(const std::vector<Way>& ways) {
     }
 }
 
+// Each on a way of his own, up and down.
+void MeasureOthers(const std::vector<WorldObject*>& others) {
+    constexpr float Speed = 4.6f;
+    constexpr int Turns = 40, StepsOfAReport = 2;
+    constexpr double Allowed = 1e-3;
+    std::vector<double> times;
+    std::vector<Position> told;
+    for (const WorldObject* const other : others)
+        told.push_back(other->GetPosition());
+    for (int step = 0; step < 200; step++) {
+        GameClock::AdvanceTo(GameClock::GameTime() + static_cast<double>(Step));
+        for (size_t i = 0; i < others.size() && step % StepsOfAReport == 0; i++) {
+            if (step % Turns == 0) told[i].SetHeading(Heading(told[i].frame.GetHeading().GetDegrees() + 180));
+            told[i].TranslateLocal({0, Speed * Step * StepsOfAReport, 0});
+            others[i]->GetMovementController()->AddInterpolationNode({GameClock::GameTime(), told[i], {0, 1, 0}, true});
+            others[i]->SetUpdateMotion(true);
+        }
+        times.push_back(bench::Seconds([&] { Run(others, Step); }));
+    }
+    bench::Print("a step of 100 whom the server tells of", bench::Median(times), Allowed);
+}
+
 }  // namespace
 
 int main() {
@@ -56,6 +79,7 @@ int main() {
         if (!object || !object->EnterWorldAt(Course::Above(place, 0), true)) continue;
         all.push_back(object);
         if (isMover) movers.push_back(object);
+        if (movers.size() == Others && all.size() == Others) MeasureOthers(movers);
     }
     const auto send = [&] {
         for (WorldObject* const mover : movers) {

@@ -6,7 +6,6 @@
 #include "client/app/Program.h"
 #include "client/app/ScreenCapture.h"
 #include "client/app/ScreenQuestions.h"
-#include "client/app/start/Start.h"
 #include "client/data/ClientDatabase.h"
 #include "client/data/EnumNames.h"
 #include "client/data/names/DIDNameService.h"
@@ -145,12 +144,6 @@ const ClientApplication::StartUpStep ClientApplication::startUpSteps[] = {
          app.router->SetObjects(nullptr);
          app.worldView.reset();
      }},
-    {"start",
-     [](ClientApplication& app) {
-         app.start = std::make_unique<Start>(*app.worldView, *app.sound);
-         return true;
-     },
-     [](ClientApplication& app) { app.start.reset(); }},
     {"screens",
      [](ClientApplication& app) {
          app.figures = std::make_unique<SceneFigures>();
@@ -427,7 +420,6 @@ bool ClientApplication::ModalWaitFrame() {
 
 void ClientApplication::DrawFrame() {
     if (!RenderDevice::Get() || window->IsMinimized()) return;
-    start->Update(screens->GetCurrentScreenId() == UIName("play"));
     FollowCursor();
     picture->BeginFrame(RenderFrame::ClearAll);
     worldView->DrawFrame();

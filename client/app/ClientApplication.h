@@ -31,7 +31,6 @@ class RenderFrame;
 class SceneFigures;
 class ScreenQuestions;
 class SoundSystem;
-class Start;
 class TalkClientLoader;
 class UIScreenManager;
 class WorldView;
@@ -169,7 +168,6 @@ private:
     std::unique_ptr<SoundSystem> sound;
     std::unique_ptr<IntroMovie> intro;
     std::unique_ptr<WorldView> worldView;
-    std::unique_ptr<Start> start;
     std::unique_ptr<SceneFigures> figures;
     std::unique_ptr<UIScreenManager> screens;
     std::unique_ptr<ScreenQuestions> questions;

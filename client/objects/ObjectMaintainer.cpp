@@ -3,6 +3,7 @@
 #include "client/data/ClientDatabase.h"
 #include "client/data/DataNames.h"
 #include "client/events/GameEventRegistry.h"
+#include "client/objects/PlayerMovementControl.h"
 #include "client/objects/WeenieObject.h"
 #include "client/objects/world/WorldObject.h"
 #include "core/GameClock.h"
@@ -33,18 +34,12 @@ WorldObject* ObjectMaintainer::FindWorldObject(InstanceID id) {
 }
 
 IWorldObject* ObjectMaintainer::GetWorldObject(InstanceID id) {
-    return player && player->GetID() == id ? static_cast<IWorldObject*>(player.get()) : FindWorldObject(id);
+    return FindWorldObject(id);
 }
 
 OrnHandle ObjectMaintainer::GetPlayerScriptHandle() const {
     const WeenieObject* const weenie = GetPlayerWeenie();
     return weenie ? weenie->GetScriptHandle() : NullHandle;
-}
-
-void ObjectMaintainer::SetPlayer(std::unique_ptr<PlayerBody> body) {
-    if (player) FreeLocalIID(player->GetID());
-    player = std::move(body);
-    if (player) localIds.insert(player->GetID());
 }
 
 // --- objects come ---------------------------------------------------------------------------------------------------
@@ -231,7 +226,6 @@ void ObjectMaintainer::SweepHeld(double now) {
 void ObjectMaintainer::Update() {
     PlainObjects::Update();
     const double now = GameClock::LocalTime();
-    if (player) player->Update();
     FinishCreations();
     for (InstanceID id; expiry.PopDue(now, id);)
         RemoveSoon(id);
@@ -248,7 +242,6 @@ void ObjectMaintainer::Reset() {
     lostCells.clear();
     held.Clear();
     if (router) router->ClearHeld();
-    SetPlayer(nullptr);
     playerId = InstanceID::Null;
 }
 
@@ -282,6 +275,10 @@ void ObjectMaintainer::Expire(InstanceID id) {
 void ObjectMaintainer::OnPlayerPut(const Position& place) {
     WorldObject* const object = FindWorldObject(playerId);
     if (object && playersFollower) playersFollower->PlaceTargetAt(*object, place);
+}
+
+void ObjectMaintainer::HoldPlayer(bool on) {
+    if (PlayerMovementControl* const keys = PlayerMovementControl::Get()) keys->SetSuspended(on);
 }
 
 void ObjectMaintainer::ScheduleExpiry(InstanceID id) {

@@ -12,7 +12,6 @@
 #include "client/objects/IMessageRouter.h"
 #include "client/objects/ObjectEntry.h"
 #include "client/objects/ObjectStepDriver.h"
-#include "client/objects/PlayerBody.h"
 #include "client/objects/UpdateTimeHeap.h"
 #include "client/objects/world/IObjectRegister.h"
 #include "client/qualities/ObjectRecords.h"
@@ -52,10 +51,6 @@ public:
     WeenieObject* GetPlayerWeenie() const { return GetWeenieObject(playerId); }
     OrnHandle GetPlayerScriptHandle() const;
 
-    // The body by which one walks; null when there is none.
-    PlayerBody* Player() const { return player.get(); }
-    void SetPlayer(std::unique_ptr<PlayerBody> body);
-
     // --- the server's messages ---
     // To whom a message is addressed. Null when he is not there: it waits for him, or is dropped if he has gone.
     ObjectEntry* ResolveMessageTarget(InstanceID id, uint16_t instanceStamp, NetBlob& message);
@@ -80,6 +75,7 @@ public:
     bool WaitForCell(InstanceID id, uint32_t cellId) override;
     void ReturnToWorld(InstanceID id) override;
     void OnPlayerPut(const Position& place) override;
+    void HoldPlayer(bool on) override;
     void ScheduleExpiry(InstanceID id) override;
     void CancelExpiry(InstanceID id) override;
     void RemoveSoon(InstanceID id) override;
@@ -150,8 +146,6 @@ private:
 
     CameraTargetSink* const playersFollower;
     ObjectStepDriver steps;
-
-    std::unique_ptr<PlayerBody> player;
 };
 
 template <class Visit>

@@ -39,9 +39,12 @@ void ObjectStepDriver::VariableStep(float seconds) {
 }
 
 void ObjectStepDriver::PlayerSteps::FixedStep(float seconds) {
-    WorldObject* const object = objects.FindWorldObject(objects.PlayerID());
+    WorldObject* object = objects.FindWorldObject(objects.PlayerID());
     if (!object) return;
-    if (const PlayerMovementControl* const keys = PlayerMovementControl::Get()) keys->BeginStep(*object);
+    PlayerMovementControl* const keys = PlayerMovementControl::Get();
+    if (keys) keys->BeginStep(*object);
     Step(objects, object, seconds);
+    object = objects.FindWorldObject(objects.PlayerID());
+    if (object && keys) keys->EndStep(*object);
     if (follower) follower->OnTargetMoved(seconds);
 }

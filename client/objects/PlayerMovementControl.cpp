@@ -7,7 +7,6 @@
 #include "client/input/InputActionDispatcher.h"
 #include "client/net/GlueMessages.h"
 #include "client/objects/ObjectMaintainer.h"
-#include "client/objects/PlayerBody.h"
 #include "client/objects/WeenieObject.h"
 #include "client/objects/world/WorldObject.h"
 #include "client/scene/camera/CameraManager.h"
@@ -79,6 +78,19 @@ void PlayerMovementControl::SetControlledObject(uint64_t instance) {
     reports.Begin(Controlled());
 }
 
+void PlayerMovementControl::SetPlayerTarget(InstanceID target) {
+    WorldObject* const object = Controlled();
+    if (!mayTarget) {
+        if (object && object->GetTargetID() == InstanceID::Null) return;
+        target = InstanceID::Null;
+    }
+    if (object) {
+        object->SetTarget(target);
+        target = object->GetTargetID();
+    }
+    (void)SendTarget(target);  // who is not connected looks at it all the same
+}
+
 void PlayerMovementControl::OnMotionPress() {
     wasPressed = true;
     WorldObject* const object = Controlled();
@@ -98,17 +110,12 @@ void PlayerMovementControl::Update() {
     ObjectMaintainer* const objects = ObjectMaintainer::Get();
     if (!input || !objects || controlled == InstanceID::Null) return;
     CameraManager* const camera = CameraManager::Get();
-    if (WorldObject* const object = Controlled(); object && object->GetMovementController()) {
-        const bool hasMoved = Steer(*input, camera, *object);
-        const uint16_t stamp = objects->FindEntry(controlled)->GetInstanceStamp();
-        if (PlayerMovementRecord* const news = reports.NextMovement(*object, stamp, hasMoved))
-            (void)SendMovement(*news);
-        if (const auto look = reports.NextLook(*object)) (void)SendLook(look->pitch, look->heading);
-    } else if (PlayerBody* const body = objects->Player(); body && body->GetID() == controlled) {
-        FollowMotionKeys(*input, camera, *body);
-    } else {
-        return;
-    }
+    WorldObject* const object = Controlled();
+    if (!object || !object->GetMovementController()) return;
+    const bool hasMoved = Steer(*input, camera, *object);
+    const uint16_t stamp = objects->FindEntry(controlled)->GetInstanceStamp();
+    if (PlayerMovementRecord* const news = reports.NextMovement(*object, stamp, hasMoved)) (void)SendMovement(*news);
+    if (const auto look = reports.NextLook(*object)) (void)SendLook(look->pitch, look->heading);
     // The game's screen will do this.
     if (camera && input->IsInputHeld(action::WHEEL_UP)) camera->ZoomIn();
     if (camera && input->IsInputHeld(action::WHEEL_DOWN)) camera->ZoomOut();
@@ -167,26 +174,6 @@ void PlayerMovementControl::BeginStep(WorldObject& object) const {
     if (controller && turn != 0 && !isTurningRound && object.GetID() == controlled) controller->SetTurn(turn);
 }
 
-// --- the client's own figure ----------------------------------------------------------------------------------------
-
-void PlayerMovementControl::FollowMotionKeys(const InputActionDispatcher& input, const CameraManager* camera,
-                                             PlayerBody& body) {
-    const bool isSteered = camera && camera->IsFreeLook() && (camera->SteersPlayer() || camera->IsFirstPerson());
-    PlayerBody::Motion motion;
-    for (const HeldInput& each : input.HeldInputs()) {
-        const auto [movement, value] = MovementOf(each);
-        switch (movement) {
-            case Movement::Ahead: motion.ahead += value; break;
-            case Movement::Right: motion.right += value; break;
-            case Movement::Left: motion.right -= value; break;
-            case Movement::TurnRight: (isSteered ? motion.right : motion.turn) += value; break;
-            case Movement::TurnLeft: (isSteered ? motion.right : motion.turn) -= value; break;
-            case Movement::Jump: body.Jump(); break;
-            default: break;
-        }
-    }
-    for (const auto part : {&PlayerBody::Motion::ahead, &PlayerBody::Motion::right, &PlayerBody::Motion::turn})
-        motion.*part = std::clamp(motion.*part, -1.0f, 1.0f);
-    body.SetMotion(motion);
-    if (isSteered) body.SetHeading(camera->GetViewHeading());
+void PlayerMovementControl::EndStep(WorldObject& object) {
+    if (object.GetID() == controlled) ground.Follow(object);
 }

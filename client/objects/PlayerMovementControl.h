@@ -2,18 +2,16 @@
 
 // Moves the player's object as the held keys say, tells the server of it, and hands the keys of the view to the camera. The
 // input dispatcher owns it; without an object to move it does nothing.
-//
-// The object is the one that the server has told of; until there is one, a figure of the client's own (PlayerBody).
 
 #include <utility>
 
 #include "client/input/ActionReceivers.h"
 #include "client/objects/PlayerReports.h"
+#include "client/objects/SafeGround.h"
 #include "core/InstanceID.h"
 
 class CameraManager;
 class InputActionDispatcher;
-class PlayerBody;
 struct HeldInput;
 
 class PlayerMovementControl final : public MovementReceiver {
@@ -30,10 +28,15 @@ public:
     // Once a frame.
     void Update();
 
-    // Before each step of the object, however many there are in a frame.
+    // Before and after each step of the object, however many there are in a frame.
     void BeginStep(WorldObject& object) const;
+    void EndStep(WorldObject& object);
     // While something else moves him, keys do not.
     void SetSuspended(bool on) { isSuspended = on; }
+    // Whom the player selects: his object looks at it, and the server learns of it.
+    void SetPlayerTarget(InstanceID target);
+    // Until he may again, he selects nobody.
+    void SetTargetingEnabled(bool on) { mayTarget = on; }
 
     // Whoever goes by himself stops.
     void OnMotionPress() override;
@@ -54,14 +57,15 @@ private:
     // True when a key has moved him.
     bool Steer(InputActionDispatcher& input, const CameraManager* camera, WorldObject& object);
     void TurnBy(WorldObject& object, float degrees);
-    static void FollowMotionKeys(const InputActionDispatcher& input, const CameraManager* camera, PlayerBody& body);
 
     static inline PlayerMovementControl* current = nullptr;
 
     InstanceID controlled = InstanceID::Null;
     bool wasPressed = false;
     bool isSuspended = false;
+    bool mayTarget = true;
     bool isTurningRound = false;  // by a key that turns him so far at once
     float turn = 0;               // to the left is more
     PlayerReports reports;
+    SafeGround ground;
 };

@@ -322,12 +322,27 @@ bool Transition::StepDown(float distance, float limit) {
     return StepLoopAs(PlacementMode::Placed, 1) == StepResult::Ok;
 }
 
+// How much higher the ground is that the body has come to lie on. Both are measured below its middle: a body that leans on the
+// edge of a step is not up yet, and would climb any height in steps that are small enough.
+float Transition::RiseOfGround() const {
+    const auto heightBelow = [this](const Vector& lowest, const ContactPlane& ground) {
+        return lowest.z - ground.Distance(lowest, path.check.cellId) / ground.plane.normal.z;
+    };
+    const Vector before = path.PreviousCenter(0) - Vector{0, 0, path.spheres[0].radius};
+    const ContactPlane& left = info.lastKnownContact;
+    const bool isKnown = left.isValid && left.plane.normal.z > Tolerance;
+    const float from = isKnown ? std::max(before.z, heightBelow(before, left)) : before.z;
+    return heightBelow(path.globalLowPoint, info.contact) - from;
+}
+
 bool Transition::StepUp(const Vector& normal) {
     info.contact.isValid = false;
     path.stepUpNormal = normal;
     path.SaveBackup();
     path.isSteppingUp = true;
-    const bool isUp = StepDown(Has(movement_flag::OnWalkable) ? stepUpHeight : SlopeReach, StandingLimit());
+    const bool isOnWalkable = Has(movement_flag::OnWalkable);
+    const bool isUp = StepDown(isOnWalkable ? stepUpHeight : SlopeReach, StandingLimit()) &&
+                      (!isOnWalkable || RiseOfGround() <= stepUpHeight + Tolerance);
     path.isSteppingUp = false;
     if (isUp) return true;
     info.contact.isValid = false;

@@ -29,7 +29,7 @@ constexpr uint32_t OnWalkable = 0x02;
 constexpr uint32_t StepByRadius = 0x04;
 constexpr uint32_t StopAtHit = 0x08;  // slides no further
 constexpr uint32_t TurnAtOnce = 0x10;
-constexpr uint32_t SettleFirst = 0x40;    // goes as far as the hit before it slides
+constexpr uint32_t SettleFirst = 0x40;         // goes as far as the hit before it slides
 constexpr uint32_t StaysOnGround = 0x80;       // does not step over an edge
 constexpr uint32_t PassesEnvironment = 0x200;  // objects alone stop it
 }  // namespace movement_flag
@@ -104,6 +104,7 @@ private:
     StepResult SlideOffWalkableEdge();
     StepResult ValidateStep(StepResult result);
     void StandHere();
+    float RiseOfGround() const;
     void CountProgress(bool getsOn);
 
     bool Place();

@@ -78,12 +78,19 @@ void WorldView::OnRegionKnown(uint32_t region) {
     (void)scene->SetRegion(region);
 }
 
+// Whoever comes to another place sees how he travels there, for as long as the world around it is being loaded.
+void WorldView::UpdateViewer(const Position& viewer) {
+    if (hasArrived) scene->StartEffect();
+    scene->UpdateViewer(viewer, std::exchange(hasArrived, false));
+    if (!scene->IsLoading()) scene->StopEffect();
+}
+
 // He appears as soon as the world around him is there.
 void WorldView::FollowTarget(IWorldObject& object) {
     constexpr float Moment = 0.1f;
     if (object.IsInWorld()) arrival = object.GetWorldPosition();
     isArriving |= hasArrived;
-    scene->UpdateViewer(arrival, std::exchange(hasArrived, false));
+    UpdateViewer(arrival);
     if (scene->IsLoading() || !arrival.cellId || (object.IsInWorld() && !isArriving)) return;
     isArriving = false;
     if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Fire(game_event::LandReady);
@@ -110,7 +117,7 @@ void WorldView::Update() {
     if (IWorldObject* const object = FindTarget()) {
         FollowTarget(*object);
     } else if (eye.cellId) {
-        scene->UpdateViewer(eye, std::exchange(hasArrived, false));
+        UpdateViewer(eye);
     }
     scene->Update();
     IWorldObject* const object = FindTarget();

@@ -66,6 +66,7 @@ private:
     void OnRegionKnown(uint32_t region) override;
 
     IWorldObject* FindTarget() const;
+    void UpdateViewer(const Position& viewer);
     void FollowTarget(IWorldObject& object);
     void UpdateCamera(IWorldObject& object, float seconds, bool snaps);
     void ShowEffects();

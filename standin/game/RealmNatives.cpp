@@ -155,6 +155,14 @@ constexpr NativeMethod VisitorMethods[] = {
      Plain<[](Visitor& visitor, uint32_t kind, const StringInfo& text) { visitor.Tell(TextForPlayer, kind, text); }>},
     {11, "OpenContainer",
      Plain<[](Visitor& visitor, Being& container, bool on) { visitor.OpenContainer(container.id, on); }>},
+    // His own client walks him, until he takes a key: round whatever stands in the way, or after somebody who may run.
+    {12, "SendTo",
+     Plain<[](Visitor& visitor, const Position& place) { return place.IsValid() && visitor.SendTo(place); }>},
+    {13, "SendAfter", Plain<[](Visitor& visitor, Being& other) {
+         const bool canGo = &other != &visitor && visitor.Sees(other);
+         if (canGo) visitor.SendAfter(other);
+         return canGo;
+     }>},
     // For him alone the other one is so.
     {6, "ShowIntOf", Plain<ShowProperty<PropertyKind::Int>>},
     {7, "ShowBoolOf", Plain<ShowProperty<PropertyKind::Bool>>},

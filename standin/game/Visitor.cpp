@@ -1,6 +1,8 @@
 #include "standin/game/Visitor.h"
 
 #include "client/objects/PlayerReports.h"
+#include "client/physics/paths/PathCache.h"
+#include "client/qualities/motion/MovementParameters.h"
 #include "core/MessageStamp.h"
 #include "core/ids/TextProperties.h"
 #include "standin/game/Ground.h"
@@ -177,6 +179,40 @@ void Visitor::Move(const PlayerMovementRecord& told) {
     const uint32_t flags =
         (told.hasMoved ? PositionUpdate::OwnMove : 0u) | (told.hasJumped ? PositionUpdate::Moves : 0u);
     Report(std::isfinite(told.time) ? std::clamp(told.time, now - 1, now) : now, told.wish, flags, told.velocity);
+}
+
+bool Visitor::SendTo(const Position& place) {
+    constexpr float There = 0.6f;
+    PathFinder_Normal finder;
+    finder.resultKinds = path_kind::ToGoal;
+    PathCache cache;
+    std::vector<Position> way;
+    if (!finder.SetStart(GetPlace()) || !finder.SetGoal(place) || cache.FindPath(finder) != PathCode::Found)
+        return false;
+    finder.Results().Find(path_kind::ToGoal)->ToPositions(way);
+    List<Position> places;
+    for (const Position& each : way)
+        places.Append(each);
+    MovementParameters movement;
+    movement.SetTargetPosition(place);
+    movement.SetSlowDistance(There);
+    movement.SetWaypoints(std::move(places));
+    Send(movement);
+    return true;
+}
+
+void Visitor::SendAfter(const Being& other) {
+    constexpr float Beside = 1;
+    MovementParameters movement;
+    movement.SetTargetObject(other.id);
+    movement.SetSlowDistance(Beside);
+    movement.SetFlag(MovementParameters::Switch8, true);  // again, whenever the other one has gone on
+    Send(movement);
+}
+
+void Visitor::Send(const MovementParameters& movement) {
+    constexpr uint32_t PlayerMotion = 0x10083;
+    TellOf(*this, PlayerMotion, movement, ++body.physics.stamps[3]);
 }
 
 void Visitor::LookAside(float pitch, float heading) {

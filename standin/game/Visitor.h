@@ -15,6 +15,7 @@
 #include "standin/game/Said.h"
 #include "standin/udp/Session.h"
 
+class MovementParameters;
 struct PlayerMovementRecord;
 
 namespace standin {
@@ -39,6 +40,9 @@ public:
 
     // Where he says that he is. Who says nonsense is put back.
     void Move(const PlayerMovementRecord& told);
+    // His client takes him there by itself; false when there is no way.
+    bool SendTo(const Position& place);
+    void SendAfter(const Being& other);
     // Without a target.
     void LookAside(float pitch, float heading);
 
@@ -78,6 +82,7 @@ private:
     Sight* Find(const Being& other);
     GlueMessageHeader HeaderOf(InstanceID other, Sight& sight);
     void Show(Being& other);
+    void Send(const MovementParameters& movement);
     void SendToPlayer(Bytes message);
     void SendOrdered(Bytes message);
 

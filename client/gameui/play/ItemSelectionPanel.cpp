@@ -8,7 +8,7 @@
 #include "client/glue/calls/OptionCalls.h"
 #include "client/glue/calls/SelectionCalls.h"
 #include "client/input/DirectInputManager.h"
-#include "client/net/GlueMessages.h"
+#include "client/objects/PlayerMovementControl.h"
 #include "client/scene/WorldView.h"
 #include "client/scene/picture/WorldScene.h"
 #include "client/ui/UIScreenManager.h"
@@ -26,7 +26,7 @@ constexpr uint32_t UsageCursor = UIName("usage_cursor"), UsageCursorX = UIName("
 
 void Select(WeenieObject& player, InstanceID object) {
     weenie_call::Select(&player, object);
-    (void)SendTarget(object);  // who is not connected selects him all the same
+    if (PlayerMovementControl* const movement = PlayerMovementControl::Get()) movement->SetPlayerTarget(object);
 }
 
 InstanceID Selected() {

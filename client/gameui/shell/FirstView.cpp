@@ -18,7 +18,8 @@ constexpr Vector EyePlace{1835, 1160, 2.4f}, Target{1400, 2300, 80};
 constexpr float SeaLevel = 32;
 constexpr float HalfView = 35;  // degrees, to each side
 
-constexpr int32_t FairDay = 0;  // of the region's kinds of days
+constexpr int32_t FairDay = 0;   // of the region's kinds of days
+constexpr float Evening = 0.8f;  // of the day
 
 // Between the vertices around it.
 float GroundAt(const LandBlock& block, const Vector& place) {
@@ -29,9 +30,8 @@ float GroundAt(const LandBlock& block, const Vector& place) {
                      std::lerp(block.HeightAt(i, j + 1), block.HeightAt(i + 1, j + 1), u), v);
 }
 
-}  // namespace
-
-Position FirstView::PlaceOnGround(const Vector& fromCorner) {
+// Cell 0 where there is no land.
+Position PlaceOnGround(const Vector& fromCorner) {
     Vector place = fromCorner;
     uint32_t cell = LandCorner;
     const auto block = Position::AdjustToOutside(cell, place) ? FetchData<LandBlock>(cell | LandDefs::LandBlockIndex)
@@ -40,6 +40,8 @@ Position FirstView::PlaceOnGround(const Vector& fromCorner) {
     place.z = GroundAt(*block, place) + fromCorner.z;
     return Position(cell, Frame(place, {}));
 }
+
+}  // namespace
 
 FirstView::FirstView(WorldView& worldView) : view(worldView) {
     view.Enable();
@@ -50,14 +52,12 @@ FirstView::FirstView(WorldView& worldView) : view(worldView) {
         LandDefs::BlockOffset(eye.cellId, LandCorner) + Target + Vector{0, 0, SeaLevel} - eye.frame.origin;
     eye.frame.SetFacing(ahead);
     view.SetViewPosition(eye, true);
-    view.StartSceneEffect();
     if (auto* const scene = dynamic_cast<WorldScene*>(&view.Scene())) scene->weather.Wish({.always = FairDay});
 }
 
 void FirstView::Update() {
     const RenderDevice* const device = RenderDevice::Get();
     if (!eye.cellId || !device || device->GetBackBufferWidth() == 0) return;
-    if (!view.Scene().IsLoading()) view.StopSceneEffect();
     if (const RefHandle<GameTime>& calendar = GameTime::Current()) (void)calendar->SetDayFraction(Evening);
     const float tall =
         static_cast<float>(device->GetBackBufferHeight()) / static_cast<float>(device->GetBackBufferWidth());

@@ -88,8 +88,19 @@ bool WorldObject::FinishSetup() {
     if (!visual) return false;
     SetFlag(object_flag::HasPolygons, visual->HasPolygons());
     SetScale(scale);
+    TellOwnSpeeds();
     animTime = GameClock::GameTime();
     return true;
+}
+
+// Whoever comes down no faster than after a jump has not fallen.
+void WorldObject::TellOwnSpeeds() {
+    constexpr float Slack = 1.1f;
+    const MotionValues& values = GetGroundMotionValues();
+    if (tracker && GetMovementController()) {
+        tracker->SetOwnSpeeds(values.GetValue(MotionValues::SpeedAhead),
+                              Slack * values.GetValue(MotionValues::JumpSpeed));
+    }
 }
 
 WorldObject::~WorldObject() {
@@ -135,7 +146,7 @@ bool WorldObject::SetUpdate(uint32_t bit, bool on) {
 // Whoever stops is drawn where he stands.
 bool WorldObject::SetUpdateMotion(bool on) {
     if (!on && WantsMotionUpdate() && !IsStatic()) {
-        lastPosition = position;
+        SetPosition(position);
         reportedVelocity = {};
     }
     return SetUpdate(state_bit::WantsMotionUpdate, on);

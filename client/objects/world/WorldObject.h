@@ -175,7 +175,10 @@ public:
     float GetPlayerDistance() const { return playerDistance; }
 
     // Its place alone: cells do not hear of it.
-    void SetPosition(const Position& place) { position = lastPosition = place; }
+    void SetPosition(const Position& place) {
+        position = lastPosition = place;
+        lift = lastLift = 0;
+    }
     void SetFrame(const Frame& frame) { position.frame = frame; }
     void SetHeading(const Heading& heading) { position.frame.SetHeading(heading); }
     // It is seen so in the next picture, and not from one step to the next.
@@ -196,7 +199,7 @@ public:
     // Out of the world, to that place; it enters as soon as there is a cell.
     void MoveToPosition(const Position& place);
     void ReplaceAtCurrentPosition() { MoveToPosition(position); }
-    // For what never moves: without any question whether there is room.
+    // Near there, if there is room; else, and for what never moves, right there.
     void EnterWorld(CellBase& newCell, const Frame& frame) override;
 
     // --- how large it is ---
@@ -436,6 +439,9 @@ public:
     void ClearParked() override { isCellBusy = false; }
     StepResult FindCollisions(Transition& transition) override;
     bool TestRay(LOSParameters& query) override;
+    bool FindHook(uint32_t kind, const Vector& beside, Position& out) const override {
+        return visual && visual->FindHook(kind, beside, view, out);
+    }
 
     bool UpdateViewDistance(const Position& viewer) override;
     float GetViewDistance() const override { return view.distance; }
@@ -462,6 +468,13 @@ public:
     void ClearSource() override { sourceId = InstanceID::Null; }
     void AnimateChildren(float value, float seconds) override;
     void AnimateChildrenParameter(uint32_t parameter, float value, float seconds) override;
+    void BeginPlayerControl() override;
+    void EndPlayerControl() override;
+    void CameraReset() override;
+    void CameraMove1(float seconds, float fadeTime) override;
+    void CameraMove2(float seconds, float fadeTime) override;
+    bool IsFocusTargetValid(InstanceID other, uint32_t part) const override;
+    void CameraFocus(InstanceID other, uint32_t fromHook, uint32_t atHook, float seconds, float transition) override;
 
 private:
     // Where a child hangs.
@@ -488,6 +501,7 @@ private:
     bool InitVisual(DataID source, bool shareVisual);
     bool InitFromVisualDesc(const VisualDesc& look, InstanceID newId, bool physical, bool simulated);
     bool FinishSetup();
+    void TellOwnSpeeds();
     VisualObjectCache* Bodies() const { return known ? known->Bodies() : nullptr; }
     VisualDesc& OwnDesc();
     bool RebuildVisualFromDesc(bool withEffects);
@@ -496,6 +510,7 @@ private:
     // --- motion ---
     bool IsNearPlayer();
     void Move(float seconds);
+    void EvenOutStairs(float seconds, bool stoodSafely);
     void StepMotion(float seconds, Frame& way);
     void TestWater();
     void Accelerate(const IMotionController& controller);
@@ -547,6 +562,7 @@ private:
     void ApplyMotions(const PhysicsDesc& told);
     void ApplyParameters(const PhysicsDesc& told);
     void ApplyEffects(const PhysicsDesc& told);
+    void ApplyFlight(const PhysicsDesc& told);
     ApproachTracker& Watcher();
     void FollowOrder(const PositionUpdate& told, const Position& place);
     void FollowReport(const PositionUpdate& told, const Position& place);
@@ -610,6 +626,8 @@ private:
     float playerDistance = std::numeric_limits<float>::max();
     float presence = 1;
     double animTime = 0;
+    // How far it is seen above its place, now and a step ago: stairs are climbed evenly.
+    float lift = 0, lastLift = 0;
     bool isShownInPlace = false;  // it has not moved since it was placed for the picture
     bool placesChildren = true;   // its mode has changed: they may go under water, or come out
 

@@ -19,6 +19,7 @@ const MotionValues& WorldObject::GetGroundMotionValues() const {
 
 bool WorldObject::SetMotionSystem(DataID description) {
     if (!visual || !visual->SetMotionSystem(description)) return false;
+    TellOwnSpeeds();
     SetUpdateMotion(true);
     return true;
 }

@@ -37,8 +37,11 @@ void WorldObject::Update(float seconds) {
     if (!IsNearPlayer()) return;
     reportedVelocity = lastPosition.frame.GlobalToLocalVec(lastPosition.GetOffset(position)) / seconds;
     lastPosition = position;
+    lastLift = lift;
     isShownInPlace = false;
+    const bool stoodSafely = IsOnGround();
     if (visual) Move(seconds);
+    EvenOutStairs(seconds, stoodSafely);
     if (watcher) watcher->Update();
 }
 
@@ -78,6 +81,15 @@ void WorldObject::Move(float seconds) {
         if (move->FindTransitionalPosition()) return ApplyTransition(*move);
     }
     SetFrame(Frame(position.frame.origin, next.frame.GetRotation()));
+}
+
+void WorldObject::EvenOutStairs(float seconds, bool stoodSafely) {
+    constexpr float Stair = 0.05f, Highest = 0.5f, EvenTime = 0.08f;
+    const Vector way = lastPosition.GetOffset(position);
+    // More than a slope makes of such a way.
+    const float rise = std::fabs(way.z) - way.HorizontalLength();
+    if (stoodSafely && IsOnGround() && Stair < rise && rise < Highest) lift -= way.z;
+    lift *= std::exp(-seconds / EvenTime);
 }
 
 void WorldObject::StepMotion(float seconds, Frame& way) {

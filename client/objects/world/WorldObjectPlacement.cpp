@@ -87,17 +87,17 @@ bool WorldObject::EnterWorldAt(const Position& place, bool slides) {
 }
 
 void WorldObject::EnterWorld(CellBase& newCell, const Frame& frame) {
-    if (IsInWorld()) return;
+    if (IsInWorld() || (!IsStatic() && EnterWorldAt(Position(newCell.GetCellId(), frame), true))) return;
     SetPosition(Position(newCell.GetCellId(), frame));
     LoadCellProperties(newCell);
     EnterCell(newCell);
-    RelinkByBox();
+    IsStatic() ? RelinkByBox() : RelinkToCells();
     OnEnterWorld();
 }
 
 void WorldObject::OnEnterWorld() {
     constexpr float Soon = 0.5f;
-    lastPosition = position;
+    SetPosition(position);
     isShownInPlace = false;
     PlaceInPicture();
     SetState(state_bit::FarFromPlayer, false);
@@ -122,7 +122,7 @@ bool WorldObject::PlaceAt(const Position& place, bool allowSlide) {
         const SetPositionStruct request(wanted,
                                         SetPositionStruct::Flag1000 | (allowSlide ? SetPositionStruct::Slides : 0u));
         isPlaced = wanted.IsValid() && PlaceWithTransition(request) == Placed::Ok;
-        lastPosition = position;
+        SetPosition(position);
         isShownInPlace = false;
     } else {
         isPlaced = EnterWorldAt(wanted, allowSlide);

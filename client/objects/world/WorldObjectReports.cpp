@@ -110,6 +110,40 @@ void WorldObject::UpdateLook(float seconds) {
     if (!LookAt().Update(seconds, *visual, looker)) targetId = InstanceID::Null;
 }
 
+// --- what the player's own movements do to him and to his view ------------------------------------------------------
+
+void WorldObject::BeginPlayerControl() {
+    if (!IsPlayer()) return;
+    if (IMotionController* const controller = GetMovementController()) controller->SetHeadingTarget(GetHeading());
+    known->HoldPlayer(true);
+}
+
+void WorldObject::EndPlayerControl() {
+    if (IsPlayer()) known->HoldPlayer(false);
+}
+
+void WorldObject::CameraReset() {
+    if (CameraManager* const camera = CameraManager::Get()) camera->ReturnToTarget();
+}
+
+void WorldObject::CameraMove1(float seconds, float fadeTime) {
+    if (CameraManager* const camera = CameraManager::Get()) camera->LookAtAnchor(seconds, fadeTime);
+}
+
+void WorldObject::CameraMove2(float seconds, float fadeTime) {
+    if (CameraManager* const camera = CameraManager::Get()) camera->LookFromAnchor(seconds, fadeTime);
+}
+
+bool WorldObject::IsFocusTargetValid(InstanceID other, uint32_t) const {
+    const WorldObject* const target = FindOther(other);
+    return target && target->IsInWorld();
+}
+
+void WorldObject::CameraFocus(InstanceID other, uint32_t fromHook, uint32_t atHook, float seconds, float transition) {
+    if (CameraManager* const camera = CameraManager::Get())
+        camera->LookFromAndAt(other, fromHook, atHook, seconds, transition);
+}
+
 // --- flights and stories --------------------------------------------------------------------------------------------
 
 ObjectFlight& WorldObject::Flight() {

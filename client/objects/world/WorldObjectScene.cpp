@@ -38,7 +38,9 @@ void WorldObject::PlaceInPicture() {
     if (IsAttached()) return;
     const bool isMoving = known && WantsMotionUpdate() && !IsStatic();
     if (isMoving) {
-        view.position.Interpolate(position, lastPosition, 1 - known->StepFraction(IsPlayer()));
+        const float fraction = known->StepFraction(IsPlayer());
+        view.position.Interpolate(position, lastPosition, 1 - fraction);
+        view.position.frame.origin.z += std::lerp(lastLift, lift, fraction);
     } else {
         view.position = position;
     }

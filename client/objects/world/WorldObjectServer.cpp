@@ -27,6 +27,7 @@ void WorldObject::ApplyPhysicsDesc(const PhysicsDesc& told) {
         ApplyParameters(told);
         ApplyEffects(told);
     }
+    ApplyFlight(told);
     updateStamps = told.stamps;
 }
 
@@ -79,6 +80,20 @@ void WorldObject::ApplyEffects(const PhysicsDesc& told) {
         (void)StopEffect(each.effect);
     for (const auto& [effect, how] : told.effects)
         (void)PlayEffectFrom(effect, std::bit_cast<float>(how.value), static_cast<InstanceID>(how.longValue));
+}
+
+// It was sent out before it came into sight, at somebody or at a place.
+void WorldObject::ApplyFlight(const PhysicsDesc& told) {
+    constexpr uint32_t AtObject = 0x400, AtPlace = 0x800;
+    if (!(told.flags & (AtObject | AtPlace))) return;
+    MissileTarget goal;
+    goal.aim = told.remotePosition;
+    goal.isValid = 1;
+    if (told.flags & AtObject) {
+        goal.object = told.remoteTarget;
+        goal.velocity = told.remoteVector;
+    }
+    Flight().Controller().SetLaunchState(told.velocity, goal);
 }
 
 // --- whom it follows, and who follows it ----------------------------------------------------------------------------

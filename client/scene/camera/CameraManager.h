@@ -39,6 +39,9 @@ public:
     void ViewFrom(InstanceID object, float hold, float transition);
     // Of one thing, from a certain part of it at another.
     void LookFromAndAt(InstanceID object, uint32_t fromHook, uint32_t atHook, float hold, float transition);
+    // At a part of its own target, or out of one, that is there for this.
+    void LookAtAnchor(float hold, float transition) { rig.SetLookAt({Target(), 0x40000005}, hold, transition); }
+    void LookFromAnchor(float hold, float transition) { rig.SetLookFrom({Target(), 0x40000004}, hold, transition); }
     void ReturnToTarget();
     // Effects of an event, and looks at its source. Nothing without such settings.
     void ApplySettings(DataID settings, float scale, InstanceID source);

@@ -66,6 +66,7 @@ void WorldSound::Update(const Position& listener, const WorldCell* room) {
     if (heard->surroundings.ListenerMoved(listener) || isElsewhere || isOtherLand) ListenAround(listener, room);
     heard->surroundings.Update();
     heard->things.Update();
+    heard->doors.Update(listener);
     heard->music.Update(ChooseMusic(room != nullptr));
 }
 

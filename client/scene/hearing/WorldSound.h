@@ -1,12 +1,13 @@
 #pragma once
 
-// Everything that is heard of the world around the listener: the surroundings, things that sound where they stand, the
-// music of the place, and how its walls answer. In rooms all that is outside is muffled, and where no land is seen it is
+// Everything that is heard of the world around the listener: the surroundings, things that sound where they stand, doors that
+// he goes through, the music of the place, and how its walls answer. In rooms all that is outside is muffled, and where no land is seen it is
 // silent.
 
 #include <optional>
 
 #include "client/scene/hearing/AmbientSoundManager.h"
+#include "client/scene/hearing/DoorSounds.h"
 #include "client/scene/hearing/PlaceMusic.h"
 #include "client/scene/hearing/StandingSounds.h"
 #include "client/scene/land/RgnData.h"
@@ -36,11 +37,12 @@ public:
 private:
     struct Heard {
         Heard(SoundSystem& system, AmbientSoundManager::FindEntry find)
-            : sound(system), surroundings(system, std::move(find)), things(system), music(system) {}
+            : sound(system), surroundings(system, std::move(find)), things(system), doors(system), music(system) {}
 
         SoundSystem& sound;
         AmbientSoundManager surroundings;
         StandingSounds things;
+        DoorSounds doors;
         PlaceMusic music;
     };
 

@@ -57,12 +57,12 @@ TEST_F(ClientTest, StartsAndEndsInOrder) {
     EXPECT_EQ(Play("wait \"Tovar 2\"; shot first.png; close"), 0);
     EXPECT_THAT(Logged("Starting: "),
                 ElementsAre("only client", "clock", "game events", "network", "data files", "texts", "help", "window",
-                            "picture", "sound", "world", "start", "screens", "input", "chat"));
+                            "picture", "sound", "world", "screens", "input", "chat"));
     EXPECT_THAT(Logged("First frame: "), ElementsAre("clock", "network", "packets", "database", "input", "movement",
                                                      "world", "sound", "game messages", "chat messages", "actions",
                                                      "deferred calls", "interface", "scene", "drawing", "window"));
-    EXPECT_THAT(Logged("Ending: "), ElementsAre("input", "screens", "start", "world", "sound", "picture", "window",
-                                                "help", "data files", "network", "game events", "clock"));
+    EXPECT_THAT(Logged("Ending: "), ElementsAre("input", "screens", "world", "sound", "picture", "window", "help",
+                                                "data files", "network", "game events", "clock"));
     EXPECT_EQ(Logged("Ended").size(), 1u);
     EXPECT_THAT(Contents("home/Documents/Brasken/Tovar 2/Preferences.ini"), HasSubstr("[Rendering]\nResolution="));
 }

@@ -2,15 +2,14 @@
 
 #include <gmock/gmock.h>
 
-#include "client/app/start/PlayerDoors.h"
 #include "client/data/ClientDatabase.h"
 #include "client/data/FetchData.h"
 #include "client/data/names/DIDNameService.h"
+#include "client/scene/body/PlainObjects.h"
 #include "client/scene/hearing/WorldSound.h"
 #include "client/scene/sky/GameTime.h"
 #include "client/scene/world/SceneBase.h"
 #include "client/scene/world/WorldCell.h"
-#include "client/scene/body/PlainObjects.h"
 #include "client/sound/SoundSystem.h"
 #include "tests/core/FakeTime.h"
 #include "tests/platform/Sandbox.h"
@@ -112,23 +111,17 @@ TEST_F(HeardLandTest, SoundsLikeTheRoomsAndPlacesInIt) {
 }
 
 TEST_F(HeardLandTest, DoorsAreHeardByWhoGoesThroughThem) {
-    PlayerDoors doors(sound);
-    const auto go = [&](const Position& place, double seconds) {
-        std::string notes = Listen(place, 0.1);
-        doors.Update(place);
-        return notes + Listen(place, seconds);
-    };
     const Position house = PlaceAt("farm_west"), mine = PlaceAt("mine_mouth");
     const Position inside = AtDoor(house, 0, true), outside = AtDoor(house, 0, false);
-    EXPECT_THAT(go(outside, 1), Not(HasSubstr("door")));
-    EXPECT_THAT(go(inside, 1), ContainsRegex("begins .* door_open.sif at"));
-    EXPECT_THAT(go(outside, 2), Not(HasSubstr("door_close"))) << "it has just been heard";
-    EXPECT_THAT(go(inside, 3), HasSubstr("door_open.sif"));
-    EXPECT_THAT(go(outside, 3), ContainsRegex("begins .* door_close.sif at"));
-    go(PlaceAt("green", -2, 30), 1);
-    EXPECT_THAT(go(inside, 3), Not(HasSubstr("door"))) << "he was set there";
-    go(AtDoor(mine, 0, false), 1);
-    EXPECT_THAT(go(AtDoor(mine, 0, true), 3), Not(HasSubstr("door"))) << "it has none";
+    EXPECT_THAT(Listen(outside, 1), Not(HasSubstr("door")));
+    EXPECT_THAT(Listen(inside, 1), ContainsRegex("begins .* door_open.sif at"));
+    EXPECT_THAT(Listen(outside, 2), Not(HasSubstr("door_close"))) << "it has just been heard";
+    EXPECT_THAT(Listen(inside, 3), HasSubstr("door_open.sif"));
+    EXPECT_THAT(Listen(outside, 3), ContainsRegex("begins .* door_close.sif at"));
+    Listen(PlaceAt("green", -2, 30), 1);
+    EXPECT_THAT(Listen(inside, 3), Not(HasSubstr("door"))) << "he was set there";
+    Listen(AtDoor(mine, 0, false), 1);
+    EXPECT_THAT(Listen(AtDoor(mine, 0, true), 3), Not(HasSubstr("door"))) << "it has none";
 }
 
 }  // namespace

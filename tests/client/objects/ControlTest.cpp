@@ -11,9 +11,9 @@
 #include "core/GameClock.h"
 #include "core/ids/Actions.h"
 #include "platform/StandingClock.h"
-#include "tests/client/objects/ObjectMakers.h"
 #include "tests/platform/Sandbox.h"
 #include "tools/place/LandPlaces.h"
+#include "tools/show/objects/ObjectMakers.h"
 
 namespace {
 

@@ -1,20 +1,21 @@
-// The player's character walks through the sample land, and the camera follows.
+// The player's character walks through the sample land as keys say, and the camera follows.
+
+#include <set>
 
 #include "client/data/ClientDatabase.h"
 #include "client/data/FetchData.h"
-#include "client/objects/ObjectMaintainer.h"
+#include "client/input/InputActionDispatcher.h"
+#include "client/objects/PlayerMovementControl.h"
 #include "client/render/frame/RenderFrame.h"
 #include "client/scene/WorldView.h"
 #include "client/scene/land/LandBlockInfo.h"
 #include "client/scene/world/WorldCell.h"
-#include "client/scene/world/WorldMakers.h"
 #include "core/GameClock.h"
-#include "core/ids/Maps.h"
-#include "core/ids/Singles.h"
+#include "core/ids/Actions.h"
 #include "platform/StandingClock.h"
-#include "tests/client/objects/ObjectMakers.h"
 #include "tests/platform/Sandbox.h"
 #include "tools/place/LandPlaces.h"
+#include "tools/show/objects/ObjectMakers.h"
 
 namespace {
 
@@ -28,33 +29,47 @@ protected:
         GameClock::Restart();
         ASSERT_TRUE(database.OpenDatFiles("vantor.dat", true) && view.Init(makers, picture) &&
                     view.Scene().SetRegion(1));
+        ASSERT_TRUE(InputActionDispatcher::Create(std::make_unique<PlayerMovementControl>()));
+    }
+    void TearDown() override {
+        InputActionDispatcher::Destroy();
+        Sandbox::TearDown();
     }
 
     // Metres from the land's corner.
     void PutDown(const Vector& place, float heading) {
-        auto made =
-            PlayerBody::Create(MapDataID(single::Traveller, id_map::Singles), MakeInstanceId(InstanceKind::Local, 1));
-        ASSERT_TRUE(made);
-        body = made.get();
-        ObjectMaintainer::Get()->SetPlayer(std::move(made));
+        if (body) ObjectMaintainer::Get()->DeleteObject(body->GetID());
+        body = MakeLocalPlayer();
+        ASSERT_TRUE(body);
         Position position(land_places::Corner, Frame(place, {}));
         ASSERT_TRUE(position.AdjustToOutside());
         position.SetHeading(Heading(heading));
         view.SetTarget(body->GetID());
         view.PlaceTargetAt(*body, position);
         for (int patience = 100000; patience > 0 && !body->IsInWorld(); patience--)
-            Step();
+            Step(0);
         ASSERT_TRUE(body->IsInWorld());
         Walk({}, 1);
     }
     void Step(double frame = Frame60) {
-        GameClock::AdvanceTo(GameClock::GameTime() + frame);
+        clock.Pass(frame);
+        GameClock::Update();
         database.Service(true);
+        PlayerMovementControl::Get()->Update();
         view.Update();
+        InputActionDispatcher::Get()->Update();
     }
-    void Walk(const PlayerBody::Motion& motion, float seconds) {
+    // These are down, and no others.
+    void Hold(const std::set<uint32_t>& keys) {
+        for (const uint32_t key :
+             {action::MOVE_FORWARD, action::MOVE_BACKWARD, action::TURN_LEFT, action::TURN_RIGHT, action::JUMP}) {
+            if (keys.contains(key) != InputActionDispatcher::Get()->IsInputHeld(key))
+                InputActionDispatcher::Get()->OnInput(key, keys.contains(key) ? 1.0f : 0.0f, 0, key, 1);
+        }
+    }
+    void Walk(const std::set<uint32_t>& keys, float seconds) {
+        Hold(keys);
         for (int i = static_cast<int>(seconds * 60); i > 0; i--) {
-            body->SetMotion(motion);
             Step();
             if (HasFailure()) return;
             CheckCamera();
@@ -63,14 +78,14 @@ protected:
     // As a key is held for some time, from rest.
     void Push(float heading, double seconds, double frame) {
         Rest(frame);
-        body->SetHeading(Heading(heading));
-        body->SetMotion({.ahead = 1});
+        body->FaceAtOnce(Heading(heading));
+        Hold({action::MOVE_FORWARD});
         for (double time = 0; time < seconds; time += frame)
             Step(frame);
     }
     void Rest(double frame) {
         constexpr double Seconds = 0.3;
-        body->SetMotion({});
+        Hold({});
         for (double time = 0; time < Seconds; time += frame)
             Step(frame);
     }
@@ -85,8 +100,8 @@ protected:
             if (way.Length() < Near) return true;
             if (way.Length() < nearest - 0.02f) patience = Patience;
             nearest = std::min(nearest, way.Length());
-            body->SetHeading(Heading::FromOffset(way));
-            body->SetMotion({.ahead = 1});
+            body->FaceAtOnce(Heading::FromOffset(way));
+            Hold({action::MOVE_FORWARD});
             Step(frame);
         }
         return false;
@@ -157,42 +172,39 @@ protected:
     ClientDatabase database;
     RenderFrame picture;
     WorldView view;
-    PlayerBody* body = nullptr;
+    WorldObject* body = nullptr;
 };
 
 TEST_F(WalkTest, TheCameraStaysInTheRoomThatHeWalksInto) {
     ASSERT_NO_FATAL_FAILURE(PutDown(PlaceNamed("farm_west") + Vector{1.5f, -8.5f, 1.5f}, 340));
     EXPECT_TRUE(LandDefs::IsOutdoor(view.GetViewPosition().cellId));
     EXPECT_NEAR(body->GetPosition().Distance(view.GetViewPosition()), 5, 1);
-    Walk({.ahead = 1}, 1.45f);
+    Walk({action::MOVE_FORWARD}, 1.45f);
     EXPECT_FALSE(LandDefs::IsOutdoor(body->GetPosition().cellId)) << "through the door";
-    Walk({.turn = 1}, 3);
-    Walk({.ahead = 1, .turn = 0.5f}, 4);
-    Walk({.ahead = -1, .turn = -0.3f}, 4);
+    Walk({action::TURN_RIGHT}, 3);
+    Walk({action::MOVE_FORWARD, action::TURN_RIGHT}, 4);
+    Walk({action::MOVE_BACKWARD, action::TURN_LEFT}, 4);
 }
 
 TEST_F(WalkTest, HeRunsFallsAndJumps) {
     ASSERT_NO_FATAL_FAILURE(PutDown(PlaceNamed("green") + Vector{0, 0, 5.5f}, 0));
     const Vector before = Seen();
-    Walk({.ahead = 1}, 2);
+    Walk({action::MOVE_FORWARD}, 2);
     EXPECT_NEAR(Seen().y - before.y, 8.5f, 0.7f);
     std::vector<ObjectEffects::Applied> effects;
-    ASSERT_TRUE(body->Body().GetEffects());
-    body->Body().GetEffects()->CopyAppearance(effects);
+    ASSERT_TRUE(body->GetVisual()->GetEffects());
+    body->GetVisual()->GetEffects()->CopyAppearance(effects);
     EXPECT_FALSE(effects.empty()) << "his steps are heard";
     EXPECT_NEAR(body->GetVelocity().HorizontalLength(), 4.6f, 0.2f);
     Walk({}, 0.5f);
     const float ground = Seen().z;
-    for (int frame = 0; frame < 6; frame++) {  // as long as a key is down
-        body->Jump();
-        Step();
-    }
+    Walk({action::JUMP}, 0.1f);
     Walk({}, 0.3f);
     EXPECT_GT(Seen().z, ground + 0.5f);
     Walk({}, 1);
     EXPECT_NEAR(Seen().z, ground, 0.05f);
     view.Reset(true);
-    EXPECT_EQ(ObjectMaintainer::Get()->Player(), nullptr);
+    EXPECT_EQ(ObjectMaintainer::Get()->PlayerID(), InstanceID::Null);
     Step();
 }
 
@@ -210,8 +222,8 @@ TEST_F(WalkTest, TheCameraFollowsUpTheStairs) {
         isInside |= fromMiddle.Length() < Inside;
         const float next = std::atan2(fromMiddle.y, fromMiddle.x) - Ahead;
         const Vector goal = isInside ? Middle + Vector{std::cos(next), std::sin(next), 0} * Wide : Middle;
-        body->SetHeading(Heading::FromOffset((goal - Seen()).Horizontal()));
-        body->SetMotion({.ahead = 1});
+        body->FaceAtOnce(Heading::FromOffset((goal - Seen()).Horizontal()));
+        Hold({action::MOVE_FORWARD});
         Step();
         if (Seen().z > Stairs) {
             ASSERT_GT(eyeHeight(), last - Drop) << "at a height of " << Seen().z;

@@ -6,9 +6,9 @@
 #include "client/physics/TreeMaker.h"
 #include "core/document/PFileParser.h"
 #include "core/math/LandDefs.h"
+#include "tests/client/physics/RoomWalker.h"
+#include "tests/client/physics/Rooms.h"
 #include "tests/core/math/Near.h"
-#include "tools/show/physics/Rooms.h"
-#include "tools/show/physics/Walker.h"
 
 namespace {
 
@@ -50,7 +50,7 @@ protected:
     PFileNode document;
     Rooms rooms;
     TransitionPool pool{rooms};
-    Walker walker{pool};
+    RoomWalker walker{pool};
 };
 
 TEST_F(MoveTest, ClimbsStairsAndRampsUpToItsHeight) {

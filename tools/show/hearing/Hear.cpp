@@ -21,7 +21,6 @@
 #include "client/sound/SoundSystem.h"
 #include "platform/File.h"
 #include "tools/show/Verb.h"
-#include "tools/show/sound/TurnedClock.h"
 #include "tools/show/world/Tour.h"
 
 namespace {
@@ -46,17 +45,17 @@ public:
     }
 
 private:
-    static constexpr double StepSeconds = 0.05;  // of a tour
-
     void Stand(double seconds) {
-        for (double passed = 0; passed < seconds; passed += StepSeconds)
+        for (double passed = 0; passed < seconds; passed += 3 * Tour::Frame60) {
+            tour.Stand();
             Listen();
+        }
     }
     bool Walk(const Vector& place) {
         constexpr int MostSteps = 4000;
         constexpr float Near = 0.3f;
         for (int i = 0; i < MostSteps; i++) {
-            if ((place - tour.Seen(tour.Person().Place())).HorizontalLength() < Near) return true;
+            if ((place - tour.Seen(tour.Person().GetPosition())).HorizontalLength() < Near) return true;
             tour.WalkTowards(place);
             Listen();
         }
@@ -64,16 +63,12 @@ private:
     }
     void Listen() {
         constexpr float EarHeight = 1.6f;
-        Position ear = tour.Person().Place();
+        Position ear = tour.Person().GetPosition();
         ear.frame = Frame(ear.frame.origin + Vector{0, 0, EarHeight}, {});
-        clock.Sleep(static_cast<uint32_t>(StepSeconds * 1000));
-        GameClock::Update();
-        tour.Follow(tour.Person().Place(), false);
         heard.Update(ear, GetLoadedIndoorCell(ear.cellId));
         sound.Update(ear, {});
     }
 
-    TurnedClock clock;
     DIDNameService names;
     Tour tour;
     SoundSystem sound;

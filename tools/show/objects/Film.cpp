@@ -4,7 +4,7 @@
 //
 // A run tells where the player's character begins, and what is pressed when:
 //
-//     begin [ 1657 1280 350 ]     # metres from the land's corner, and the heading
+//     begin [ 1657 1280 350 ]     # metres from the land's corner, and the heading; else where the server has him
 //     hour [ 0.8 ]  day [ 0 ]     # as a part of the day; which of the region's kinds of days
 //     seconds [ 12 ]
 //     server [ sample/messages/lanthorp.txt ]   # says this from the beginning
@@ -26,20 +26,18 @@
 #include "client/glue/messages/GlueMessageRouter.h"
 #include "client/input/InputActionDispatcher.h"
 #include "client/input/KeyMap.h"
-#include "client/objects/ObjectMaintainer.h"
 #include "client/objects/PlayerMovementControl.h"
 #include "client/render/GraphicsOptions.h"
 #include "client/scene/WorldView.h"
 #include "client/scene/picture/WorldScene.h"
 #include "client/scene/sky/GameTime.h"
-#include "client/scene/world/WorldMakers.h"
 #include "core/document/PFileParser.h"
 #include "core/ids/Languages.h"
-#include "core/ids/Maps.h"
-#include "core/ids/Singles.h"
+#include "platform/StandingClock.h"
 #include "tools/show/RenderStage.h"
 #include "tools/show/Verb.h"
 #include "tools/show/gluemessages/MessageTape.h"
+#include "tools/show/objects/ObjectMakers.h"
 #include "tools/show/qualities/Delivery.h"
 
 namespace {
@@ -48,34 +46,12 @@ constexpr uint32_t Width = 800, Height = 600, LandCorner = 0x09090001, Best = 5;
 constexpr double PicturesASecond = 4, MarksASecond = 20;
 constexpr double Moment = 1e-6;
 
-class Makers final : public WorldMakers {
+class Makers final : public ObjectMakers {
 public:
     std::unique_ptr<SceneBase> CreateWorldScene(RenderFrame& picture) override {
         return std::make_unique<WorldScene>(picture);
     }
     std::unique_ptr<LandscapeGrid> CreateLandscape() override { return std::make_unique<LandscapeDrawObject>(); }
-    std::unique_ptr<SceneObjects> CreateObjectMaintainer(CameraTargetSink*) override {
-        return std::make_unique<ObjectMaintainer>();
-    }
-};
-
-// Goes on from frame to frame, however long one takes.
-class FilmClock final : public platform::TimeSource {
-public:
-    FilmClock() { platform::SetTimeSource(this); }
-    ~FilmClock() override { platform::SetTimeSource(nullptr); }
-
-    uint32_t Ticks() override { return static_cast<uint32_t>(std::lround(time * 1e3)); }
-    uint64_t Counter() override { return static_cast<uint64_t>(std::llround(time * 1e9)); }
-    uint64_t CounterFrequency() override { return 1'000'000'000; }
-    void Sleep(uint32_t) override {}
-    int64_t CalendarSeconds() override { return 0; }
-
-    void Set(double seconds) {
-        time = seconds;
-        GameClock::Update();
-    }
-    double time = 0;
 };
 
 // Where the game's screen would hear them.
@@ -116,7 +92,6 @@ public:
             return false;
         }
         InputActionDispatcher::Get()->SetInterface(&viewKeys);
-        events.Unregister(game_event::PlayerObjectCreated, *view);  // it follows whom the keys move
         return ReadServer();
     }
 
@@ -124,20 +99,12 @@ public:
     std::vector<Vector> Play(double rate, const char* folder) {
         std::vector<Vector> way;
         if (!Arrive()) return way;
-        const double start = clock.time, seconds = static_cast<double>(Number("seconds", 0, 10));
+        const double start = GameClock::LocalTime(), seconds = static_cast<double>(Number("seconds", 0, 10));
         size_t next = 0;
-        heard = 0;
         hearsNext = start;
-        router.SetObjects(ObjectMaintainer::Get());
-        router.OnEnterWorld();
         for (double count = 1; count / rate <= seconds + Moment; count++) {
             const double time = count / rate;
-            clock.Set(start + time);
-            database.Service(true);
-            PlayerMovementControl::Get()->Update();
-            Hear();
-            view->Update();
-            InputActionDispatcher::Get()->Update();
+            Pass(start + time - GameClock::LocalTime());
             if (IsMark(time, MarksASecond)) way.push_back(Seen(view->GetViewPosition()));
             if (folder) Draw(IsMark(time, PicturesASecond) ? folder : nullptr);
             while (next < run.ChildCount() && Do(*run.GetChild(static_cast<uint32_t>(next)), time))
@@ -170,7 +137,7 @@ private:
         return IsSound(document) && isRead;
     }
     void Hear() {
-        for (; heard < server.size() && clock.time >= hearsNext + server[heard].pause; heard++) {
+        for (; heard < server.size() && GameClock::LocalTime() >= hearsNext + server[heard].pause; heard++) {
             const TapedMessage& each = server[heard];
             hearsNext += each.pause;
             received.Append(MakeRef<NetBlob>(each.data, queue_id::Glue, blob_id::BlobID{each.kind} << 32 | heard));
@@ -178,39 +145,57 @@ private:
         router.Pump();
     }
 
+    void Pass(double seconds) {
+        clock.Pass(seconds);
+        GameClock::Update();
+        database.Service(true);
+        PlayerMovementControl::Get()->Update();
+        Hear();
+        view->Update();
+        InputActionDispatcher::Get()->Update();
+    }
+
+    // The server says who he is, if there is one.
     bool Arrive() {
-        ObjectMaintainer::Get()->Reset();
-        view->Camera().Reset();
-        VisualObjectCache* const bodies = ObjectMaintainer::Get()->Bodies();
-        bodies->surroundings.marks = static_cast<WorldScene&>(view->Scene()).Marks();
-        auto body = PlayerBody::Create(MapDataID(single::Traveller, id_map::Singles),
-                                       MakeInstanceId(InstanceKind::Local, 1), bodies);
-        if (!body) return false;
-        PlayerBody& player = *body;
-        ObjectMaintainer::Get()->SetPlayer(std::move(body));
-        Position place(LandCorner, Frame({Number("begin", 0, 1657), Number("begin", 1, 1280), 0}, {}));
+        ObjectMaintainer& objects = *ObjectMaintainer::Get();
+        view->Reset(true);
+        if (!view->Scene().SetRegion(1)) return false;
+        heard = 0;
+        hearsNext = GameClock::LocalTime();
+        router.SetObjects(&objects);
+        router.OnEnterWorld();
+        Pass(0);
+        if (objects.PlayerID() == InstanceID::Null) {
+            const WorldObject* const made = MakeLocalPlayer();
+            if (!made) return false;
+            view->SetTarget(made->GetID());
+        }
+        const auto player = [&] { return objects.FindWorldObject(objects.PlayerID()); };
+        constexpr int Patience = 100000;
+        for (int i = 0; i < Patience && !player(); i++)
+            Pass(0);
+        if (player() && run.FindChild("begin")) view->PlaceTargetAt(*player(), Beginning());
+        for (int i = 0; i < Patience && player() && !player()->IsInWorld(); i++)
+            Pass(0);
+        (void)GameTime::Current()->SetDayFraction(Number("hour", 0, 0.8f));
+        static_cast<WorldScene&>(view->Scene()).weather.Wish({.always = static_cast<int32_t>(Number("day", 0, 0))});
+        for (int i = 0; i < 60; i++)  // he comes to stand
+            Pass(1.0 / 60);
+        return player() && player()->IsInWorld();
+    }
+
+    // On the ground.
+    Position Beginning() const {
+        Position place(LandCorner, Frame({Number("begin", 0, 0), Number("begin", 1, 0), 0}, {}));
         const auto land = place.AdjustToOutside() ? FetchData<LandBlock>(place.cellId | LandDefs::LandBlockIndex)
                                                   : RefHandle<LandBlock>();
-        if (!land) return false;
+        if (!land) return {};
         constexpr float AboveAll = 1;  // from where he comes down
         const Vector& origin = place.frame.origin;
         place.frame.origin.z = AboveAll + land->HeightAt(static_cast<int32_t>(origin.x / LandDefs::VertexSpacing()),
                                                          static_cast<int32_t>(origin.y / LandDefs::VertexSpacing()));
-        place.SetHeading(Heading(Number("begin", 2, 350)));
-        (void)GameTime::Current()->SetDayFraction(Number("hour", 0, 0.8f));
-        static_cast<WorldScene&>(view->Scene()).weather.Wish({.always = static_cast<int32_t>(Number("day", 0, 0))});
-        view->SetTarget(player.GetID());
-        view->PlaceTargetAt(player, place);
-        constexpr int Patience = 100000;
-        for (int i = 0; i < Patience && !player.IsInWorld(); i++) {
-            database.Service(true);
-            view->Update();
-        }
-        for (int i = 0; i < 60; i++) {  // he comes to stand
-            clock.Set(clock.time + 1.0 / 60);
-            view->Update();
-        }
-        return player.IsInWorld();
+        place.SetHeading(Heading(Number("begin", 2, 0)));
+        return place;
     }
 
     void Draw(const char* folder) {
@@ -257,7 +242,7 @@ private:
     }
 
     const PFileNode& run;
-    FilmClock clock;
+    platform::StandingClock clock;
     ViewKeys viewKeys;
     DIDNameService names;
     ClientDatabase database;

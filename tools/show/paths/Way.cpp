@@ -126,8 +126,8 @@ private:
 
 // In metres from the corner; it begins where the tour's person stands.
 bool FindWay(const Tour& tour, PathFinder_Normal& finder, PathCache& cache, std::vector<Vector>& places) {
-    places = {tour.Seen(tour.Person().Place())};
-    if (!finder.SetStart(tour.Person().Place()) || cache.FindPath(finder) != PathCode::Found) return false;
+    places = {tour.Seen(tour.Person().GetPosition())};
+    if (!finder.SetStart(tour.Person().GetPosition()) || cache.FindPath(finder) != PathCode::Found) return false;
     std::vector<Position> way;
     finder.Results().Find(path_kind::ToGoal)->ToPositions(way);
     for (const Position& position : way)
@@ -136,14 +136,14 @@ bool FindWay(const Tour& tour, PathFinder_Normal& finder, PathCache& cache, std:
 }
 
 // From place to place, with frames of that many seconds; false when he gets stuck, which is told.
-bool Walk(Tour& tour, const std::vector<Vector>& places, float frame, std::vector<Vector>& walked) {
+bool Walk(Tour& tour, const std::vector<Vector>& places, double frame, std::vector<Vector>& walked) {
     constexpr float Near = 0.15f;
     constexpr int MostPatience = 40;  // steps that bring him no nearer
     for (const Vector& place : places) {
         float nearest = FLT_MAX;
         for (int patience = MostPatience; nearest > Near && patience > 0; patience--) {
             tour.WalkTowards(place, frame);
-            walked.push_back(tour.Seen(tour.Person().Place()));
+            walked.push_back(tour.Seen(tour.Person().GetPosition()));
             const float away = (place - walked.back()).HorizontalLength();
             if (away < nearest - 0.01f) patience = MostPatience;
             nearest = std::min(nearest, away);
@@ -168,7 +168,7 @@ int ShowWay(Verb::Arguments arguments) {
         finder.costLimit = std::strtof(arguments[4], nullptr);
         finder.maxIterations = 100000;
     }
-    if (!tour.ArriveAt(to) || !finder.SetGoal(tour.Person().Place()))
+    if (!tour.ArriveAt(to) || !finder.SetGoal(tour.Person().GetPosition()))
         return std::fprintf(stderr, "nobody can walk at %s\n", arguments[2]), 1;
     if (!tour.ArriveAt(from)) return std::fprintf(stderr, "nobody can walk at %s\n", arguments[1]), 1;
     PathCache cache;
@@ -183,7 +183,7 @@ int ShowWay(Verb::Arguments arguments) {
         length += (way[i] - way[i - 1]).Length();
     std::printf("%zu places, %.0f m\n", way.size() - 1, length);
     std::vector<Vector> walked = {way.front()};
-    const bool hasArrived = Walk(tour, way, 1.0f / 60, walked);
+    const bool hasArrived = Walk(tour, way, Tour::Frame60, walked);
     if (hasArrived) std::printf("walked it\n");
     if (arguments.size() < 4) return hasArrived ? 0 : 1;
 
@@ -205,7 +205,7 @@ int WalkAbout(Verb::Arguments arguments) {
     Vector place;
     if (arguments.size() != 3) return Verb::Misused;
     if (!tour.Open(arguments[0], 1) || !ReadPlace(arguments[1], place) || !tour.ArriveAt(place)) return 1;
-    const auto map = FetchData<PathMap>(PathMap::IdForCell(tour.Person().Place().cellId));
+    const auto map = FetchData<PathMap>(PathMap::IdForCell(tour.Person().GetPosition().cellId));
     std::vector<Vector> goals;
     for (uint32_t number = 1; map; number++) {
         const PathMapNode* const node = map->FindNode((map->GetID() & LandDefs::BlockMask) | number);
@@ -219,10 +219,10 @@ int WalkAbout(Verb::Arguments arguments) {
     int found = 0, stuck = 0;
     const int count = std::atoi(arguments[2]);
     for (int i = 0; i < count && !goals.empty(); i++) {
-        constexpr float Frames[] = {1.0f / 60, 1.0f / 20, 1.0f / 144};
+        constexpr double Frames[] = {1.0 / 60, 1.0 / 20, 1.0 / 144};
         std::vector<Vector> way;
         std::vector<Vector> walked;
-        if (!tour.ArriveAt(goals[random() % goals.size()]) || !finder.SetGoal(tour.Person().Place()) ||
+        if (!tour.ArriveAt(goals[random() % goals.size()]) || !finder.SetGoal(tour.Person().GetPosition()) ||
             !tour.ArriveAt(goals[random() % goals.size()]) || !FindWay(tour, finder, cache, way))
             continue;
         found++;

@@ -81,20 +81,20 @@ private:
         constexpr int MostPatience = 40;  // steps that bring him no nearer
         float nearest = FLT_MAX;
         for (int patience = MostPatience; patience > 0; patience--) {
-            const float away = (place - tour.Seen(tour.Person().Place())).HorizontalLength();
+            const float away = (place - tour.Seen(tour.Person().GetPosition())).HorizontalLength();
             if (away < 0.2f) return true;
             if (away < nearest - 0.01f) patience = MostPatience;
             nearest = std::min(nearest, away);
             tour.WalkTowards(place);
             TellCell();
         }
-        const Vector at = tour.Seen(tour.Person().Place());
+        const Vector at = tour.Seen(tour.Person().GetPosition());
         std::printf("stands before something at %.1f %.1f %.1f\n", at.x, at.y, at.z);
         return false;
     }
 
     void TellCell() {
-        const Position& place = tour.Person().Place();
+        const Position& place = tour.Person().GetPosition();
         const LandscapeGrid::Counts& counts = tour.Scene().Landscape().GetCounts();
         const bool isRoom = !LandDefs::IsOutdoor(place.cellId);
         const uint32_t where = isRoom ? place.cellId : place.cellId & LandDefs::BlockMask;
@@ -112,11 +112,12 @@ private:
     }
 
     void Look(const Vector& from, const Vector& to) {
-        const float feet = tour.Seen(tour.Person().Place()).z;
+        const float feet = tour.Seen(tour.Person().GetPosition()).z;
         const auto seen = [&](const Vector& point) { return axes.LocalToGlobal(point) + Vector{0, 0, feet}; };
-        const Position& place = tour.Person().Place();
+        const Position& place = tour.Person().GetPosition();
         const Vector offset = place.frame.origin - tour.Seen(place);
         LOSParameters query;
+        (void)query.weenieFilter.AddToFirst(tour.Person().GetID());
         query.SetStartRay(Ray::Between(seen(from) + offset, seen(to) + offset), place.cellId);
         static constexpr const char* Results[] = {"clear", "blocked", "not loaded"};
         if (!TraceLineOfSight(query)) return;

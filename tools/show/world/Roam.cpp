@@ -48,17 +48,19 @@ private:
     }
 
     bool FallsOnWalk(const Vector& from) {
-        constexpr int Steps = 1000, StepsOfAWay = 25, Endless = 60;
+        constexpr int Steps = 1000, StepsOfAWay = 25, Endless = 10;
+        constexpr float Fast = 15;  // nobody does so who jumps, or swims
         if (!tour.ArriveAt(from)) return false;
         const auto stray = [this] { return static_cast<float>(random() % 1600) / 100 - 8; };
         Vector goal, stood;
         int falling = 0;
         for (int i = 0; i < Steps && falling < Endless; i++) {
-            const Vector at = tour.Seen(tour.Person().Place());
+            const Vector at = tour.Seen(tour.Person().GetPosition());
             if (i % StepsOfAWay == 0) goal = at + Vector{stray(), stray(), 0};
             tour.WalkTowards(goal);
-            const bool isOutdoors = LandDefs::IsOutdoor(tour.Person().Place().cellId);  // there are shafts in mines
-            falling = tour.Person().IsOnGround() || !isOutdoors ? 0 : falling + 1;
+            const bool isOutdoors =
+                LandDefs::IsOutdoor(tour.Person().GetPosition().cellId);  // there are shafts in mines
+            falling = tour.Person().GetVelocity().z > -Fast || !isOutdoors ? 0 : falling + 1;
             if (falling == 0) stood = at;
         }
         if (falling == Endless) std::printf("somebody fell who stood at %.1f %.1f %.1f\n", stood.x, stood.y, stood.z);

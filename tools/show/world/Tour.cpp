@@ -1,20 +1,24 @@
 #include "tools/show/world/Tour.h"
 
+#include <algorithm>
 #include <cstdio>
 
 #include "client/scene/world/WorldCell.h"
+#include "core/GameClock.h"
 #include "tools/show/land/RegionReader.h"
 
 namespace {
 
 constexpr uint32_t CornerCell = 0x09090001;
-constexpr float Speed = 4.6f, Acceleration = 16;  // in metres and seconds, as the player runs
+constexpr int Frames = 3;  // at a time
 
 }  // namespace
 
 bool Tour::Open(const std::string& dataFolder, uint32_t region) {
+    GameClock::Restart();
     if (!OpenData(database, dataFolder) || !scene.Init(makers)) return false;
-    if (scene.SetRegion(region)) return true;
+    person = MakeLocalPlayer();
+    if (person && scene.SetRegion(region)) return true;
     std::fprintf(stderr, "%s has no region %u\n", dataFolder.c_str(), region);
     return false;
 }
@@ -51,16 +55,28 @@ bool Tour::ArriveAt(const Vector& place) {
         if (!ground) return false;
         ground->plane.SolveZ(position.frame.origin);
     }
-    return walker.PutDown(position, GetCell(position.cellId));
+    return person->PlaceAt(position, true);
 }
 
-void Tour::WalkTowards(const Vector& place, float frame) {
-    constexpr int Steps = 3;
-    for (int i = 0; i < Steps; i++) {
-        const Vector way = (place - Seen(walker.Place())).Horizontal(), pace = walker.Velocity().Horizontal();
-        const Vector change = (way.Length() > Speed * frame ? way.Normalized() * Speed : way / frame) - pace;
-        const float most = Acceleration * frame;
-        walker.Walk(pace + (change.Length() > most ? change.Normalized() * most : change), frame);
+void Tour::PassFrame(double seconds) {
+    clock.Pass(seconds);
+    GameClock::Update();
+    Follow(person->GetPosition(), false);
+}
+
+void Tour::Stand() {
+    person->GetMovementController()->SetMotionInput({});
+    for (int i = 0; i < Frames; i++)
+        PassFrame(Frame60);
+}
+
+void Tour::WalkTowards(const Vector& place, double frame) {
+    constexpr float Near = 0.5f;  // where he slows down
+    for (int i = 0; i < Frames; i++) {
+        const Vector way = (place - Seen(person->GetPosition())).Horizontal();
+        person->FaceAtOnce(Heading::FromOffset(way));
+        person->GetMovementController()->SetMotionInput({0, std::min(way.Length() / Near, 1.0f), 0});
+        person->SetUpdateMotion(true);
+        PassFrame(frame);
     }
-    Follow(walker.Place(), false);
 }

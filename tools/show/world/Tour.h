@@ -1,14 +1,14 @@
 #pragma once
 
-// A person who walks through the made world, with the client's world loaded around him as in the game. Places are in
-// metres from the corner of the land that one can enter.
+// A person who walks through the made world, as the player's object does in the game. Places are in metres from the corner of
+// the land that one can enter.
 
 #include <string>
 
 #include "client/data/ClientDatabase.h"
 #include "client/scene/world/SceneBase.h"
-#include "client/scene/body/PlainObjects.h"
-#include "tools/show/physics/Walker.h"
+#include "platform/StandingClock.h"
+#include "tools/show/objects/ObjectMakers.h"
 
 class Tour {
 public:
@@ -16,7 +16,7 @@ public:
     [[nodiscard]] bool Open(const std::string& dataFolder, uint32_t region);
 
     SceneBase& Scene() { return scene; }
-    const Walker& Person() const { return walker; }
+    const WorldObject& Person() const { return *person; }
     // In metres from the corner; on the ground, or in the room that has that height.
     Position PlaceAt(const Vector& place) const;
     Vector Seen(const Position& place) const;
@@ -24,13 +24,18 @@ public:
     // Waits until everything around the place is there, and stands there. False where nobody can stand.
     [[nodiscard]] bool ArriveAt(const Vector& place);
     // For three frames.
-    void WalkTowards(const Vector& place, float frame = 1.0f / 60);
+    static constexpr double Frame60 = 1.0 / 60;
+    void WalkTowards(const Vector& place, double frame = Frame60);
+    void Stand();
     // Brings the world up to the place where he is.
     void Follow(const Position& viewer, bool hasArrived);
 
 private:
-    PlainMakers makers;
+    void PassFrame(double seconds);
+
+    platform::StandingClock clock;
+    ObjectMakers makers;
     ClientDatabase database;
     SceneBase scene;
-    Walker walker{LoadedWorld::Get()->moves};
+    WorldObject* person = nullptr;
 };

@@ -4,8 +4,8 @@
 
 #include "client/qualities/motion/LOSParameters.h"
 #include "client/scene/world/CellQuery.h"
+#include "tests/client/physics/RoomWalker.h"
 #include "tests/client/scene/world/SmallWorld.h"
-#include "tools/show/physics/Walker.h"
 
 namespace {
 
@@ -162,7 +162,7 @@ protected:
         return false;
     }
 
-    Walker walker{LoadedWorld::Get()->moves};
+    RoomWalker walker{LoadedWorld::Get()->moves};
 };
 
 TEST_F(WalkTest, GoesOverBordersAndThroughDoors) {

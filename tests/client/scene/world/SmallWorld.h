@@ -10,6 +10,8 @@
 
 #include "client/physics/TreeMaker.h"
 #include "client/render/meshes/SetupData.h"
+#include "client/scene/body/PlainObjects.h"
+#include "client/scene/body/SetupObject.h"
 #include "client/scene/land/BmdData.h"
 #include "client/scene/land/LndData.h"
 #include "client/scene/land/RgnData.h"
@@ -18,13 +20,11 @@
 #include "client/scene/land/TrdData.h"
 #include "client/scene/land/WtdData.h"
 #include "client/scene/world/SceneBase.h"
-#include "client/scene/body/PlainObjects.h"
-#include "client/scene/body/SetupObject.h"
 #include "client/scene/world/WorldCell.h"
 #include "core/document/PFileParser.h"
 #include "core/ids/Maps.h"
+#include "tests/client/physics/Rooms.h"
 #include "tests/support/MemoryDatabase.h"
-#include "tools/show/physics/Rooms.h"
 
 class SmallWorld : public testing::Test {
 protected:

@@ -1,6 +1,6 @@
 #pragma once
 
-// What doors sound like when the player comes in from the land, and when he goes out again. They stand open all the
+// What doors sound like when the listener comes in from the land, and when he goes out again. They stand open all the
 // time, but one hears them move.
 
 #include "client/sound/IPositionSource.h"
@@ -8,13 +8,13 @@
 class SoundSystem;
 class WorldCell;
 
-class PlayerDoors final : private IPositionSource {
+class DoorSounds final : private IPositionSource {
 public:
-    explicit PlayerDoors(SoundSystem& system) : sound(system) {}
-    ~PlayerDoors() override;
+    explicit DoorSounds(SoundSystem& system) : sound(system) {}
+    ~DoorSounds() override;
 
     // Once a frame: where he is.
-    void Update(const Position& player);
+    void Update(const Position& listener);
 
 private:
     Position GetFollowPosition() const override { return door; }

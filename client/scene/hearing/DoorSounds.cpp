@@ -1,4 +1,4 @@
-#include "client/app/start/PlayerDoors.h"
+#include "client/scene/hearing/DoorSounds.h"
 
 #include <algorithm>
 #include <limits>
@@ -31,11 +31,11 @@ Vector MiddleOf(const Polygon& opening) {
 
 }  // namespace
 
-PlayerDoors::~PlayerDoors() {
+DoorSounds::~DoorSounds() {
     sound.StopSoundsOfSource(this);
 }
 
-void PlayerDoors::Update(const Position& player) {
+void DoorSounds::Update(const Position& player) {
     constexpr double Rest = 2;  // for who cannot make up his mind
     constexpr float LongestStep = 3;
     const Position former = std::exchange(last, player);
@@ -51,7 +51,7 @@ void PlayerDoors::Update(const Position& player) {
     (void)sound.PlaySound({.id = id, .source = this, .volume = 0.2f});
 }
 
-bool PlayerDoors::FindDoor(const WorldCell& room, const Position& player) {
+bool DoorSounds::FindDoor(const WorldCell& room, const Position& player) {
     float nearest = std::numeric_limits<float>::max();
     for (const CellPortal& portal : room.portals) {
         if (portal.otherCell != CellPortal::Outdoors || !portal.opening) continue;

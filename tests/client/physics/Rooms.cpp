@@ -1,4 +1,4 @@
-#include "tools/show/physics/Rooms.h"
+#include "tests/client/physics/Rooms.h"
 
 #include "client/physics/Obstacle.h"
 #include "client/physics/Transition.h"
