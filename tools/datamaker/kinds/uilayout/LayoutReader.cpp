@@ -533,6 +533,8 @@ void LayoutReader::ReadFrame(PFileNode& node, const Target& target) {
     const Size whole{across.InPicture(across.count), down.InPicture(down.count)};
     for (int32_t i = 0; i < across.count * down.count; i++) {
         const int32_t x = i % across.count, y = i / across.count;
+        const PixelRect cut{across.InPicture(x), down.InPicture(y), across.InPicture(x + 1), down.InPicture(y + 1)};
+        if (cut.IsEmpty()) continue;  // without corners there is a middle alone
         UIElementDesc piece = NewElement(UIName(platform::Format("frame_%d", i)), "field");
         piece.rect = {static_cast<int16_t>(across.InElement(x)), static_cast<int16_t>(down.InElement(y)),
                       static_cast<int16_t>(across.InElement(x + 1) - 1),
@@ -540,7 +542,6 @@ void LayoutReader::ReadFrame(PFileNode& node, const Target& target) {
         across.Anchor(x, piece.left, piece.right);
         down.Anchor(y, piece.top, piece.bottom);
         piece.states.front().properties.push_back({UIName("mouse_invisible"), UIPropertyRecord::Kind::Bool, 1, {}});
-        const PixelRect cut{across.InPicture(x), down.InPicture(y), across.InPicture(x + 1), down.InPicture(y + 1)};
         // The pieces enter the states of their element.
         for (const std::string& state : StatesOf(look.AsView())) {
             const uint32_t id = state.empty() ? Stateless : UIName(state);
