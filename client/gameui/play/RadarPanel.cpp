@@ -175,7 +175,7 @@ void RadarPanel::Look(const WorldObject& player) {
     constexpr int32_t Reach = 4;  // of the mouse, in pixels
     const Position& here = player.GetWorldPosition();
     ShowCoordinates(here);
-    Point(here);
+    TurnRing(here);
     const UILayer* const layer = field->GetRootLayer();
     const platform::Point mouse = UIManager::Get()->GetCursorPlace() - (layer ? layer->Area().Corner() : center);
     const float range = RangeAt(here), scale = range > 0 ? static_cast<float>(radius) / range : 0;
@@ -214,7 +214,7 @@ void RadarPanel::DrawMarks() const {
 }
 
 // North is as far to the left of what lies ahead as the player has turned to the right.
-void RadarPanel::Point(const Position& place) {
+void RadarPanel::TurnRing(const Position& place) {
     UILayer* const layer = ring ? ring->GetRootLayer() : nullptr;
     if (!layer || !field->GetRootLayer()) return;
     const platform::Point corner = field->GetRootLayer()->Area().Corner() + base->GetRootRelativePlace();

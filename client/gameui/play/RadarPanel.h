@@ -54,7 +54,7 @@ private:
     float RangeAt(const Position& place) const;
 
     void Look(const WorldObject& player);
-    void Point(const Position& place);
+    void TurnRing(const Position& place);
     void ShowCoordinates(const Position& place);
     void DrawMarks() const;
     void Listen(const WorldObject& player);

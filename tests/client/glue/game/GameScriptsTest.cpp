@@ -362,7 +362,7 @@ constexpr struct {
      "return s.AddKeyframe(k) as int * 10 + (s.Dump().Find(\"Keyframe: 3\") > 0) as int;",
      11},
     {"SkillUINode n = new SkillUINode; n.AddDependent(4); int again = n.AddDependent(4) as int;"
-     "return again * 10 + n.GetSecondIds().Count();",
+     "return again * 10 + n.GetDependents().Count();",
      1},
     {"UIShop s = new UIShop; UIShopSale a = new UIShopSale; a.SetKey(2); s.AddSale(a); return 1;", 1},
     {"RecipeAdaptor r = new RecipeAdaptor; r.SetReadyTime(2.5); r.SetIcon(3); return (r.GetReadyTime() * 2) as int;",
