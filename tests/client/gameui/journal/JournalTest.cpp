@@ -1,6 +1,7 @@
 // The player's map, his journal, what he knows, and what he looks at.
 
 #include "client/gameui/journal/MapView.h"
+#include "client/glue/calls/OptionCalls.h"
 #include "client/objects/world/WorldObject.h"
 #include "client/qualities/records/ExaminationProfile.h"
 #include "client/qualities/records/gmActInfo.h"
@@ -170,6 +171,8 @@ TEST_F(JournalTest, QuestsStandInTheirOrderAndMoveWhenTheyAreOver) {
 // --- examinations ---------------------------------------------------------------------------------------------------
 
 TEST_F(JournalTest, ExaminationsFlowAsWordsDo) {
+    weenie_call::SetExaminesOnOnePage(PlayerWeenie(), true);
+    TellPlayer(game_event::OptionsChanged);
     GameEventRegistry::Get()->Fire(game_event::ExaminationWanted);
     ASSERT_TRUE(IsSeen("ExaminationListBox"));
     ExaminationProfile answer;
@@ -227,6 +230,48 @@ TEST_F(SkillTest, TheWayBackLeadsThroughTheTreesThatHeCameFrom) {
     Send(*Node(Back), "mouse_press_top", action::CLICK_LEFT);
     EXPECT_TRUE(Node(Herbs));
     EXPECT_TRUE(IsSeen("ExaminationField")) << "what he chooses is examined";
+}
+
+// --- both ---
+
+TEST_F(SkillTest, MapAndTreesAreDrawnOnlyWhenTheyChange) {
+    Strike(action::NAVIGATION);
+    Send(Find("PlayerMarker"), "mouse_press_top", action::CLICK_LEFT);
+    Pass(1);
+    int drawn = 0;
+    for (const char* const each : {"MapParentField", "SkillTree"})
+        Find(each).SetBoolProperty(ui_property::NotifyOnDraw, true);
+    Pass(0.2);
+    UIManager::Get()->SetObserver(
+        [&drawn](uint32_t, uint32_t message, uintptr_t) { drawn += message == ui_message::DrawDone; });
+    Pass(1);
+    EXPECT_EQ(drawn, 0);
+    TellPlayer(game_event::MarkerAdded, 7, InstanceID{1}, PlayerWeenie()->GetWorldObject()->GetPosition().cellId, 0,
+               LiteralText(u"Here"));
+    RunFrame();
+    EXPECT_EQ(drawn, 1);
+    UIManager::Get()->SetObserver({});
+}
+
+TEST_F(JournalTest, ExaminationsOpenInTabsWhereHeLikesThat) {
+    weenie_call::SetExaminesOnOnePage(PlayerWeenie(), false);
+    TellPlayer(game_event::OptionsChanged);
+    GameEventRegistry::Get()->Fire(game_event::ExaminationWanted);
+    EXPECT_TRUE(IsSeen("ExaminationListBoxTabbed"));
+    EXPECT_FALSE(IsSeen("ExaminationListBox"));
+    ExaminationProfile answer;
+    for (const uint32_t section : {0x1u, 0x8u, 0x20u})
+        answer.AddInt(section, ExaminationProperty::UsualElement, section);
+    answer.sectionsSeen = 0x29;
+    answer.request.sectionMask = 0x203;
+    TellPlayer(game_event::ExaminationAnswered, answer);
+    const auto state = [](const char* tab) { return Find(tab).GetStateId(); };
+    EXPECT_EQ(state("GeneralTab"), UIName("active"));
+    EXPECT_EQ(state("DetailsTab"), UIName("inactive"));
+    EXPECT_EQ(state("EffectsTab"), UIName("disabled"));
+    weenie_call::SetExaminesOnOnePage(PlayerWeenie(), true);
+    TellPlayer(game_event::OptionsChanged);
+    EXPECT_FALSE(IsSeen("GeneralTab"));
 }
 
 // --- the end --------------------------------------------------------------------------------------------------------
