@@ -9,14 +9,21 @@
 #include "client/gameui/play/SelectionOverlay.h"
 #include "client/gameui/play/StatusbarPanel.h"
 #include "client/gameui/play/ToolbarPanel.h"
+#include "client/gameui/things/ExternalContainerPanel.h"
+#include "client/gameui/things/InventoryPanel.h"
+#include "client/gameui/things/ShortcutPanel.h"
+#include "client/gameui/things/StackSplitPanel.h"
 #include "core/ids/Actions.h"
 
 namespace {
 
 // Those that the toolbar's buttons open.
 constexpr PanelRow ToolbarPanels[] = {
+    {MakePanel<ShortcutPanel>},
     {MakePanel<SkillPanel>, action::SKILLS, UIName("SkillButton"), UIName("SkillField"), "ID_Toolbar_TT_Skill",
      PanelGroup::Left},
+    {MakePanel<InventoryPanel>, action::INVENTORY, UIName("InventoryButton"), UIName("InventoryField"),
+     "ID_Toolbar_TT_Inventory", PanelGroup::Left},
     {MakePanel<QuestPanel>, action::QUESTS, UIName("QuestButton"), UIName("QuestField"), "ID_Toolbar_TT_Quest",
      PanelGroup::Left},
     {MakePanel<NavigationPanel>, action::NAVIGATION, UIName("NavigationButton"), UIName("NavigationField"),
@@ -31,9 +38,13 @@ std::unique_ptr<UIPanelController> MakeToolbar(UIController& parent, UIElement*)
 
 // Those that stand over the land by themselves. The last one made is the first that goes.
 constexpr PanelRow ScreenPanels[] = {
-    {MakePanel<SelectionOverlay>},   {MakePanel<RadarPanel>, action::RADAR},
-    {MakePanel<ItemSelectionPanel>}, {MakePanel<StatusbarPanel>, action::STATUS_BAR},
+    {MakePanel<SelectionOverlay>},
+    {MakePanel<RadarPanel>, action::RADAR},
+    {MakePanel<StackSplitPanel>},
+    {MakePanel<ItemSelectionPanel>},
+    {MakePanel<StatusbarPanel>, action::STATUS_BAR},
     {MakeToolbar, action::TOOLBAR},
+    {MakePanel<ExternalContainerPanel>},
 };
 
 }  // namespace

@@ -4,6 +4,8 @@
 
 #include "client/data/FetchData.h"
 #include "client/events/GameEventRegistry.h"
+#include "client/gameui/AvatarModificationScreen.h"
+#include "client/gameui/AvatarSelectionScreen.h"
 #include "client/gameui/GamePanels.h"
 #include "client/gameui/play/PlayScreen.h"
 #include "client/gameui/shell/CharacterSelectionScreen.h"
@@ -13,6 +15,7 @@
 #include "client/gameui/shell/IntroScreen.h"
 #include "client/gameui/shell/KeyboardScreen.h"
 #include "client/gameui/shell/ShellNames.h"
+#include "client/script/ScriptHost.h"
 #include "client/services/IProgram.h"
 #include "core/ids/Actions.h"
 #include "core/ids/Layouts.h"
@@ -62,6 +65,10 @@ GameScreenManager::GameScreenManager(WorldView& worldView, const UIStage& stage,
     RegisterScreen(DataPatch,
                    [this, &download] { return std::make_unique<DataPatchScreen>(*this, program, download); });
     RegisterScreen(Characters, [this] { return std::make_unique<CharacterSelectionScreen>(*this, program); });
+    const auto rules = [this]() -> CharacterGen& { return newcomers.emplace(ScriptHost::Machine()); };
+    RegisterScreen(MakeCharacter, [this, rules] { return std::make_unique<AvatarSelectionScreen>(*this, rules()); });
+    RegisterScreen(ShapeCharacter,
+                   [this, rules] { return std::make_unique<AvatarModificationScreen>(*this, rules(), program); });
     RegisterScreen(Play, [this] { return std::make_unique<PlayScreen>(*this, program, gamePanels); });
     RequestScreen(Intro);
 

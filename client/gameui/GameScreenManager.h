@@ -7,6 +7,7 @@
 
 #include "client/events/GameEventListener.h"
 #include "client/gameui/shell/FirstView.h"
+#include "client/glue/calls/ScriptCharacterGen.h"
 #include "client/ui/UIScreenManager.h"
 
 class DataDownload;
@@ -23,5 +24,6 @@ private:
     void OnPresenceLost() override;
 
     IProgram& program;
+    std::optional<ScriptCharacterGen> newcomers;  // of the scripts that run as somebody is made
     std::optional<FirstView> land;
 };

@@ -1,5 +1,6 @@
 #include "client/ui/ScreenContext.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "client/events/GameEventRegistry.h"
@@ -7,7 +8,10 @@
 #include "client/ui/UIScreenManager.h"
 
 ScreenContext::ScreenContext(UIScreenManager& screenManager) : manager(screenManager) {
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Register(game_event::CharacterSet, *this);
+    if (GameEventRegistry* const events = GameEventRegistry::Get()) {
+        events->Register(game_event::CharacterSet, *this);
+        events->Register(game_event::CharacterAdded, *this);
+    }
 }
 
 ScreenContext::~ScreenContext() {
@@ -23,6 +27,18 @@ void ScreenContext::OnCharacterSet(const CharacterSet& set) {
 void ScreenContext::SetWaitsForDeletion(InstanceID character, uint32_t waits) {
     const int32_t index = characters.FindEntry(character);
     if (index >= 0) characters.entries[static_cast<size_t>(index)].waitsForDeletion = waits;
+}
+
+void ScreenContext::OnCharacterAdded(uint32_t result, const CharacterEntry& character, uint32_t) {
+    constexpr uint32_t Done = 1;
+    if (result == Done && character.id != InstanceID::Null) (void)characters.InsertEntry(character);
+}
+
+void ScreenContext::Select(InstanceID character) {
+    const auto& entries = characters.entries;
+    const auto end = std::ranges::find(entries, character, &CharacterEntry::id);
+    const auto isListed = [](const CharacterEntry& each) { return each.id != InstanceID::Null; };
+    selectedCharacter = end == entries.end() ? 0 : static_cast<uint32_t>(std::count_if(entries.begin(), end, isListed));
 }
 
 void ScreenContext::PlayMusic(DataID piece) {

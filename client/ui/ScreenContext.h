@@ -9,8 +9,8 @@
 #include "client/events/GameEventListener.h"
 #include "client/qualities/appearance/CharacterSet.h"
 
-class CharacterGen;
 class UIScreenManager;
+class gmCharGenResult;
 
 class ScreenContext final : private GameEventListener {
 public:
@@ -23,18 +23,21 @@ public:
     void OnCharacterSet(const CharacterSet& set) override;
     // What the server said since, of one that is there already.
     void SetWaitsForDeletion(InstanceID character, uint32_t waits);
+    // Somebody new belongs to the account from now on, whatever screen is shown.
+    void OnCharacterAdded(uint32_t result, const CharacterEntry& character, uint32_t detail) override;
 
     // Fades out what is heard. 0 for silence.
     void PlayMusic(DataID music);
     bool IsMusicOver() const;
 
+    // The next list of characters begins with him.
+    void Select(InstanceID character);
     // In the list of characters; the next screen that has such a list begins with it.
     uint32_t selectedCharacter = 0;
 
-    // The rules by which characters are made, by race and sex, once they were loaded.
-    std::map<uint32_t, std::shared_ptr<CharacterGen>> generators;
-    bool hasGenerators = false;
-    uint32_t selectedGenerator = 0;
+    // New characters to begin with, by the sum of race and sex, once they were made; and the one that the player chose.
+    std::map<uint32_t, std::shared_ptr<gmCharGenResult>> newcomers;
+    uint32_t selectedNewcomer = 0;
 
 private:
     UIScreenManager& manager;

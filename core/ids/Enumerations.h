@@ -22,6 +22,7 @@ namespace enumeration
 {
   const uint32_t DataTypes = 0x40000001; // 1073741825
   const uint32_t SoundEnvironments = 0x40000006; // 1073741830
+  const uint32_t HoldingPlaces = 0x4000000B; // 1073741835
   const uint32_t Bones = 0x4000000C; // 1073741836
   const uint32_t PartTypes = 0x4000000F; // 1073741839
   const uint32_t AppearanceKeys = 0x40000010; // 1073741840
@@ -56,6 +57,8 @@ namespace enumeration
   const uint32_t OptionWords = 0x4000004A; // 1073741898
   const uint32_t Counters = 0x4000004B; // 1073741899
   const uint32_t LongIntProperties = 0x40000050; // 1073741904
+  const uint32_t Races = 0x41000009; // 1090519049
+  const uint32_t Sexes = 0x4100000B; // 1090519051
 };
 
 #endif // __Enumerations_h__

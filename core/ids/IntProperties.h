@@ -38,9 +38,15 @@ namespace int_property
   const uint32_t Weariness = 0x00000013; // 19
   const uint32_t Kind = 0x00000014; // 20
   const uint32_t Count = 0x00000106; // 262
+  const uint32_t Race = 0x00000122; // 290
 
   // How lively the music is where it is near.
   const uint32_t Liveliness = 0x000003B6; // 950
+
+  // Of a thing that somebody has: the place in his packs, and where he wears it.
+  const uint32_t PackPlace = 0x000003B7; // 951
+  const uint32_t WornAt = 0x000003B8; // 952
+  const uint32_t Money = 0x00000C1C; // 3100
 };
 
 #endif // __IntProperties_h__

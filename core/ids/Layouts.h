@@ -27,6 +27,9 @@ namespace layout
   const uint32_t Characters = 0x41000006; // 1090519046
   const uint32_t Intro = 0x41000008; // 1090519048
   const uint32_t Popups = 0x41000009; // 1090519049
+  const uint32_t ChooseRace = 0x4100000A; // 1090519050
+  const uint32_t ShapeCharacter = 0x4100000B; // 1090519051
+  const uint32_t NameCharacter = 0x4100000C; // 1090519052
   const uint32_t DataPatch = 0x4100000D; // 1090519053
   const uint32_t Credits = 0x4100000E; // 1090519054
   const uint32_t Status = 0x4100000F; // 1090519055

@@ -41,6 +41,12 @@ namespace motion
   const uint32_t Move = 0x40000001; // 1073741825
   const uint32_t Idle = 0x40000002; // 1073741826
   const uint32_t IdleToo = 0x40000003; // 1073741827
+
+  // What they do who wait to become somebody's character: one of them is chosen, or pointed at, or looked at closely.
+  const uint32_t Chosen = 0x41000005; // 1090519045
+  const uint32_t Waits = 0x41000006; // 1090519046
+  const uint32_t Noticed = 0x41000007; // 1090519047
+  const uint32_t Shown = 0x41000008; // 1090519048
 };
 
 #endif // __Motions_h__

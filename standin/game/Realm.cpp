@@ -224,9 +224,7 @@ void Realm::Leave(Visitor& visitor) {
 bool Realm::Judge(const gmCharGenResult& choices, Character& made) {
     ScriptCharacterGen rules(&scripts.Machine());
     if (choices.Validate(rules) != 0) return false;
-    made.entry.visual.parent = choices.QuerySelectorData(rules);
-    for (const auto& value : choices.values)
-        (void)choices.QueryAppearance(rules, value.key, made.entry.visual);
+    if (!choices.QueryAppearance(rules, choices.QuerySelectorData(rules), made.entry.visual)) return false;
     (void)choices.ComputePosition(rules, made.place);
     return true;
 }

@@ -80,7 +80,7 @@ void Visitor::Remember() {
     character.qualities.Assign(GetQualities());
     character.things.clear();
     realm.ForEachBeing([this](const Being& each) {
-        if (each.Container() != id || each.name.IsEmpty()) return;
+        if ((each.Container() != id && each.Bearer() != this) || each.name.IsEmpty()) return;
         KeptThing& thing = character.things.emplace_back();
         thing.name = each.name;
         thing.qualities = std::make_unique<Qualities>();

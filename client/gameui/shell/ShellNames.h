@@ -7,7 +7,8 @@
 
 namespace screen_name {
 constexpr UIName Intro("intro"), DataPatch("datapatch"), Characters("characterselection"), Keyboard("keyboard"),
-    Credits("credits"), Disconnected("disconnected"), MakeCharacter("avatarselection"), Play("play");
+    Credits("credits"), Disconnected("disconnected"), MakeCharacter("avatarselection"),
+    ShapeCharacter("avatarmodification"), Play("play");
 }  // namespace screen_name
 
 constexpr uint32_t MouseReleaseOn = UIName("mouse_release_on");

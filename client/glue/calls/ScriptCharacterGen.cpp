@@ -10,8 +10,8 @@ using Words = std::vector<uint32_t>;
 
 constexpr SystemCall<Word(Word& selection)> CurrentSelectionCall{0x00960001};
 constexpr SystemCall<Word(Word& selection)> FirstSelectionCall{0x00960002};
-constexpr SystemCall<Word(Word a, Word b, Word c, StringInfo& text)> QueryTextCall{0x00960007};
-constexpr SystemCall<Word(Word a, Word b, Word c, Words& list)> QueryWithListCall{0x00960008};
+constexpr SystemCall<Word(Word race, Word sex, Word feature, StringInfo& text)> QueryTextCall{0x00960007};
+constexpr SystemCall<Word(Word race, Word sex, Word feature, std::vector<float>& values)> QueryWithListCall{0x00960008};
 constexpr SystemCall<Word(Word first, Word third, Words& keys)> ListPositionsCall{0x00960009};
 constexpr SystemCall<Word(Word key, Position& position)> GetPositionCall{0x0096000A};
 constexpr SystemCall<Word(Word first, Word second)> QuerySelectorDataCall{0x0096000B};
@@ -30,11 +30,17 @@ Word ScriptCharacterGen::CurrentSelection(Word& selection) {
 Word ScriptCharacterGen::FirstSelection(Word& selection) {
     return FirstSelectionCall(machine, selection);
 }
-Word ScriptCharacterGen::QueryText(Word a, Word b, Word c, StringInfo& text) {
-    return QueryTextCall(machine, a, b, c, text);
+bool ScriptCharacterGen::GetLooks(FlatTable<Word, gmRaceSexInfo>& looks) {
+    return system_call::GetLooks(machine, looks);
 }
-Word ScriptCharacterGen::QueryWithList(Word a, Word b, Word c, Words& list) {
-    return QueryWithListCall(machine, a, b, c, list);
+bool ScriptCharacterGen::GetRaces(FlatTable<Word, Words>& sexes) {
+    return system_call::GetRaces(machine, sexes);
+}
+Word ScriptCharacterGen::QueryText(Word race, Word sex, Word feature, StringInfo& text) {
+    return QueryTextCall(machine, race, sex, feature, text);
+}
+Word ScriptCharacterGen::QueryWithList(Word race, Word sex, Word feature, std::vector<float>& values) {
+    return QueryWithListCall(machine, race, sex, feature, values);
 }
 Word ScriptCharacterGen::ListPositions(Word first, Word third, Words& keys) {
     return ListPositionsCall(machine, first, third, keys);

@@ -13,8 +13,10 @@ public:
 
     uint32_t CurrentSelection(uint32_t& selection) override;
     uint32_t FirstSelection(uint32_t& selection) override;
-    uint32_t QueryText(uint32_t a, uint32_t b, uint32_t c, StringInfo& text) override;
-    uint32_t QueryWithList(uint32_t a, uint32_t b, uint32_t c, std::vector<uint32_t>& list) override;
+    bool GetLooks(FlatTable<uint32_t, gmRaceSexInfo>& looks) override;
+    bool GetRaces(FlatTable<uint32_t, std::vector<uint32_t>>& sexes) override;
+    uint32_t QueryText(uint32_t race, uint32_t sex, uint32_t feature, StringInfo& text) override;
+    uint32_t QueryWithList(uint32_t race, uint32_t sex, uint32_t feature, std::vector<float>& values) override;
     uint32_t ListPositions(uint32_t firstSelector, uint32_t thirdSelector, std::vector<uint32_t>& keys) override;
     uint32_t GetPosition(uint32_t key, Position& position) override;
     uint32_t QuerySelectorData(uint32_t firstSelector, uint32_t secondSelector) override;

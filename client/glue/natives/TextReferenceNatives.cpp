@@ -82,17 +82,10 @@ constexpr NativeMethod TextMethods[] = {
      }>},
 };
 
-// Which letters names may have is a matter of the player's language.
-NameCharacters AllowedCharacters() {
-    uint32_t id;
-    const PString name = PreferencesFile::GetInstance()->ReadString(OptionNamed("Language"));
-    return NameCharacters(EnumNameToValue(enumeration::Languages, name, id) ? id : language::English);
-}
-
 constexpr NativeMethod TabooMethods[] = {
     {1, "CheckText", Plain<[](StaticReceiver, const wpstring& text, bool isLenient) {
          return static_cast<int32_t>(TabooTable::Fetch()
-                                         ? TabooTable::CheckCharacters(text, isLenient, AllowedCharacters())
+                                         ? TabooTable::CheckCharacters(text, isLenient, NameCharacters::OfPlayer())
                                          : TabooResult::Failed);
      }>},
     {2, "FilterText",

@@ -3,6 +3,10 @@
 #include <algorithm>
 #include <string_view>
 
+#include "client/data/EnumNames.h"
+#include "core/config/OptionTable.h"
+#include "core/config/PreferencesFile.h"
+#include "core/ids/Enumerations.h"
 #include "core/ids/Languages.h"
 #include "core/ids/StringTables.h"
 
@@ -47,6 +51,12 @@ bool IsNameCharacterAllowed(char16_t c, uint32_t language) {
 
 bool IsNameJamoAllowed(char16_t c, uint32_t language) {
     return language == language::Korean && c >= u'\u3131' && c <= u'\u3163';
+}
+
+NameCharacters NameCharacters::OfPlayer() {
+    uint32_t id;
+    const PString name = PreferencesFile::GetInstance()->ReadString(OptionNamed("Language"));
+    return NameCharacters(EnumNameToValue(enumeration::Languages, name, id) ? id : language::English);
 }
 
 StringInfo RaceAndSexStringId(uint32_t race, uint32_t sex) {

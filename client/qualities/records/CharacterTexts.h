@@ -14,7 +14,12 @@ bool IsNameJamoAllowed(char16_t c, uint32_t language);
 class NameCharacters : public CharacterClass {
 public:
     explicit NameCharacters(uint32_t ofLanguage) : language(ofLanguage) {}
+    // Of the language that the player has chosen.
+    static NameCharacters OfPlayer();
+
     bool IsAllowed(char16_t c) const override { return IsNameCharacterAllowed(c, language); }
+    // Also while a syllable is not complete.
+    bool IsTyped(char16_t c) const { return IsAllowed(c) || IsNameJamoAllowed(c, language); }
 
 private:
     const uint32_t language;

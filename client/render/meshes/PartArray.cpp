@@ -203,7 +203,7 @@ void PartArray::AddToPick(RenderFrame& frame, uint64_t id) const {
                 continue;
             cull = material->layers[0].cullMode;
         }
-        frame.pick.AddGeometry(frame, *vertices, *batch.indices, {.id = id}, cull);
+        frame.pick.AddGeometry(frame, *vertices, *batch.indices, {.id = id, .part = data->partType}, cull);
     }
 }
 

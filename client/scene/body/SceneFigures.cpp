@@ -5,10 +5,10 @@
 
 namespace {
 
-class SceneFigure final : public SceneModel, private IBodyOwner {
+class Figure final : public SceneFigure, private IBodyOwner {
 public:
-    explicit SceneFigure(InstanceID instance) : id(instance) {}
-    ~SceneFigure() override {
+    explicit Figure(InstanceID instance) : id(instance) {}
+    ~Figure() override {
         if (body) body->SetOwner(nullptr);
     }
 
@@ -23,6 +23,8 @@ public:
     void Animate(double seconds) override {
         body->Animate(static_cast<float>(seconds), true);
         effects.Flush();  // nobody hears or feels here what he does
+        for (const Held& each : held)
+            each.model->Animate(seconds);
     }
     void Draw(RenderFrame& frame) override {
         SetUpLight(frame);
@@ -47,6 +49,14 @@ public:
         held.push_back({std::move(part), place});
         return true;
     }
+
+    bool Play(uint32_t motion) override { return body->PlayMotionById(motion); }
+    bool IsPlaying(uint32_t motion) const override { return body->IsPlaying(motion); }
+    bool SetLook(const VisualDesc& looks) override {
+        VisualDesc whole;
+        return looks.Merge(whole) && body->UpdateFromDescription(whole, false);
+    }
+    float GetHeight() const override { return body->GetHeight(); }
 
 private:
     struct Held {
@@ -79,8 +89,8 @@ private:
 };
 
 template <class MakeBody>
-std::unique_ptr<SceneModel> MakeFigure(InstanceID instance, MakeBody makeBody) {
-    auto figure = std::make_unique<SceneFigure>(instance);
+std::unique_ptr<SceneFigure> MakeFigure(InstanceID instance, MakeBody makeBody) {
+    auto figure = std::make_unique<Figure>(instance);
     if (!figure->Init(makeBody(figure->Owner()))) return nullptr;
     return figure;
 }
@@ -91,7 +101,7 @@ std::unique_ptr<SceneModel> SceneFigures::CreateModel(DataID model, InstanceID i
     return MakeFigure(instance, [&](IBodyOwner* owner) { return bodies.GetVisualObject(owner, model, false); });
 }
 
-std::unique_ptr<SceneModel> SceneFigures::CreateModel(const VisualDesc& looks, InstanceID instance) {
+std::unique_ptr<SceneFigure> SceneFigures::CreateModel(const VisualDesc& looks, InstanceID instance) {
     VisualDesc whole;
     if (!looks.Merge(whole)) return nullptr;
     return MakeFigure(instance, [&](IBodyOwner* owner) { return bodies.CreateVisualObject(owner, whole); });

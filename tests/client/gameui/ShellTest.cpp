@@ -3,11 +3,14 @@
 #include <gmock/gmock.h>
 
 #include "client/data/ClientDatabase.h"
+#include "client/data/names/DIDNameService.h"
 #include "client/data/text/StringTableInfo.h"
 #include "client/events/GameEventRegistry.h"
 #include "client/gameui/GameScreenManager.h"
+#include "client/glue/GameScriptHost.h"
 #include "client/glue/messages/GlueMessageRouter.h"
 #include "client/net/GlueMessages.h"
+#include "client/qualities/records/gmCharGenResult.h"
 #include "client/render/RenderDriver.h"
 #include "client/render/frame/RenderFrame.h"
 #include "client/scene/WorldView.h"
@@ -136,7 +139,7 @@ protected:
 TEST_F(ShellTest, TheRightCharacterIsDeletedAndComesBack) {
     Begin();
     EXPECT_THAT(Rows(), ElementsAre("Anna", "Bert", "Cleo"));
-    EXPECT_TRUE(IsGhosted("CreateButton")) << "there is no screen for that";
+    EXPECT_FALSE(IsGhosted("CreateButton"));
     EXPECT_FALSE(IsGhosted("EnterButton"));
 
     // Another list comes while the player is being asked.
@@ -207,6 +210,59 @@ TEST_F(ShellTest, CreditsPassAndLeadBack) {
     EXPECT_LT(Find("credits_text").GetY(), begin);
     EXPECT_GT(Find("credits_text").GetHeight(), 200) << "all lines";
     EXPECT_TRUE(Comes("characterselection", 120));
+}
+
+// Of all that is chosen, the server hears what was seen, and nothing twice.
+TEST_F(ShellTest, SomebodyNewIsMadeAndEnters) {
+    constexpr uint32_t QuesselMan = 4 + 0x1000, Beard = 0x10, Hair = 0x20;
+    std::vector<gmCharGenResult> asked;
+    shelf->judge = [&](const gmCharGenResult& choices, standin::Character&) {
+        asked.push_back(choices);
+        return choices.text != u"Nemo";
+    };
+    Begin();
+    DIDNameService names;  // by which scripts find their data
+    ASSERT_TRUE(names.Read(PString::Concat(SAMPLE_DATA "/", DIDNameService::FileName)));
+    ASSERT_TRUE(GameScriptHost::Restart());
+    Press("CreateButton");
+    ASSERT_TRUE(Comes("avatarselection"));
+    EXPECT_EQ(screens->GetScreenContext().newcomers.size(), 6u);
+    screens->GetScreenContext().selectedNewcomer = QuesselMan;
+    screens->RequestScreen(UIName("avatarmodification"));
+    ASSERT_TRUE(Comes("avatarmodification"));
+    EXPECT_FALSE(Find("SkinDetailField").IsVisible()) << "nobody has that";
+    const auto slide = [](const char* slider, float position) {
+        Find(slider).SetFloatProperty(UIName("x_position"), position);
+        Find(slider).SendMessage(UIName("new_position"));
+    };
+    slide("HeadDetailSlider", 1);
+    slide("HeadFrillSlider", 0.4f);
+
+    const auto enterAs = [](const char16_t* name) {
+        Find("NameEntry").AsText()->SetTextString(name);
+        Press("EnterButton");
+    };
+    Press("NextButton");
+    enterAs(u"  ");
+    EXPECT_EQ(TextOf("GenerationConfirmationErrorMsg"), "Nobody can play without a name.");
+    for (const auto& [name, answer] : {std::pair(u"Anna", "Somebody has that name already."),
+                                       std::pair(u"Nemo", "The server could not do that with this character.")}) {
+        enterAs(name);
+        EXPECT_TRUE(IsGhosted("EnterButton"));
+        Press("EnterButton");  // the server is still thinking
+        ASSERT_TRUE(Until([&] { return router.Pump(), !IsGhosted("EnterButton"); }));
+        EXPECT_EQ(TextOf("GenerationConfirmationErrorMsg"), answer);
+    }
+    EXPECT_EQ(asked.size(), 2u);
+    enterAs(u" Dora ");
+    ASSERT_TRUE(Comes("play"));
+    ASSERT_EQ(asked.size(), 3u);
+    EXPECT_EQ(asked.back().text, u"Dora");
+    EXPECT_EQ(asked.back().selectors[0] + asked.back().selectors[1], QuesselMan);
+    EXPECT_EQ(asked.back().GetFloat(Beard), 1);
+    EXPECT_FLOAT_EQ(asked.back().GetFloat(Hair), 0.4f);
+    EXPECT_THAT(told, Contains("makes Dora"));
+    ScriptHost::Destroy();
 }
 
 }  // namespace

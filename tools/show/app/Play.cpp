@@ -10,6 +10,7 @@
 //     press [ SKILLS ]                                        # a key, by its action; `hold` and `release` for longer
 //     point [ 700 730 ]  click [ 700 730 ]  menu [ 700 730 ]  # the mouse; menu is its right button
 //     wait [ 0.5 ]                                            # seconds
+//     screen [ avatarselection ]                              # another one of the game
 //     picture [ skills ]                                      # to FOLDER/skills.png
 
 #include <cstdio>
@@ -62,6 +63,9 @@ public:
             stage.Click(place, step.ValueIs("click") ? action::CLICK_LEFT : action::CLICK_RIGHT);
         } else if (step.ValueIs("wait")) {
             stage.Pass(static_cast<double>(number(0)));
+        } else if (step.ValueIs("screen")) {
+            stage.Screens().RequestScreen(UIName(step.GetChildString(0).Text()));
+            stage.Pass(1);
         } else if (step.ValueIs("picture")) {
             stage.RunFrame();
             return PlayStage::SavePicture(folder + "/" + step.GetChildString(0).Text() + ".png");

@@ -3,8 +3,8 @@
 begins [ Peace Ground ]
 motions
 [
-    endless [ Move Idle IdleToo Stand Lean Look ]
-    once    [ Jump Land Greet ]
+    endless [ Move Idle IdleToo Stand Lean Look Waits Noticed Shown ]
+    once    [ Jump Land Greet Chosen ]
     loops   [ Work Sit Eat ]
 ]
 # The client keeps the first ones of the player's own figure. Lasting ones are told to who comes later.

@@ -321,8 +321,10 @@ TEST_F(GameScripts, ExpandWhatIsTyped) {
 
 TEST_F(GameScripts, KnowWhoCanComeIntoTheGame) {
     ScriptCharacterGen rules(&runner.Machine());
-    gmCharGenResult choices(rules, 1, 0x1000);
-    EXPECT_EQ(choices.selectors[1], 0x2000u);
+    constexpr uint32_t Human = 1, Quessel = 4, Male = 0x1000, Female = 0x2000;
+    constexpr uint32_t Height = 0x2, Beard = 0x10, Unknown = 0x8;
+    gmCharGenResult choices(rules, Quessel, Male);
+    EXPECT_EQ(choices.selectors[1], Male);
     EXPECT_TRUE(choices.IsSelectionCurrent(rules));
     EXPECT_EQ(choices.Validate(rules), gmCharGenResult::Incomplete);
     choices.text = u" Anna ";
@@ -331,14 +333,29 @@ TEST_F(GameScripts, KnowWhoCanComeIntoTheGame) {
     EXPECT_EQ(choices.Validate(rules), 0u);
     Position place;
     EXPECT_EQ(choices.ComputePosition(rules, place), 1u);
-    EXPECT_EQ(place.cellId, 0x0F0F0021u);
+    EXPECT_EQ(place.cellId, 0x110F002Eu);
 
-    system_call::SexesOfRaces races(32);
-    EXPECT_TRUE(system_call::GetRaces(&runner.Machine(), races));
-    EXPECT_EQ(races.begin()->value, (std::vector<uint32_t>{0x1000, 0x2000}));
-    system_call::RaceSexTable looks(32);
-    EXPECT_TRUE(system_call::GetLooks(&runner.Machine(), looks));
-    EXPECT_EQ(looks.Count(), 2u);
+    FlatTable<uint32_t, std::vector<uint32_t>> races(32);
+    EXPECT_TRUE(rules.GetRaces(races));
+    EXPECT_EQ(*races.Find(Human), (std::vector<uint32_t>{Male, Female}));
+    FlatTable<uint32_t, gmRaceSexInfo> looks(32);
+    EXPECT_TRUE(rules.GetLooks(looks));
+    EXPECT_EQ(looks.Count(), 2 * races.Count());
+
+    // What somebody does not have is no choice, and chance keeps to what there is.
+    std::vector<float> values;
+    for (const uint32_t feature : {Beard, Unknown}) {
+        rules.QueryWithList(Human, Female, feature, values);
+        EXPECT_TRUE(values.empty()) << feature;
+    }
+    rules.QueryWithList(Quessel, Male, Height, values);
+    EXPECT_EQ(values.size(), 7u);
+    const float beard = choices.GetFloat(Beard);
+    for (int i = 0; i < 20; i++) {
+        choices.ApplyWithValue(rules, Height);
+        EXPECT_THAT(values, testing::Contains(choices.GetFloat(Height)));
+        EXPECT_EQ(choices.GetFloat(Beard), beard);
+    }
 
     float indoors = 0, outdoors = 0;
     EXPECT_EQ(system_call::RadarRanges(&runner.Machine(), indoors, outdoors), 1u);

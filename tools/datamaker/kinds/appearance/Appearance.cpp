@@ -23,7 +23,9 @@
 
 template <class Record>
 static bool Fill(DataMaker& maker, PFileNode& document, Record& record) {
-    RecordText([&maker](std::string_view name) { return maker.IdOf(name); }).Read(document, record);
+    RecordText([&maker](std::string_view name) { return maker.IdOf(name); },
+               {enumeration::AppearanceKeys, enumeration::PartTypes})
+        .Read(document, record);
     return true;
 }
 

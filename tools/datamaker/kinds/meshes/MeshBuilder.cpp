@@ -155,7 +155,7 @@ bool MeshBuilder::FillMesh(Mesh& mesh, uint32_t format, std::span<const Vector> 
     const bool hasSlopes = format != PlainFormat;
     // The last level is left out when it is hardly simpler, or nothing is so large that it would show there.
     while (levels.size() > 1 &&
-           (levels.back().empty() || levels.back().size() * 4 > levels[levels.size() - 2].size() * 3))
+           ((levels.back().empty() && !vanishes) || levels.back().size() * 4 > levels[levels.size() - 2].size() * 3))
         levels.pop_back();
     std::vector<Vertex> vertices;
     std::vector<PartMaterial>& materials = mesh.materials->entries;
@@ -194,6 +194,7 @@ bool MeshBuilder::FillMesh(Mesh& mesh, uint32_t format, std::span<const Vector> 
             if (piece.isSolid && i + 1 == levels.size()) solids.push_back(std::move(outline));
         }
         DynamicBufferArray& level = mesh.data->levels->levels[i];
+        if (i > 0 && batches.empty()) continue;
         if (!level.Resize(static_cast<uint32_t>(batches.size())))
             return problem = "there is nothing to see of it", false;
         auto batch = level.entries.begin();

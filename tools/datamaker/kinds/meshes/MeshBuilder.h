@@ -83,6 +83,7 @@ public:
     Brush brush;
     Matrix4 place;
     const Skeleton* skeleton = nullptr;  // of a figure, whose vertices follow bones
+    bool vanishes = false;               // farther away than it has shapes for, nothing of it is seen
     bool isOtherSide = false;            // what is drawn stands mirrored, and follows the bones there
 
 private:

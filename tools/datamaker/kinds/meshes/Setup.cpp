@@ -8,6 +8,7 @@
 
 #include <algorithm>
 
+#include "client/data/EnumNames.h"
 #include "client/data/FetchData.h"
 #include "client/render/meshes/SetupData.h"
 #include "tools/datamaker/DataMaker.h"
@@ -28,8 +29,10 @@ bool WantsSlopes(const std::set<DataID>& materials) {
     });
 }
 
-bool MakeMesh(DataMaker& maker, PFileNode& recipe, Mesh& mesh, const Skeleton* skeleton = nullptr) {
+bool MakeMesh(DataMaker& maker, const PFileNode& recipe, Mesh& mesh, const Skeleton* skeleton = nullptr,
+              bool vanishes = false) {
     MeshBuilder builder;
+    builder.vanishes = vanishes;
     builder.skeleton = skeleton;
     builder.brush.isSolid = !skeleton;  // others collide with the body
     for (uint32_t level = 0; level < MeshBuilder::MostLevels; level++) {
@@ -40,6 +43,28 @@ bool MakeMesh(DataMaker& maker, PFileNode& recipe, Mesh& mesh, const Skeleton* s
     }
     PString problem;
     return builder.Finish(mesh, WantsSlopes(builder.Materials()), problem) || maker.Fail(problem.Text());
+}
+
+// "part [ type [ Crest ] name [ braid ] of [ shapes ] ]": a mesh of its own. The first one of a type is worn, and the others
+// may take its place.
+bool AddParts(DataMaker& maker, const PFileNode& document, const Skeleton* skeleton, SetupData& made) {
+    std::set<uint32_t> worn;
+    for (const RefHandle<PFileNode>& node : document.Children()) {
+        if (!node->ValueIs("part")) continue;
+        ShapeText text(*node);
+        const PFileNode *const type = text.Find("type"), *const name = text.Find("name"),
+                               *const shapes = text.Find("of");
+        text.TellUnknown();
+        Mesh mesh;
+        if (!type || !name || !shapes ||
+            !EnumNameToValue(PartData::Names, type->GetChildString(0), mesh.data->partType))
+            return node->ReportError("a part has a type, a name, and is made \"of\" shapes"), false;
+        if (!MakeMesh(maker, *shapes, mesh, skeleton, true)) return false;
+        const DataID id = maker.StorePart(name->GetChildString(0).AsView(), mesh);
+        if (!id) return false;
+        if (worn.insert(mesh.data->partType).second) made.parts.push_back(id);
+    }
+    return true;
 }
 
 // "body [ 0.35 1.75 ]": radius and height. Others meet a cylinder; it moves as two balls, and climbs what reaches to its knees.
@@ -104,6 +129,7 @@ const RecordKind<SetupData> setups(
         Mesh mesh;
         if (!MakeMesh(maker, document, mesh, isFigure ? &skeleton : nullptr)) return false;
         made.parts.push_back(maker.StorePart("mesh", mesh));
+        if (!AddParts(maker, document, isFigure ? &skeleton : nullptr, made)) return false;
         if (isFigure) {
             skeleton.Fill(made);
             AddBody(document, made);

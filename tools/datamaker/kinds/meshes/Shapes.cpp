@@ -338,9 +338,11 @@ DataID MaterialOf(ShapeText& text, const char* keyword, const MeshBuilder& build
 }
 
 void DrawShapes(const PFileNode& node, MeshBuilder& builder, DataMaker& maker) {
+    constexpr const char* OfSetup[] = {"like", "holds", "part"};
     for (const RefHandle<PFileNode>& each : node.Children()) {
-        const bool isOfFigure = builder.skeleton && (each->ValueIs("bones") || each->ValueIs("body"));
-        if (!isOfFigure && !each->ValueIs("like") && !each->ValueIs("holds")) DrawShape(*each, builder, maker);
+        const auto isWord = [&each](const char* word) { return each->ValueIs(word); };
+        const bool isOfFigure = builder.skeleton && (isWord("bones") || isWord("body"));
+        if (!isOfFigure && std::ranges::none_of(OfSetup, isWord)) DrawShape(*each, builder, maker);
     }
 }
 

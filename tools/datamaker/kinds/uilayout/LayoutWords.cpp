@@ -30,7 +30,8 @@ constexpr struct {
      "straight_connect "
      "text_locked tooltips_on trim_from_top unique_msg vertical viewport"},
     {{Int, "int"},
-     "activate_order border_pixels bottom_margin goal_x_view goal_y_view gridx gridy left_margin max_chars max_columns "
+     "activate_order border_pixels border_size bottom_margin goal_x_view goal_y_view gridx gridy left_margin max_chars "
+     "max_columns max_rows num_slots row_height "
      "max_height "
      "max_width min_height min_widget_height min_widget_width min_width node_away_x node_away_y node_child_connect_x "
      "node_child_connect_y node_height node_parent_connect_x node_parent_connect_y node_width num_stop_locations "
@@ -57,7 +58,8 @@ constexpr struct {
      "selection_display textarea tooltip_text_id up_button vertical_scrollbar"},
     {{Id, "id", Referred::State}, "item_normal_state item_selected_state"},
     {{Token, "token"}, "entry tooltip_entry"},
-    {{DataId, "data"}, "alert armdid font id_picture id_sound music nologininfo stringtable uiscene usage_cursor"},
+    {{DataId, "data"},
+     "alert armdid font id_picture id_sound music nologininfo primsong stringtable uiscene usage_cursor"},
     {{Text, "text"}, "camera"},
 };
 

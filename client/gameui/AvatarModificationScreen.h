@@ -1,0 +1,71 @@
+#pragma once
+
+// What somebody new looks like: sliders for his features, on a page each for head, body and clothes, and his figure beside
+// them, which follows at once and can be turned.
+//
+// What a feature can be, the scripts say (CharacterGen). One that nobody like him has is not shown.
+
+#include <map>
+#include <optional>
+
+#include "client/qualities/records/gmCharGenResult.h"
+#include "client/scene/body/SceneFigures.h"
+#include "client/ui/UIScreen.h"
+
+class CameraElement;
+class IProgram;
+class NameConfirmationPanel;
+class UIScene;
+class UIViewport;
+
+class AvatarModificationScreen final : public UIScreen {
+public:
+    AvatarModificationScreen(UIScreenManager& screens, CharacterGen& rules, IProgram& program);
+    ~AvatarModificationScreen() override;
+
+private:
+    struct Page;
+    struct Feature;
+    struct Button;
+    static const Page Pages[];
+    static const Feature Features[];
+    static const Button Buttons[];
+
+    void OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t message, uintptr_t data) override;
+
+    UIElement* Find(const Feature& feature, const char* ending) const;
+    void BuildModel();
+    void LoadChoices();
+    void LoadFeature(const Feature& feature);
+    void SyncSliders();
+    void SetFeature(uint32_t feature, float slider);
+    void Randomize(uint32_t features);
+    void RefreshModel();
+
+    void ShowPage(uint32_t button);
+    uint32_t ShownFeatures() const;
+    void Frame();
+    void Rotate();
+    void DragModel();
+
+    void RandomizeShown() { Randomize(ShownFeatures()); }
+    void RandomizeAll() { Randomize(~0u); }
+    void Zoom();
+    void GoBack();
+    void AskName();
+    void EndAskingName();
+
+    CharacterGen& rules;
+    IProgram& program;
+    gmCharGenResult character;
+    UILink<> field;
+    UILink<UIViewport> viewport;
+    UIScene* scene = nullptr;
+    SceneFigures figures;
+    ModelElement* model = nullptr;  // the scene has it, and the figure in it
+    SceneFigure* figure = nullptr;
+    std::map<uint32_t, std::vector<float>> choices;  // by feature
+    platform::Point lastMouse;
+    bool isZoomed = false;
+    std::unique_ptr<NameConfirmationPanel> nameQuestion;
+};

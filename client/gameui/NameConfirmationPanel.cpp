@@ -1,0 +1,136 @@
+#include "client/gameui/NameConfirmationPanel.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "client/events/GameEventRegistry.h"
+#include "client/gameui/shell/ShellNames.h"
+#include "client/net/GlueMessages.h"
+#include "client/qualities/records/CharacterTexts.h"
+#include "client/services/IProgram.h"
+#include "client/ui/UIScreenManager.h"
+#include "client/ui/elements/UIText.h"
+#include "core/ids/Layouts.h"
+
+namespace {
+
+constexpr UIName Field("GenerationConfirmationField"), Name("NameEntry"), Message("GenerationConfirmationErrorMsg");
+constexpr uint32_t Buttons = UIName("ButtonField"), ForPlayers = UIName("nonadminclient"),
+                   Highlighted = UIName("highlighted"), CreateButton = UIName("CreateButton"),
+                   EnterButton = UIName("EnterButton"), AdminButton = UIName("AdminButton"),
+                   CancelButton = UIName("CancelButton");
+
+constexpr uint32_t Done = 1, Refused = 5;
+constexpr const char* Unknown = "ID_Character_Err_Unknown";
+
+struct Answer {
+    uint32_t code;
+    const char* token;
+};
+constexpr Answer Answers[] = {
+    {2, "ID_Character_Err_Pending"},      {3, "ID_Character_Err_NameInUse"}, {4, "ID_Character_Err_NameBanned"},
+    {6, "ID_Character_Err_DatabaseDown"}, {7, "ID_Character_Err_AdminPriv"}, {8, "ID_Character_Err_NoMoreSlots"},
+};
+// Of a refusal: why.
+constexpr Answer Reasons[] = {
+    {0, "ID_Character_Err_Corrupt"},
+    {200, "ID_Character_Err_NameBanned"},
+    {51017, "ID_Character_Err_Vask_Generic_Error"},
+    {51018, "ID_Character_Err_NameInUse"},
+    {51019, "ID_Character_Err_NameBanned"},
+};
+
+template <size_t Count>
+const char* TokenOf(const Answer (&answers)[Count], uint32_t code, const char* otherwise) {
+    const auto* const found = std::ranges::find(answers, code, &Answer::code);
+    return found == std::end(answers) ? otherwise : found->token;
+}
+
+}  // namespace
+
+NameConfirmationPanel::NameConfirmationPanel(UIController& parent, CharacterGen& newcomers, IProgram& ofProgram,
+                                             gmCharGenResult& newcomer)
+    : UIPanelController(parent), rules(newcomers), program(ofProgram), character(newcomer) {
+    field = FindElement(layout::NameCharacter, Field);
+    if (!field) return;
+    if (UIElement* const buttons = field->FindDescendantById(Buttons)) buttons->SetState(ForPlayers);
+    UIElement* const entry = field->NeedDescendant(Name);
+    name = entry ? entry->AsText() : nullptr;
+    if (name) {
+        name->SetCharacterFilter([](char16_t character) { return NameCharacters::OfPlayer().IsTyped(character); });
+        name->SetText(LiteralText(character.text));
+        name->Activate();
+    }
+    for (const uint32_t button : {CreateButton, EnterButton, AdminButton})
+        ListenToElement(button, MouseReleaseOn);
+    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Register(game_event::CharacterAdded, *this);
+}
+
+NameConfirmationPanel::~NameConfirmationPanel() {
+    UIElement* own = field;
+    if (own) DestroyElement(own);
+}
+
+void NameConfirmationPanel::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t, uintptr_t) {
+    if (elementId == AdminButton) {
+        character.scratch.value = sender->GetProperty(Highlighted);
+    } else if (!isAsked) {
+        Create(elementId == EnterButton);
+    }
+}
+
+const char* NameConfirmationPanel::FindFault() const {
+    const uint32_t race = character.selectors[0], sex = character.selectors[1];
+    const auto& rights = GetScreenContext()->GetCharacterSet().raceRights;
+    if (character.text.IsEmpty()) return "ID_Character_Err_NoName";
+    if (!race) return "ID_Character_Err_NoRace";
+    if (race & 0x10 && !rights[0]) return "ID_Character_Err_DoesNotHaveVeyrandExpansion";
+    if (race & 0x8 && !rights[1]) return "ID_Character_Err_CanNotMakeSkarns";
+    return sex ? nullptr : "ID_Character_Err_NoGender";
+}
+
+void NameConfirmationPanel::Create(bool wantsToEnter) {
+    character.text = name ? name->GetText() : wpstring();
+    character.CheckText(rules);
+    if (const char* const fault = FindFault()) return Say(fault);
+    if (!SendCreateCharacter(program.GetAccount(), character, false)) return Say(Unknown);
+    entersThen = wantsToEnter;
+    Say("ID_Wait_PleaseWait");
+    SetBusy(true);
+}
+
+void NameConfirmationPanel::SetBusy(bool on) {
+    isAsked = on;
+    for (const uint32_t button : {CreateButton, EnterButton, CancelButton, AdminButton}) {
+        UIElement* const found = field ? field->FindDescendantById(button) : nullptr;
+        if (found) found->SetBoolProperty(ui_property::Ghosted, on);
+    }
+}
+
+void NameConfirmationPanel::OnCharacterAdded(uint32_t result, const CharacterEntry& made, uint32_t detail) {
+    if (!std::exchange(isAsked, false)) return;
+    if (result == Done) return OnMade(made);
+    Say(result == Refused ? TokenOf(Reasons, detail, "ID_Character_Err_Weenie_Generic_Error")
+                          : TokenOf(Answers, result, Unknown),
+        result, detail);
+    SetBusy(false);
+}
+
+void NameConfirmationPanel::OnMade(const CharacterEntry& made) {
+    GetScreenContext()->Select(made.id);
+    if (!entersThen) return GetScreenManager()->RequestScreen(screen_name::Characters);
+    if (SendEnterWorld(made.id, program.GetAccount())) return GetScreenManager()->RequestScreen(screen_name::Play);
+    Say(Unknown);
+    SetBusy(false);
+}
+
+void NameConfirmationPanel::Say(const char* token, uint32_t response, uint32_t detail) {
+    UIElement* const paper = field ? field->FindDescendantById(Message) : nullptr;
+    if (!paper) return;
+    StringInfo text = InterfaceText(token);
+    text.SetVariableUInt(StringHash("response"), response);
+    PString reason;
+    reason.Format("%u", detail);
+    text.SetVariableLiteral(StringHash("weenieError"), reason.ToWide());
+    paper->SetText(text);
+}

@@ -1,0 +1,158 @@
+// What the player has, in his windows: a server tells what lies where, and he moves it.
+
+#include "client/gameui/common/DraggedItem.h"
+#include "client/glue/containers/Collections.h"
+#include "client/script/PackBuffer.h"
+#include "client/ui/elements/UIListBox.h"
+#include "core/document/PFileParser.h"
+#include "core/ids/IntProperties.h"
+#include "tests/client/gameui/play/PlayTest.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+using Ids = std::vector<InstanceID>;
+using Row = std::pair<uint64_t, uint32_t>;  // a thing and its place
+constexpr uint32_t Things = 0x0301;         // as realm/calls.orn numbers what the server says
+
+// The amounts that were asked about, and the answers.
+struct Questions final : GameEventListener {
+    Questions() {
+        GameEventRegistry::Get()->Register(game_event::AmountAsked, *this);
+        GameEventRegistry::Get()->Register(game_event::AmountChosen, *this);
+    }
+    void OnAmountAsked(uint32_t, const StringInfo&, uint32_t, uint32_t maximum, InstanceID, InstanceID) override {
+        asked.push_back(maximum);
+    }
+    void OnAmountChosen(uint32_t, uint32_t amount) override { chosen.push_back(amount); }
+
+    std::vector<uint32_t> asked;  // the most of each
+    std::vector<uint32_t> chosen;
+};
+
+class ThingsTest : public PlayTest {
+protected:
+    void SetUp() override {
+        PlayTest::SetUp();
+        questions.emplace();
+        Strike(action::INVENTORY);
+        ASSERT_TRUE(IsSeen("InventoryField"));
+    }
+
+    // So many flasks lie in one place.
+    void Make(uint64_t id, int32_t count = 1) {
+        PString text;
+        text.Format("0x10058 [ id [ %llu ] weenie [ class [ oil.qualities ] int [ Count [ %d ] ] ] ]",
+                    static_cast<unsigned long long>(id), count);
+        PFileNode message;
+        ASSERT_TRUE(PFileParser().ParseString(message, text));
+        ASSERT_TRUE(Say(message));
+        RunFrame();
+    }
+    // The first pack has these, the others are empty.
+    static void Tell(const Ids& first) {
+        OrnInterpreter& machine = *ScriptHost::Machine();
+        PackBuffer said;
+        for (const Ids& pack : {first, Ids(), Ids(), Ids()})
+            ASSERT_TRUE(said.AppendObject(machine.Objects(), ScriptObject<Ids>::Make(machine, pack)));
+        constexpr ScriptCall<void(uint32_t, const PackBuffer&)> Hear{0x007F0050};
+        ASSERT_TRUE(Hear(PlayerWeenie()->GetScriptProcess(), Things, said).IsFinished());
+    }
+    static void Fire(uint32_t kind, uint64_t item, uint32_t place) {
+        WeenieObject& player = *PlayerWeenie();
+        player.Events().Fire(game_event::InventoryChanged, player, player.GetID(), kind, InstanceID{item}, place);
+    }
+
+    static UIListBox& Pack() {
+        UIElement* const list = Find("PackMainContainer").FindDescendantById(UIName("ContainerListBox"));
+        platform::Require(list, "the list of the first pack");
+        return *list->AsListBox();
+    }
+    static UIElement& IconAt(int32_t row) { return *Pack().GetItem(row)->FindDescendantById(UIName("ItemIcon")); }
+    // Each row's thing and its place in the pack; spare places have none.
+    static std::vector<Row> Rows() {
+        std::vector<Row> rows;
+        for (int32_t i = 0; i < Pack().Count(); i++) {
+            const DraggedItem item = DraggedItem::Of(IconAt(i));
+            if (IconAt(i).GetProperty(ui_property::Dragable))
+                rows.emplace_back(static_cast<uint64_t>(item.item), item.place);
+        }
+        return rows;
+    }
+    // From one row to another one of the same pack.
+    void Drop(int32_t from, int32_t to) {
+        const platform::Point place = Pack().GetItem(to)->GetScreenPlace();
+        Point({place.x + 10, place.y + 10});
+        RunFrame();
+        const UIDropRecord drop{&IconAt(from), true};
+        Pack().SendMessage(ui_message::StopDragItem, reinterpret_cast<uintptr_t>(&drop));
+    }
+
+    std::optional<Questions> questions;
+};
+
+TEST_F(ThingsTest, PackShowsWhatTheServerSays) {
+    const int32_t places = Pack().Count();
+    for (uint64_t id = 101; id <= 104; id++)
+        Make(id);
+    Tell({InstanceID{101}, InstanceID{102}, InstanceID{103}});
+    EXPECT_THAT(Rows(), ElementsAre(Row(101, 0), Row(102, 1), Row(103, 2)));
+    EXPECT_EQ(Pack().Count(), places);
+
+    // Whoever is asked about something stays where he is, marked, until the answer.
+    constexpr uint32_t Removed = 0x40000003, Free = 0x40000004, Pending = 0x40000005;
+    Fire(Pending, 102, 0);
+    EXPECT_FALSE(IconAt(1).GetProperty(ui_property::Dragable));
+    Fire(Free, 102, 0);
+    EXPECT_TRUE(IconAt(1).GetProperty(ui_property::Dragable));
+
+    // The others close up, and know it.
+    Fire(Removed, 101, 0);
+    EXPECT_THAT(Rows(), ElementsAre(Row(102, 0), Row(103, 1)));
+    EXPECT_EQ(Pack().Count(), places);
+    Fire(Removed, 999, 0);
+    Tell({InstanceID{104}});
+    EXPECT_THAT(Rows(), ElementsAre(Row(104, 0)));
+
+    // One of which nobody has told yet waits until he comes.
+    Tell({InstanceID{105}});
+    EXPECT_THAT(Rows(), IsEmpty());
+    Make(105);
+    EXPECT_THAT(Rows(), ElementsAre(Row(105, 0)));
+}
+
+TEST_F(ThingsTest, StacksArePartedByOneQuestion) {
+    Make(101, 7);
+    Make(102);
+    Tell({InstanceID{101}, InstanceID{102}});
+    Drop(0, 0);
+    Drop(1, 3);
+    EXPECT_THAT(questions->asked, IsEmpty());
+    Drop(0, 5);
+    EXPECT_THAT(questions->asked, ElementsAre(7));
+    ASSERT_TRUE(IsSeen("StackableField"));
+
+    const auto enter = [](const char16_t* amount) {
+        Find("AmountEntry").AsText()->SetTextString(amount);
+        PressButton("StackOkButton");
+        return TextOf("ErrorText");
+    };
+    for (const char16_t* const nonsense : {u"", u"3x", u"99999999999"})
+        EXPECT_EQ(enter(nonsense), "That is no number.");
+    EXPECT_EQ(enter(u"8"), "There are no more than 7.");
+    EXPECT_THAT(questions->chosen, IsEmpty());
+    enter(u"7");
+    EXPECT_THAT(questions->chosen, ElementsAre(7));
+    EXPECT_FALSE(IsSeen("StackableField"));
+
+    // It is withdrawn when the list has changed hands, and with the window.
+    Drop(0, 5);
+    Screens().RequestScreen(UIName("credits"));
+    RunFrame();
+    RunFrame();
+    EXPECT_THAT(questions->chosen, ElementsAre(7));
+}
+
+}  // namespace
