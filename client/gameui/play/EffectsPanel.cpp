@@ -16,8 +16,11 @@
 namespace {
 
 constexpr UIName EffectTemplate("EffectTemplate"), IconField("IconField"), EffectTimeMeter("EffectTimeMeter"),
-    Alert("Alert"), Active("active"), Pulsed("pulsed"), Selected("selected"), Unselected("unselected"),
+    Alert("Alert");
+namespace effect_state {
+constexpr UIName Active("active"), Pulsed("pulsed"), Selected("selected"), Unselected("unselected"),
     SelectedAlert("selected_alert"), UnselectedAlert("unselected_alert"), Full("full"), Mid("mid"), Low("low");
+}  // namespace effect_state
 constexpr uint32_t EffectExamined = FirstKind + 1;
 
 bool HasTimes(const EffectUINode& effect) {
@@ -79,7 +82,7 @@ void EffectsPanel::Add(const EffectUINode& effect, double end) {
 
 // The bar changes its colour when half of the time is left, or five minutes, and again for the last quarter or minute.
 void EffectsPanel::ShowTime(UIElement& element, const EffectUINode& effect, double now) {
-    element.SetState(effect.IsPulsed() ? Pulsed : Active);
+    element.SetState(effect.IsPulsed() ? effect_state::Pulsed : effect_state::Active);
     auto* const meter = dynamic_cast<UIMeter*>(element.FindDescendantById(EffectTimeMeter));
     if (effect.IsPulsed() || !meter) return;
     const double passed = (now - effect.startTime) / effect.duration, left = 1 - passed;
@@ -87,9 +90,9 @@ void EffectsPanel::ShowTime(UIElement& element, const EffectUINode& effect, doub
         uint32_t state;
         double begin;  // as a part of all its time
     } bands[] = {
-        {Full, 0},
-        {Mid, 1 - std::min(300 / effect.duration, 0.5)},
-        {Low, 1 - std::min(60 / effect.duration, 0.25)},
+        {effect_state::Full, 0},
+        {effect_state::Mid, 1 - std::min(300 / effect.duration, 0.5)},
+        {effect_state::Low, 1 - std::min(60 / effect.duration, 0.25)},
     };
     UIElement* const fill = meter->FindChildById(ui_fill::Left);
     for (const auto& [state, begin] : bands) {
@@ -107,11 +110,11 @@ void EffectsPanel::OnEffectEnding(WeenieObject&, uint32_t effect) {
     if (row == rows.end() || !row->element) return;
     if (UIElement* const icon = row->element->FindDescendantById(IconField)) icon->SetBoolProperty(Alert, true);
     ShowIcon(*row->element, effect == selected);
-    row->element->SetState(Active);
+    row->element->SetState(effect_state::Active);
     UIElement* const meter = row->element->FindDescendantById(EffectTimeMeter);
     const double left = row->end - GameClock::GameTime();
     if (!meter || row->end == std::numeric_limits<double>::max()) return;
-    if (UIElement* const fill = meter->FindChildById(ui_fill::Left)) fill->SetState(Low);
+    if (UIElement* const fill = meter->FindChildById(ui_fill::Left)) fill->SetState(effect_state::Low);
     if (left > 0) RunMeter(*meter, 1, left);
 }
 
@@ -121,7 +124,8 @@ void EffectsPanel::ShowIcon(UIElement& element, bool isSelected) {
     UIElement* const icon = element.FindDescendantById(IconField);
     if (!icon) return;
     const bool isAlert = icon->GetProperty(Alert);
-    icon->SetState(isSelected ? (isAlert ? SelectedAlert : Selected) : (isAlert ? UnselectedAlert : Unselected));
+    icon->SetState(isSelected ? (isAlert ? effect_state::SelectedAlert : effect_state::Selected)
+                              : (isAlert ? effect_state::UnselectedAlert : effect_state::Unselected));
 }
 
 void EffectsPanel::Select(uint32_t effect) {

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr UIName StatusbarField("StatusbarField"), EffectListBox("EffectListBox"), PrecludeHeight("precludeheight");
+constexpr UIName StatusbarField("StatusbarField"), EffectListBox("EffectListBox"), KeptClear("precludeheight");
 
 }  // namespace
 
@@ -32,7 +32,7 @@ void StatusbarPanel::SetActive(bool on) {
     UIPanelController::SetActive(on);
     if (!root) return;
     root->SetVisible(IsShown());
-    const int32_t height = IsShown() ? root->GetIntProperty(PrecludeHeight) : 0;
+    const int32_t height = IsShown() ? root->GetIntProperty(KeptClear) : 0;
     if (GameEventRegistry* const events = GameEventRegistry::Get())
         events->Fire(game_event::TopInsetChanged, static_cast<uint32_t>(std::max(height, 0)));
 }

@@ -10,14 +10,14 @@
 
 namespace {
 
-constexpr InstanceID Guard{0x100000007};
+constexpr InstanceID Neighbour{0x100000007};
 
 class RadarTest : public PlayTest {
 protected:
     void SetUp() override {
         PlayTest::SetUp();
         home = PlayerWeenie()->GetWorldObject()->GetPosition();
-        weenie_call::Select(PlayerWeenie(), Guard);
+        weenie_call::Select(PlayerWeenie(), Neighbour);
     }
     // So far from home, and looking there.
     void Stand(InstanceID who, float bearing, float distance, float heading) {
@@ -37,7 +37,7 @@ protected:
                                      field.GetIntProperty(UIName("RadarCenter_Y"))};
         RGBAColor color, found;
         uint32_t shape = 0;
-        (void)weenie_call::GetNameColor(ObjectMaintainer::Get()->GetWeenieObject(Guard), color, shape);
+        (void)weenie_call::GetNameColor(ObjectMaintainer::Get()->GetWeenieObject(Neighbour), color, shape);
         const auto has = [&](int32_t x, int32_t y) {
             return SurfaceRect(picture).GetPixel(x, y, found) && std::fabs(found.r - color.r) < 0.01f &&
                    std::fabs(found.g - color.g) < 0.01f && std::fabs(found.b - color.b) < 0.01f;
@@ -59,7 +59,7 @@ TEST_F(RadarTest, TurnsTheRightWayInEveryQuarter) {
     for (int heading = 0; heading < 360; heading += 45) {
         for (int bearing = 10; bearing < 360; bearing += 90) {
             Stand(ObjectMaintainer::Get()->PlayerID(), 0, 0, static_cast<float>(heading));
-            Stand(Guard, static_cast<float>(bearing), Away, 0);
+            Stand(Neighbour, static_cast<float>(bearing), Away, 0);
             RunFrame();
             RunFrame();
             const platform::Point seen = FindSelected();
