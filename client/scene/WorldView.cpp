@@ -82,7 +82,7 @@ void WorldView::OnRegionKnown(uint32_t region) {
 void WorldView::UpdateViewer(const Position& viewer) {
     if (hasArrived) scene->StartEffect();
     scene->UpdateViewer(viewer, std::exchange(hasArrived, false));
-    if (!scene->IsLoading()) scene->StopEffect();
+    if (!scene->IsLoading() && !holdsEffect) scene->StopEffect();
 }
 
 // He appears as soon as the world around him is there.

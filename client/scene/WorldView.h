@@ -50,8 +50,11 @@ public:
     void SetViewPosition(const Position& place, bool isNew);
     void SetFieldOfView(float degrees) { camera.fieldOfView = degrees; }
 
-    void StartSceneEffect() { scene->StartEffect(); }
-    void StopSceneEffect() { scene->StopEffect(); }
+    // What is seen of a journey goes on although the land is there, until it is let go.
+    void HoldSceneEffect(bool on) {
+        holdsEffect = on;
+        on ? scene->StartEffect() : scene->StopEffect();
+    }
     bool IsSceneEffectActive() const { return scene->IsEffectActive(); }
 
     // The next picture of the world raises an event (SceneDrawn).
@@ -78,6 +81,7 @@ private:
     CameraView camera;
     Position eye;  // without the shaking
     bool isEnabled = true;
+    bool holdsEffect = false;
     bool tellsWhenDrawn = false, isDrawn = false;
     double updateTime = 0;
 

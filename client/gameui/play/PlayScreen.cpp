@@ -57,6 +57,7 @@ PlayScreen::~PlayScreen() {
         panels.pop_back();
     mouseLook.reset();
     if (jukeBox) UIManager::Get()->DestroyElement(jukeBox);
+    if (GetScreenManager()->GetSceneView().HasScene()) GetScreenManager()->GetSceneView().HoldSceneEffect(false);
     program.UseChosenResolution(false);
 }
 
@@ -230,8 +231,7 @@ void PlayScreen::OnMessageShown(WeenieObject&, const StringInfo& text, bool repl
 // He sees how he travels until the land around him is there, and whatever else is to be seen is over.
 void PlayScreen::ShowJourney() {
     WorldView& world = GetScreenManager()->GetSceneView();
-    if (!world.HasScene()) return;
-    isPlaceReady&& hasNoCinematic ? world.StopSceneEffect() : world.StartSceneEffect();
+    if (world.HasScene()) world.HoldSceneEffect(!isPlaceReady || !hasNoCinematic);
 }
 
 void PlayScreen::OnPlayerRelocated() {
