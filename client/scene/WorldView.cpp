@@ -94,8 +94,8 @@ void WorldView::FollowTarget(IWorldObject& object) {
     if (scene->IsLoading() || !arrival.cellId || (object.IsInWorld() && !isArriving)) return;
     isArriving = false;
     if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Fire(game_event::LandReady);
-    if (object.IsInWorld()) return;
-    if (CellBase* const cell = GetCell(arrival.cellId)) object.EnterWorld(*cell, Frame(arrival.frame));
+    CellBase* const cell = object.IsInWorld() ? nullptr : GetCell(arrival.cellId);
+    if (cell) object.EnterWorld(*cell, Frame(arrival.frame));
     if (object.IsInWorld()) UpdateCamera(object, Moment, true);
 }
 
