@@ -84,6 +84,25 @@ TEST_F(PlayScreenTest, MessagesAndQuestionsGoWithTheWorld) {
     }
 }
 
+TEST_F(PlayScreenTest, EscapeEndsOneThingAfterTheOther) {
+    Strike(action::SELECT_NEAREST_BEING);
+    Strike(action::SKILLS);
+    EXPECT_TRUE(IsSeen("SkillField"));
+    Strike(action::CANCEL);
+    EXPECT_FALSE(IsSeen("SkillField"));
+    EXPECT_EQ(weenie_call::Selected(PlayerWeenie()), InstanceID::Null);
+    EXPECT_FALSE(IsSeen("ConfirmationField"));
+    Strike(action::CANCEL);
+    EXPECT_TRUE(IsSeen("ConfirmationField"));
+    Strike(action::CANCEL);
+    EXPECT_FALSE(IsSeen("ConfirmationField"));
+    Strike(action::CANCEL);
+    PressButton("YesButton");
+    RunFrame();
+    RunFrame();
+    EXPECT_FALSE(UIManager::Get()->FindElement(UIName("ToolbarField"))) << "he has left";
+}
+
 // --- the toolbar ----------------------------------------------------------------------------------------------------
 
 class SideWindow final : public UIPanelController {
