@@ -3,7 +3,8 @@
 //     standin [--port N] [--realm RULES DATA SOURCES]
 //
 // The game's servers lie at N and N + 2 (7304 when not given), each with a second port for confirmations, that of the
-// online libraries at N + 4, the log-in and the launcher's pages at N + 6, the chat at N + 8.
+// online libraries at N + 4, the log-in and the launcher's pages at N + 6, the chat at N + 8, the
+// presence service at N + 9.
 //
 // The rules are those of the game's world (sample/scripts/realm.orn), with the folders of the data files and of their sources.
 
@@ -25,6 +26,7 @@
 #include "standin/game/Realm.h"
 #include "standin/login/LoginService.h"
 #include "standin/online/OnlineService.h"
+#include "standin/presence/PresenceDesk.h"
 #include "tools/show/qualities/Delivery.h"
 #include "tools/show/qualities/Stage.h"
 #include "transport/Constants.h"
@@ -35,7 +37,7 @@ using namespace standin;
 
 // Each answers null, having said why, when it cannot begin.
 constexpr std::unique_ptr<Service> (*OtherServices[])(uint16_t port) = {MakeOnlineService, MakeLoginService,
-                                                                        MakeChatService};
+                                                                        MakeChatService, MakePresenceService};
 
 double Seconds() {
     return static_cast<double>(platform::Counter()) / static_cast<double>(platform::CounterFrequency());

@@ -298,7 +298,7 @@ bool ClientApplication::CreateInput() {
 bool ClientApplication::CreateTalkClient() {
     if (talk) return true;
     talk = std::make_unique<TalkClientLoader>();
-    return talk->Load(chatLibrary, &rooms, account.ToWide());
+    return talk->Load(chatLibrary, &presence, account.ToWide());
 }
 
 // --- the game connection ---
@@ -317,6 +317,11 @@ NetErrorRecord ClientApplication::Connect() {
     isConnected = isConnected || error.IsSuccess();
     if (!error.IsSuccess()) connection.Tell(error);
     return error;
+}
+
+void ClientApplication::TellConnectFailed(const NetErrorRecord& why) {
+    connection.Tell(why);
+    net->TellConnectFailed(why);
 }
 
 bool ClientApplication::Disconnect() {
@@ -342,6 +347,10 @@ void ClientApplication::OnNotify(DownloadStep step, uint32_t) {
 }
 
 // --- what screens and scripts ask for ---
+
+UIScreen* ClientApplication::GetCurrentScreen() const {
+    return screens ? screens->GetCurrentScreen() : nullptr;
+}
 
 void ClientApplication::Quit() {
     RequestQuit();
@@ -404,18 +413,6 @@ bool ClientApplication::Frame() {
 void ClientApplication::UpdateInterface() {
     if (!intro) return UIManager::Get()->Update();
     if (DirectInputManager* const input = GetInputManager()) input->Poll();
-}
-
-bool ClientApplication::ModalWaitFrame() {
-    window->MessagePump();
-    GameClock::Update();
-    worldView->Update();
-    sound->Update(worldView->GetViewPosition(), {});
-    database->Service(true);
-    if (InputActionDispatcher* input = InputActionDispatcher::Get()) input->Update();
-    UIManager::Get()->Update();
-    if (window->IsActive()) DrawFrame();
-    return !IsQuitRequested();
 }
 
 void ClientApplication::DrawFrame() {

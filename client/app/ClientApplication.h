@@ -10,11 +10,12 @@
 
 #include "client/app/ConnectionReport.h"
 #include "client/app/DataLine.h"
-#include "client/app/RoomReport.h"
 #include "client/data/DownloadObserver.h"
+#include "client/glue/game/PresenceScript.h"
 #include "client/net/ClientNet.h"
 #include "client/net/NetAuthenticator.h"
 #include "client/net/PacketController.h"
+#include "client/outside/presence/PresenceService.h"
 #include "client/services/FrameCounter.h"
 #include "client/services/IProgram.h"
 #include "core/config/CommandLineParser.h"
@@ -32,6 +33,7 @@ class SceneFigures;
 class ScreenQuestions;
 class SoundSystem;
 class TalkClientLoader;
+class UIScreen;
 class UIScreenManager;
 class WorldView;
 
@@ -50,9 +52,6 @@ public:
     bool Disconnect();
     // Chat rooms. The library is loaded once.
     bool CreateTalkClient();
-    // Keeps window, interface and drawing alive while something is waited for; nothing of the game goes on. False when
-    // the player quits.
-    bool ModalWaitFrame();
 
     void Quit() override;
     void CaptureScreen() override;
@@ -70,6 +69,7 @@ public:
     // Of the enumeration of languages.
     uint32_t GetLanguage() const;
     uint32_t GetCryptoErrorCode() const override { return net ? net->GetCryptoErrorCode() : 0; }
+    UIScreen* GetCurrentScreen() const;
     MainWindow* GetMainWindow() const { return window.get(); }
     const wpstring& GetPlayerText() const { return playerText; }
     void SetPlayerText(const wpstring& text) { playerText = text; }
@@ -89,6 +89,12 @@ protected:
     void OnNotify(DownloadStep step, uint32_t value) override;
     // Null when the proof of who logs in cannot be had.
     virtual std::unique_ptr<NetAuthenticator> PrepareLogin();
+    // For what went wrong after Connect had promised success.
+    void TellConnectFailed(const NetErrorRecord& why);
+
+    // Rooms speak to it, too, until the chat library has gone.
+    PresenceScript presenceScript;
+    PresenceService presence{presenceScript};
 
 private:
     // The client's life is written down as steps, which its log names as they are taken.
@@ -171,7 +177,6 @@ private:
     std::unique_ptr<SceneFigures> figures;
     std::unique_ptr<UIScreenManager> screens;
     std::unique_ptr<ScreenQuestions> questions;
-    RoomReport rooms;
     std::unique_ptr<TalkClientLoader> talk;
 };
 

@@ -5,12 +5,16 @@
 #include "client/data/text/StringInfo.h"
 #include "client/events/GameEventRegistry.h"
 #include "client/glue/GameScriptHost.h"
+#include "client/glue/calls/TaleCalls.h"
 #include "client/input/PlayerKeyMaps.h"
 #include "client/net/MessageDump.h"
+#include "client/objects/ObjectMaintainer.h"
 #include "client/qualities/appearance/CharacterSet.h"
 #include "client/services/LaunchSettings.h"
+#include "client/ui/UIScreen.h"
 #include "core/PackCursor.h"
 #include "core/Paths.h"
+#include "core/config/OptionTable.h"
 #include "core/config/Preferences.h"
 #include "core/config/PreferencesFile.h"
 
@@ -61,10 +65,21 @@ bool GameClientApplication::StartUp(const PString& title, int32_t width, int32_t
     if (!ClientApplication::StartUp(title, width, height)) return false;
     GameEventRegistry::Get()->Register(game_event::PlayerNamed, *this);
     GameEventRegistry::Get()->Register(game_event::CharacterSet, *this);
+    GameEventRegistry::Get()->Register(game_event::ReAuthenticationWanted, *this);
+    GameEventRegistry::Get()->Register(game_event::ReAuthenticationDone, *this);
+    GameScriptHost::Services().presence = &presence;
     (void)GameScriptHost::Restart();  // without scripts it is a client, too; the log says why
     LoadKeyMaps();
     MessageDump::SetPath(launchSettings.characterGenerationFile);
+    if (!migrationAddress.IsEmpty() && !GetLoginTicket().IsEmpty()) {
+        migration = std::make_unique<SubscriptionMigration>(SubscriptionMigration::Inquiry{
+            migrationAddress, GetLoginTicket().Text(), GetLanguage(), {migrationTimeouts[0], migrationTimeouts[1]}});
+    }
     return true;
+}
+
+GameClientApplication::~GameClientApplication() {
+    GameScriptHost::Services().presence = nullptr;
 }
 
 void GameClientApplication::OnNotify(DownloadStep step, uint32_t value) {
@@ -80,6 +95,9 @@ bool GameClientApplication::Frame() {
         hasOldScripts = false;
         (void)GameScriptHost::Restart();  // the log says why not
     }
+    FollowMigration();
+    presence.Update();
+    FollowLogIn();
     return ClientApplication::Frame();
 }
 
@@ -94,11 +112,75 @@ void GameClientApplication::OnCharacterSet(const CharacterSet& set) {
 
 void GameClientApplication::OnPlayerNamed(const StringInfo& name) {
     SetPlayerText(name.ToString());
+    presence.SetName(name.ToString());
+}
+
+// --- the way to the game server --------------------------------------------------------------------------------------
+
+void GameClientApplication::FollowMigration() {
+    using enum SubscriptionMigration::Verdict;
+    const SubscriptionMigration::Verdict verdict = migration ? migration->Update() : Awaited;
+    if (verdict == Awaited) return;
+    migration.reset();
+    if (verdict == EndProgram) Quit();
+}
+
+NetErrorRecord GameClientApplication::Connect() {
+    if (serviceHost.IsEmpty() && !migration) return ClientApplication::Connect();
+    isConnecting = true;
+    return {};
+}
+
+// Screens wait meanwhile, and the window lives.
+void GameClientApplication::FollowLogIn() {
+    using enum PresenceService::LogIn;
+    if (!isConnecting || migration) return;
+    if (!serviceHost.IsEmpty() && presence.State() == None) {
+        if (clientNumber == 0) clientNumber = PreferencesFile::GetInstance()->ReadUInt(OptionNamed("ServiceClient"));
+        (void)presence.Load(serviceLibrary, serviceTicket);  // it is then out of reach
+        presence.Begin(serviceHost.ToWide(), servicePort, static_cast<uint16_t>(clientNumber), useServiceTicket);
+    }
+    const PresenceService::LogIn logIn = presence.State();
+    if (logIn == UnderWay) return;
+    isConnecting = false;
+    presence.EndLogIn();
+
+    // Whoever comes from the launcher has a ticket of his own, at which the game server looks.
+    const bool isWelcome =
+        serviceHost.IsEmpty() || logIn == Done || (logIn == Unreachable && !GetLoginTicket().IsEmpty());
+    NetErrorRecord error{StringHash(logIn == Banned ? "ID_DataPatch_VaskAccountBanned" : "ID_DataPatch_VaskFailed"),
+                         string_table::Interface};
+    if (isWelcome) error = ClientApplication::Connect();
+    if (!error.IsSuccess()) TellConnectFailed(error);
+}
+
+void GameClientApplication::OnReAuthenticationWanted() {
+    isRenewing = true;
+    if (!presence.Renew()) OnReAuthenticationDone(false);
+}
+
+void GameClientApplication::OnReAuthenticationDone(bool succeeded) {
+    if (!std::exchange(isRenewing, false)) return;
+    if (!succeeded) return TellPlayer("ID_VaskReAuthenticationFailed");
+    const ObjectMaintainer* const objects = ObjectMaintainer::Get();
+    const WeenieObject* const player = objects ? objects->GetPlayerWeenie() : nullptr;
+    if (!weenie_call::ReAuthenticated(player)) TellPlayer("ID_VaskReAuthenticationSuccess");
+}
+
+void GameClientApplication::TellPlayer(const char* token) {
+    StringInfo text;
+    text.Set(StringHash(token), string_table::Presence);
+    UIScreen* const screen = GetCurrentScreen();
+    if (screen && text.IsValid()) screen->SetArgument(text.ToString());
 }
 
 std::unique_ptr<NetAuthenticator> GameClientApplication::PrepareLogin() {
     PString ticket = GetLoginTicket();
-    if (ticket.IsEmpty()) return ClientApplication::PrepareLogin();
+    if (ticket.IsEmpty()) {
+        const std::span<const uint8_t> ofService = presence.GetTicket();
+        if (ofService.empty()) return ClientApplication::PrepareLogin();
+        return std::make_unique<NetAuthenticator>(NetAuthenticator::Kind::ServiceTicket, GetAccount(), ofService);
+    }
     PackCursor measure;
     PackString(measure, ticket);
     std::vector<uint8_t> proof(static_cast<size_t>(measure.Position()));

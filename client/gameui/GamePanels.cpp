@@ -1,5 +1,7 @@
 #include "client/gameui/GamePanels.h"
 
+#include "client/gameui/company/ChatPanel.h"
+#include "client/gameui/company/OptionPanel.h"
 #include "client/gameui/journal/ExaminationPanel.h"
 #include "client/gameui/journal/NavigationPanel.h"
 #include "client/gameui/journal/QuestPanel.h"
@@ -30,6 +32,8 @@ constexpr PanelRow ToolbarPanels[] = {
      "ID_Toolbar_TT_Navigation", PanelGroup::Right},
     {MakePanel<ExaminationPanel>, action::EXAMINATION, UIName("ExaminationButton"), UIName("ExaminationField"),
      "ID_Toolbar_TT_Examination", PanelGroup::Right},
+    {MakePanel<OptionPanel>, action::OPTIONS, UIName("OptionButton"), UIName("OptionField"), "ID_Toolbar_TT_Option",
+     PanelGroup::Right},
 };
 
 std::unique_ptr<UIPanelController> MakeToolbar(UIController& parent, UIElement*) {
@@ -45,6 +49,7 @@ constexpr PanelRow ScreenPanels[] = {
     {MakePanel<StatusbarPanel>, action::STATUS_BAR},
     {MakeToolbar, action::TOOLBAR},
     {MakePanel<ExternalContainerPanel>},
+    {MakePanel<ChatPanel>},
 };
 
 }  // namespace

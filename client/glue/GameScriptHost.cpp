@@ -6,11 +6,16 @@
 #include "client/glue/library/ScriptClassData.h"
 #include "client/glue/library/ScriptLibraryData.h"
 #include "client/objects/WeenieObject.h"
+#include "client/script/OrnDebugConsole.h"
+#include "client/services/CrashDialog.h"
 #include "client/services/CrashReporter.h"
 #include "client/services/LaunchSettings.h"
+#include "client/services/ReportSection.h"
 #include "core/ids/Maps.h"
 #include "core/ids/ScriptLibraries.h"
 #include "platform/File.h"
+#include "platform/win/HeldKeys.h"
+#include "platform/win/MessageLoop.h"
 
 namespace {
 
@@ -38,8 +43,37 @@ public:
         const auto object = FetchData<ScriptLibraryData>(id);
         return object ? object->library : nullptr;
     }
+
+    AssertionChoice AskAboutAssertion(const PString& report) override {
+        if (!ReportFlags::Test(ReportFlags::ShowAssertions)) return AssertionChoice::NotAsked;
+        switch (CrashDialog::RunThreaded("Orn Assertion Failed", ReportRecord(report))) {
+            case ReportChoice::Debug: return AssertionChoice::Debug;
+            case ReportChoice::End: return AssertionChoice::EndProgram;
+            case ReportChoice::NothingShown: return AssertionChoice::NotAsked;
+            case ReportChoice::Ignore: break;
+        }
+        if (platform::IsShiftHeld()) return AssertionChoice::IgnoreAll;
+        return platform::IsControlHeld() ? AssertionChoice::IgnorePlace : AssertionChoice::GoOn;
+    }
+    void EndProgram() override { platform::PostQuitMessage(0); }
 };
 ClientServices clientServices;
+
+// What scripts were doing, for detailed reports.
+class ScriptSection final : public ReportSection {
+public:
+    PString Title() const override { return "Orn Stack Trace"; }
+    PString Text(uint32_t threadId) const override {
+        OrnInterpreter* const machine = ScriptHost::Machine();
+        if (!machine || machine->OwnThreadId() != threadId) return "(Not a Orn thread)\n";
+        OrnContext* const context = machine->RunningContext();
+        if (!context) return "(Couldn't tell which Orn context, if any, was running at that moment)\n";
+        PString text;
+        text.Format("(context ID: %08x)\n%s", context->id, OrnDebugConsole(*machine).FramesText(*context, false));
+        return text;
+    }
+};
+const ScriptSection scriptSection;
 
 // Scripts register what players may type.
 class Commands final : public ScriptCommands {

@@ -33,6 +33,8 @@ public:
     // Success means that the connection is being made, by Tick.
     [[nodiscard]] NetErrorRecord Connect(uint16_t port, const wpstring& host,
                                          std::unique_ptr<NetAuthenticator> authenticator, const LocalBinding& binding);
+    // For whoever could not even begin, when listeners already wait.
+    void TellConnectFailed(const NetErrorRecord& why) { Notify(NetEvent::ConnectFailed, 0, 0, why); }
     // Once a frame: reads what came, and answers.
     void Tick();
     // Once a frame, after whatever wants to send something: sends it.

@@ -1,5 +1,7 @@
 // What scripts print for those who write them, what they hold to be true, and a test of calls into scripts.
 
+#include "client/script/OrnAssert.h"
+#include "client/script/OrnDebugConsole.h"
 #include "client/script/ScriptCall.h"
 
 namespace {
@@ -9,14 +11,6 @@ void Print(OrnContext& context, const char* format, const Values&... values) {
     PString text;
     text.Format(format, values...);
     context.Machine().Services().Print(text);
-}
-
-// The script goes on: whoever wrote it reads the log.
-void Fail(OrnContext& context, const wpstring& file, int32_t line, const wpstring* message) {
-    PString text;
-    text.Format("Orn Assertion Failed, %s:%d.", file.ToNarrow(), line);
-    if (message) text.AppendFormat(" I was told to tell you this message: \"%s\"", message->ToNarrow());
-    context.Machine().Services().Log(text);
 }
 
 constexpr NativeMethod DebugMethods[] = {
@@ -34,20 +28,23 @@ constexpr NativeMethod DebugMethods[] = {
          Print(context, "interp:  %s\n", text.ToNarrow());
      }>},
     {6, "Assert", Plain<[](OrnContext& context, StaticReceiver, bool condition, const wpstring& file, int32_t line) {
-         if (!condition) Fail(context, file, line, nullptr);
+         return condition ? OrnResult::Continue : OrnAssert::Fail(context, file, line);
      }>},
     {7, "AssertMessage",
      Plain<[](OrnContext& context, StaticReceiver, bool condition, const wpstring& message, const wpstring& file,
               int32_t line) {
-         if (!condition) Fail(context, file, line, &message);
+         return condition ? OrnResult::Continue : OrnAssert::Fail(context, file, line, &message);
      }>},
     {8, "Fail",
      Plain<[](OrnContext& context, StaticReceiver, const wpstring& message, const wpstring& file, int32_t line) {
-         Fail(context, file, line, &message);
+         return OrnAssert::Fail(context, file, line, &message);
      }>},
     {9, "DebugBreak", Plain<[](OrnContext& context, StaticReceiver, const wpstring& command) {
+         OrnInterpreter& machine = context.Machine();
+         if (!machine.Breakpoints().heedsScripts) return OrnResult::Continue;
          if (command == u"break") return OrnResult::DebugBreak;
-         context.Machine().Services().Log(PString::Concat("a script tells the debugger: ", command.ToNarrow()));
+         const PString text = command.ToNarrow();
+         (void)OrnDebugConsole(machine).Evaluate(text.AsView(), context);
          return OrnResult::Continue;
      }>},
     {10, "ZeroInt", Plain<[](StaticReceiver, OrnWord, OrnWord) { return int32_t{0}; }>},

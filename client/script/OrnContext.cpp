@@ -1,8 +1,8 @@
 #include "client/script/OrnContext.h"
 
 #include <algorithm>
-#include <cstdio>
 
+#include "client/script/OrnDebugConsole.h"
 #include "client/script/OrnInterpreter.h"
 #include "core/GameClock.h"
 
@@ -67,8 +67,8 @@ OrnResult OrnContext::Run() {
     eachTimer(&ScriptServices::StartTimer);
     OrnResult result = Execute();
     while (result == OrnResult::DebugBreak) {
-        if (!machine.Services().Debug(*this)) {
-            std::printf("<Program Terminated By Debugger>\n");
+        if (!OrnDebugConsole(machine).Run(*this)) {
+            machine.Services().Reply("<Program Terminated By Debugger>\n");
             machine.Services().EndProgram();
             result = OrnResult::Stop;
             break;

@@ -38,6 +38,11 @@ public:
     const PString* FindSymbol(uint32_t value) const;
     const PString* FindSource(uint32_t file) const { return sources.Find(file); }
     const NamedRecord* FindNamedRecord(const PString& name) const { return namedRecords.Find(name); }
+    // In the order of the code.
+    const std::vector<Line>& Lines() const { return lines; }
+    const std::vector<std::pair<uint32_t, PString>>& Symbols() const { return symbols; }
+    // Its names count from 1.
+    const std::vector<PString>& FileNames() const { return fileNames; }
     const PString* FindId(uint32_t id) const { return linkMap.Find(id); }
 
 private:

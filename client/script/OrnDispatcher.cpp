@@ -595,6 +595,14 @@ CallNativeF: {
 }
     ORN_COMPARISONS(BRANCHES)
 
+    // The debugger's mark in front of an instruction
+Break:
+    ip--;
+    SAVE();
+    if (machine.Breakpoints().StopsAt(context)) return OrnResult::DebugBreak;
+    word = code.WordUnderBreak(ip++);
+    goto *labels[word & 0xFF];
+
     // Ends
 
 Finish:

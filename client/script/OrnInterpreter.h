@@ -9,6 +9,7 @@
 
 #include "client/script/GlueModule.h"
 #include "client/script/NativeResolver.h"
+#include "client/script/OrnBreakpoints.h"
 #include "client/script/OrnContext.h"
 #include "client/script/OrnContextTable.h"
 #include "client/script/OrnObjectTable.h"
@@ -30,6 +31,7 @@ public:
     ScriptServices& Services() const { return services; }
     OrnObjectTable& Objects() { return objects; }
     OrnContextTable& Processes() { return processes; }
+    OrnBreakpoints& Breakpoints() { return breakpoints; }
 
     // For processes, through which the collector finds what lies on the contexts' stacks.
     OrnContext* TakeContext();
@@ -50,6 +52,7 @@ public:
     // The object of the process whose context runs now.
     OrnHandle CurrentObjectHandle() const;
     bool IsOwnThread() const;
+    uint32_t OwnThreadId() const { return threadId; }
 
     // The one instance of a class, which may be stored. Null when there is no such class.
     OrnHandle ClassInstanceHandle(const PString& name);
@@ -126,6 +129,7 @@ private:
     ScriptServices& services;
     OrnObjectTable objects;
     OrnContextTable processes;
+    OrnBreakpoints breakpoints{program};
 
     std::vector<std::unique_ptr<OrnContext>> contexts;
     OrnContext* freeContexts = nullptr;

@@ -100,12 +100,17 @@ struct LineTable {
     bool Serialize(PackCursor& cursor) { return PackFields(cursor, file, lines); }
 };
 
-// Of a function, under its full name: an entry for each argument, with its slots and its name.
+// Of a function, under its full name: an entry for each argument and then for each of its own variables, in their order,
+// with how many slots it fills, which of the two it is, and its name.
 struct NamedRecord {
     struct Entry {
+        static constexpr uint32_t Argument = 0, Local = 1;
+
         uint32_t words[3] = {};
         PString first;
         PString second;
+        uint32_t Slots() const { return words[0]; }
+        bool IsLocal() const { return words[1] == Local; }
         bool Serialize(PackCursor& cursor) { return PackFields(cursor, words[0], words[1], words[2], first, second); }
     };
     PString name;

@@ -381,6 +381,7 @@ private:
                 if (std::abs(local) >= static_cast<int32_t>(OrnContext::StackSlots)) continue;
                 Touch(local, local + 1);
             }
+            linked.runs.push_back({static_cast<uint32_t>(at), static_cast<uint8_t>(word)});
             word = (word & ~0xFFu) | static_cast<uint32_t>(run->fused);
         }
     }
@@ -419,6 +420,36 @@ const int32_t* OrnLinkedCode::MethodOf(int32_t classIndex, uint32_t functionId) 
     const uint32_t* const slot = FindSlot(methodSlots, functionId);
     if (!type || !declaring || !slot || !type->IsA(*declaring)) return nullptr;
     return (*slot & 0xFFFF) < type->functionCount ? &type->functions[*slot & 0xFFFF] : nullptr;
+}
+
+void OrnLinkedCode::Exchange(std::vector<Replaced>& operations) {
+    for (Replaced& each : operations) {
+        uint32_t& word = words[each.place];
+        const auto now = static_cast<uint8_t>(word);
+        word = (word & ~0xFFu) | std::exchange(each.operation, now);
+    }
+}
+
+void OrnLinkedCode::SetBreaks(std::span<const uint32_t> places) {
+    if (!breaks.empty()) {
+        Exchange(breaks);
+        Exchange(runs);
+        breaks.clear();
+    }
+    if (places.empty()) return;
+    for (const uint32_t place : places)
+        breaks.push_back({place, static_cast<uint8_t>(OrnOperation::Break)});
+    std::ranges::sort(breaks, {}, &Replaced::place);
+    const auto twice = std::ranges::unique(breaks, {}, &Replaced::place);
+    breaks.erase(twice.begin(), twice.end());
+    Exchange(runs);
+    Exchange(breaks);
+}
+
+uint32_t OrnLinkedCode::WordUnderBreak(const uint32_t* word) const {
+    const auto found =
+        std::ranges::lower_bound(breaks, static_cast<uint32_t>(word - words.data()), {}, &Replaced::place);
+    return (*word & ~0xFFu) | found->operation;
 }
 
 const char* OrnLinkedCode::ReasonOf(uint32_t trap) {

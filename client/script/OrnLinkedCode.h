@@ -80,6 +80,12 @@ public:
     // Whether the class has it at all. One without a body does nothing when it is called.
     bool Declares(int32_t classIndex, uint32_t functionId) const { return MethodOf(classIndex, functionId) != nullptr; }
 
+    // For the debugger: scripts stop in front of the instructions at these places, in words. As long as there are any,
+    // nothing is fused, so that each is met.
+    void SetBreaks(std::span<const uint32_t> places);
+    // What stands there besides the break.
+    uint32_t WordUnderBreak(const uint32_t* word) const;
+
     // Why a Trap stands where it does.
     static const char* ReasonOf(uint32_t trap);
 
@@ -88,7 +94,15 @@ private:
 
     const int32_t* MethodOf(int32_t classIndex, uint32_t functionId) const;
 
+    struct Replaced {
+        uint32_t place;
+        uint8_t operation;
+    };
+    void Exchange(std::vector<Replaced>& operations);
+
     std::vector<uint32_t> words;
+    std::vector<Replaced> runs;    // what stood where a fused operation stands now, or the other way round
+    std::vector<Replaced> breaks;  // what stood there, in the order of the places
     std::vector<Function> functions;
     std::vector<Native> natives;
     std::vector<Class> classes;                      // by class index

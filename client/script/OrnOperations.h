@@ -88,7 +88,7 @@ struct OrnWide {
     X(DoubleToReal,   double,   static_cast<float>(a))
 
 #define ORN_OTHER_OPERATIONS(X)                                                          \
-    X(Trap) X(Nop) X(Finish) X(Stop)                                                     \
+    X(Trap) X(Nop) X(Finish) X(Stop) X(Break)                                            \
     X(PushLiteral) X(PushLiteral64) X(PushSmall) X(PushSmall64) X(PushGlobal)            \
     X(PushLocal) X(PushLocal64) X(PushThis) X(PushField)                                 \
     X(Drop) X(DropMany) X(StoreLocal) X(StoreLocal64) X(StoreDrop)                       \

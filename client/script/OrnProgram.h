@@ -37,6 +37,8 @@ public:
     void Unload();
 
     const OrnLinkedCode& Code() const { return code; }
+    const OrnDebugInfo& DebugInfo() const { return debugInfo; }
+    void SetBreaks(std::span<const uint32_t> places) { code.SetBreaks(places); }
     const OrnLibraryLoader* Library() const { return library.get(); }
 
     // False when there is no such class.

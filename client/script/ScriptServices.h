@@ -1,7 +1,7 @@
 #pragma once
 
-// What the script machine asks of the floors above it. Without them nothing is stored, there is no debugger, and
-// messages go to the error output.
+// What the script machine asks of the floors above it. Without them nothing is stored, messages go to the error output,
+// and the debugger is spoken to where the program was started.
 
 #include <cstdint>
 #include <cstdio>
@@ -36,8 +36,13 @@ public:
     // An integer property of a stored object description; 0 when the description is missing.
     virtual int32_t DescriptionInt(uint32_t /*dataId*/, uint32_t /*property*/, int32_t /*ifUnset*/) { return 0; }
 
-    // A script broke into the debugger. False ends the program.
-    [[nodiscard]] virtual bool Debug(OrnContext& /*context*/) { return true; }
+    // The debugger's console: what a developer typed, and what he is answered. False when nobody types any more; the script
+    // then goes on.
+    [[nodiscard]] virtual bool ReadCommand(PString& line);
+    virtual void Reply(const PString& text);
+    // A condition that a script relies on does not hold. Where nobody can be asked, nobody is.
+    enum class AssertionChoice : uint8_t { NotAsked, GoOn, IgnorePlace, IgnoreAll, Debug, EndProgram };
+    virtual AssertionChoice AskAboutAssertion(const PString& /*report*/) { return AssertionChoice::NotAsked; }
     virtual void EndProgram() {}
 
     // Measured times that run only while a certain context does.

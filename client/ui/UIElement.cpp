@@ -21,6 +21,27 @@ std::array<const UIStateDesc*, 2> StatesOf(const UIElementDesc& description, uin
     return {own, state == ui_state::Stateless ? nullptr : description.FindState(ui_state::Stateless)};
 }
 
+uint32_t ReferentOf(const UIElementDesc& description) {
+    const auto& told = description.FindState(ui_state::Stateless)->properties;
+    return std::ranges::find(told, ui_property::Referent, &UIPropertyRecord::name)->value;
+}
+
+// A description, the one that it refers to, and so on to one that stands for itself. It is known that there is one.
+using Chain = SmallVector<const UIElementDesc*, 4>;
+Chain ChainOf(const UIElementDesc& description) {
+    Chain chain;
+    const UIElementDesc* const base = description.Resolve();
+    for (const UIElementDesc* each = &description; each != base; each = each->owner->FindElement(ReferentOf(*each)))
+        chain.push_back(each);
+    chain.push_back(base);
+    return chain;
+}
+Chain BaseFirst(const UIElementDesc& description) {
+    Chain chain = ChainOf(description);
+    std::reverse(chain.begin(), chain.end());
+    return chain;
+}
+
 }  // namespace
 
 UIElement::UIElement(const UIElementDesc& elementDescription) {
@@ -138,7 +159,7 @@ void UIElement::EnterState(uint32_t newState) {
 void UIElement::ApplyProperties(uint32_t newState) {
     using enum UIPropertyRecord::Kind;
     SmallVector<const UIPropertyRecord*, 16> told;
-    for (const UIElementDesc* const from : {description, resolved}) {
+    for (const UIElementDesc* const from : ChainOf(*description)) {
         for (const UIStateDesc* const each : StatesOf(*from, newState)) {
             if (!each) continue;
             for (const UIPropertyRecord& record : each->properties) {
@@ -146,7 +167,6 @@ void UIElement::ApplyProperties(uint32_t newState) {
                     told.push_back(&record);
             }
         }
-        if (description == resolved) break;
     }
     const auto apply = [&](auto isDue) {
         for (const UIPropertyRecord* const each : told) {
@@ -172,7 +192,7 @@ void UIElement::Apply(const UIPropertyRecord& record) {
 }
 
 void UIElement::StartMedia() {
-    for (const UIElementDesc* const from : {resolved, description}) {
+    for (const UIElementDesc* const from : BaseFirst(*description)) {
         for (const UIStateDesc* const each : StatesOf(*from, state)) {
             if (each && !each->media.empty()) return media.Start(each, *this);
         }
@@ -211,7 +231,7 @@ void UIElement::SetDescription(const UIElementDesc& newDescription) {
 // one may lead to another state, and then that one's children stand already.
 void UIElement::SynchronizeChildren() {
     const uint32_t pass = lastPass = ++childPasses;
-    for (const UIElementDesc* const from : {resolved, description}) {
+    for (const UIElementDesc* const from : BaseFirst(*description)) {
         for (const UIStateDesc* const shown : StatesOf(*from, state)) {
             if (!shown) continue;
             for (const UIElementDesc& wanted : shown->children) {
@@ -219,7 +239,6 @@ void UIElement::SynchronizeChildren() {
                 if (lastPass != pass) return;
             }
         }
-        if (description == resolved) break;
     }
     const std::vector<UIElement*> present = children;
     for (UIElement* const each : present) {

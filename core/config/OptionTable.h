@@ -131,6 +131,7 @@ inline constexpr OptionRow Rows[] = {
     {"LocalAddress", Network, 0x4000006F, ""},
     {"FindLocalPort", Network, 0x40000070, true},
     {"LocalPort", Network, 0x40000071, 0u},
+    {"ServiceClient", Network, 0x41000001, 0u},
 
     {"Language", General, 0x4000003C, ""},
     {"InputMethod", General, 0x40000077, false},

@@ -6,6 +6,7 @@ namespace standin {
 
 namespace {
 
+constexpr int32_t FirstRoom = 1;
 constexpr size_t LongestDatagram = 16384, LongestName = 32, MostNames = 1000;
 
 std::u16string CountOf(size_t others) {
@@ -38,7 +39,7 @@ uint32_t ChatServer::Say(const Place& place, const ChatRequest& request) {
     return 0;
 }
 
-// Rooms tell who comes and goes. Such words have no speaker.
+// The first room tells who comes and goes. Such words have no speaker.
 uint32_t ChatServer::Enter(const platform::SocketAddress& from, Reader block) {
     const Place place{block.Take<int32_t>(), from};
     std::u16string name;
@@ -47,13 +48,15 @@ uint32_t ChatServer::Enter(const platform::SocketAddress& from, Reader block) {
     if (name.size() > LongestName) return TooLong;
     const auto found = names.find(place);
     if (found != names.end()) {
-        TellOthers(place, found->second + u" leaves.");
+        if (place.first == FirstRoom) TellOthers(place, found->second + u" leaves.");
         names.erase(found);
     }
     if (name.empty()) return 0;
     if (names.size() >= MostNames) return RoomIsFull;
-    const size_t others = TellOthers(place, name + u" comes in.");
-    port->Send(from, WriteNotice(place.first, {}, u"Welcome, " + name + u". " + CountOf(others), {}));
+    if (place.first == FirstRoom) {
+        const size_t others = TellOthers(place, name + u" comes in.");
+        port->Send(from, WriteNotice(place.first, {}, u"Welcome, " + name + u". " + CountOf(others), {}));
+    }
     names[place] = name;
     return 0;
 }

@@ -11,7 +11,7 @@ namespace standin {
 namespace {
 
 constexpr uint16_t FirstSecretQueue = 6;
-constexpr uint32_t WithTicket = 0x40000002;  // a kind of proof
+constexpr uint32_t WithTicket = 0x40000002, WithServiceTicket = 0x41000001;  // kinds of proof
 
 // Texts are scrambled; what follows one begins at a multiple of four.
 std::string TakeText(Reader& reader) {
@@ -37,13 +37,16 @@ uint32_t GameServer::OnLogin(Session& client, std::span<const uint8_t> versionTe
     player.account = platform::ToUtf8(platform::Widen(TakeText(data)));
     if (flags & 2) TakeText(data);
     const std::span<const uint8_t> key = data.TakeBytes(data.Take<uint32_t>());
-    Reader ticket(data.TakeBytes(data.Take<uint32_t>()));
-    const bool isForged = proof == WithTicket && !isTicketOf(player.account, TakeText(ticket));
+    const std::span<const uint8_t> shown = data.TakeBytes(data.Take<uint32_t>());
+    Reader ticket(shown);
+    const bool isForged =
+        (proof == WithTicket && !isTicketOf(player.account, TakeText(ticket))) ||
+        (proof == WithServiceTicket && !isTicketOf(player.account, std::string(shown.begin(), shown.end())));
     if (isForged) tell(player.account, "shows a wrong ticket");
     if (data.HasFailed() || player.account.empty() || isForged)
         return StringHash("ID_ConnectionError_AccountAuthenticationFailed");
     if (!player.key.Import(key, ServerKey)) return StringHash("ID_ConnectionError_BadCryptoKey");
-    tell(player.account, proof == WithTicket ? "logs in with a ticket" : "logs in");
+    tell(player.account, proof == WithTicket || proof == WithServiceTicket ? "logs in with a ticket" : "logs in");
     players[client.cookie] = std::move(player);
     return 0;
 }

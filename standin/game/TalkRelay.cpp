@@ -64,7 +64,8 @@ void TalkRelay::Carry(platform::DatagramPort& port, Session& client) {
 
 // The engine's answer goes to the client, who asked nothing with the number 0.
 void TalkRelay::Enter(platform::DatagramPort& port, const std::string& name) {
-    port.Send(engine, Write(MakeEnter(0, CommonRoom, platform::FromUtf8(name))));
+    for (int32_t room = CommonRoom; room <= LastRoom; room++)
+        port.Send(engine, Write(MakeEnter(0, room, platform::FromUtf8(name))));
 }
 
 }  // namespace standin

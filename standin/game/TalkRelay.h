@@ -16,10 +16,11 @@ public:
     TalkRelay(const TalkRelay&) = delete;
     TalkRelay& operator=(const TalkRelay&) = delete;
 
-    // Whoever is connected is in the room that all players share, under the name of his account.
+    // Whoever is connected is in the rooms that all players share, under the name of his account.
     void Turn();
 
-    static constexpr int32_t CommonRoom = 1;
+    // For talk of all kinds, of trade, and of where one is.
+    static constexpr int32_t CommonRoom = 1, LastRoom = 3;
 
 private:
     // False for messages that are no chat.

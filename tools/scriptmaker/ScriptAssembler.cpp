@@ -222,6 +222,8 @@ void ScriptAssembler::ReadInstruction(Tokens tokens) {
         int32_t count = 0;
         for (const auto& [name, width] : ReadVariables(tokens.subspan(1))) {
             Name(functions.back().slots, name, count);
+            library->namedRecords.back().entries.push_back(
+                {{static_cast<uint32_t>(width), NamedRecord::Entry::Local}, Narrow(name), {}});
             count += width;
         }
         instruction.operands = {{ScriptToken::Kind::Word, std::to_string(count), {}}};

@@ -115,7 +115,7 @@ private:
     void WriteInstruction(size_t at, size_t length) {
         const auto offset = static_cast<uint32_t>(at * 4);
         if (const auto function = functions.find(offset); function != functions.end()) {
-            text += "\n" + function->second + "(" + Arguments(function->second) + "):\n";
+            text += "\n" + function->second + "(" + Variables(function->second, false) + "):\n";
         } else if (targets.contains(offset)) {
             text += Label(offset) + ":\n";
         }
@@ -128,15 +128,21 @@ private:
                 text += Format("    word 0x%08x\n", code[i]);
             return;
         }
-        text +=
-            Format("    %s%s\n", OrnInstruction::Of(code[at]).name, Operands(at, static_cast<uint32_t>(at + length)));
+        const OrnInstruction& type = OrnInstruction::Of(code[at]);
+        std::string operands = Operands(at, static_cast<uint32_t>(at + length));
+        if (type.operation == OrnOperation::Enter && functions.contains(offset)) {
+            const std::string locals = Variables(functions.find(offset)->second, true);
+            if (!locals.empty()) operands = " " + locals;
+        }
+        text += Format("    %s%s\n", type.name, operands);
     }
 
-    std::string Arguments(const std::string& function) const {
+    std::string Variables(const std::string& function, bool areLocals) const {
         const auto record = std::ranges::find(library.namedRecords, function.c_str(), &NamedRecord::name);
         std::string names;
         if (record == library.namedRecords.end()) return names;
         for (const NamedRecord::Entry& argument : record->entries) {
+            if (argument.IsLocal() != areLocals) continue;
             if (!names.empty()) names += ", ";
             names += argument.first.Text();
             if (argument.words[0] == 2) names += ":64";

@@ -23,6 +23,7 @@ public:
     // Begins it. Update brings it to its end, and a connection that ends later is made again.
     void Begin(const wpstring& host, uint16_t port, uint16_t productNumber, bool withTicket);
     LogIn State() const { return state; }
+    void EndLogIn() { state = LogIn::None; }
     // Shows the ticket once more, to a connection that was made again. The game hears how it ends.
     [[nodiscard]] bool Renew();
     // What the game server takes for a proof, too. Secret, and empty before the log-in.

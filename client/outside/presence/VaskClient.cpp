@@ -93,7 +93,7 @@ wpstring VaskClient::AddDomain(const wpstring& name) const {
 wpstring VaskClient::StripDomain(const wpstring& name) const {
     const int32_t sign = name.Find(u"@");
     if (sign < 0 || name.AsView().substr(static_cast<size_t>(sign)) != domain.AsView()) return name;
-    return name.Substring(0, static_cast<uint32_t>(sign));
+    return wpstring(name.AsView().substr(0, static_cast<size_t>(sign)));
 }
 
 // --- requests --------------------------------------------------------------------------------------------------------

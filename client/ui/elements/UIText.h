@@ -44,6 +44,7 @@ public:
     bool AppendTextString(const wpstring& text) { return AppendStyledText(Literal(text), 0, 0); }
     bool AppendStyledText(const StringInfo& text, uint32_t fontIndex, uint32_t colorIndex);
     wpstring GetText() const { return document.GetText(); }
+    uint32_t GetTextLength() const { return document.Length(); }
     // Cuts what is wider than the element, and ends it with the suffix.
     void TruncateToFit(const StringInfo& suffix);
     // For the texts that come from now on. What the properties do not tell stays as it is.

@@ -53,7 +53,7 @@ TEST_F(GameTalkTest, WordsGoBothWays) {
         return TalkClientLoader::GetClient()->SendRequestEx(room, u"Hello", request, 0, 0, nullptr);
     };
     EXPECT_EQ(say(1), online::Ok);
-    EXPECT_EQ(say(2), online::Ok);
+    EXPECT_EQ(say(4), online::Ok);
     ASSERT_TRUE(Passes([&] { return ends.size() == 2; }));
     EXPECT_EQ(ends, (std::vector{online::Ok, standin::ChatServer::NotInRoom}));
 

@@ -260,10 +260,12 @@ TEST(Machine, InitialisersKeepTheirObjectAndCannotWait) {
 
 TEST(Machine, TheDebuggerDecidesHowItGoesOn) {
     struct Debugger : ScriptRunner {
-        bool Debug(OrnContext&) override { return ++breaks < 3; }
+        bool ReadCommand(PString& line) override { return line = ++breaks < 3 ? "resume" : "quit", true; }
+        void Reply(const PString& text) override { replies += text.Text(); }
         void EndProgram() override { hasEnded = true; }
         int breaks = 0;
         bool hasEnded = false;
+        std::string replies;
     };
     Debugger runner;
     ASSERT_TRUE(runner.Load(Assemble(R"(
@@ -280,9 +282,8 @@ TEST(Machine, TheDebuggerDecidesHowItGoesOn) {
     EXPECT_EQ(runner.Call("Main.Break"), OrnResult::Finished);
     EXPECT_EQ(runner.result.Word(), 7u);
     EXPECT_FALSE(runner.hasEnded);
-    testing::internal::CaptureStdout();
     EXPECT_EQ(runner.Call("Main.Break"), OrnResult::Stop);
-    EXPECT_EQ(testing::internal::GetCapturedStdout(), "<Program Terminated By Debugger>\n");
+    EXPECT_THAT(runner.replies, HasSubstr("<Program Terminated By Debugger>\n"));
     EXPECT_TRUE(runner.hasEnded);
 }
 

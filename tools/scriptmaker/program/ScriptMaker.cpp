@@ -84,11 +84,15 @@ bool RunMethod(const std::vector<std::string>& words, const std::string& objectF
 
     const std::string method = words[1].substr(dot + 1);
     const NamedRecord* const told = runner.ArgumentsOf(process->ObjectClass(), method);
-    if (told && told->entries.size() != words.size() - 2) {
+    std::vector<std::string> wanted;
+    for (const NamedRecord::Entry& each : told ? told->entries : std::vector<NamedRecord::Entry>()) {
+        if (!each.IsLocal()) wanted.emplace_back(each.first.AsView());
+    }
+    if (told && wanted.size() != words.size() - 2) {
         std::string names;
-        for (const NamedRecord::Entry& each : told->entries)
-            names += (names.empty() ? "" : ", ") + std::string(each.first.AsView());
-        std::fprintf(stderr, "%s(%s) takes %zu, not %zu\n", words[1].c_str(), names.c_str(), told->entries.size(),
+        for (const std::string& each : wanted)
+            names += (names.empty() ? "" : ", ") + each;
+        std::fprintf(stderr, "%s(%s) takes %zu, not %zu\n", words[1].c_str(), names.c_str(), wanted.size(),
                      words.size() - 2);
         return false;
     }

@@ -219,6 +219,7 @@ void LayoutReader::Read(PFileNode& document, UILayout& layout) {
         roots.push_back(WordIn(*root));
     ReadElements(*described, layout.elements);
     CheckReferences(layout);
+    TakePlaces(layout, layout.elements);
 }
 
 void LayoutReader::ReadTexts(PFileNode& node, UILayout& layout) {
@@ -299,6 +300,33 @@ void LayoutReader::ReadBlock(const PFileNode& block, const Target& target) {
 }
 
 // --- names ----------------------------------------------------------------------------------------------------------
+
+// Who tells no place of his own has that of the one that he is like.
+void LayoutReader::TakePlaces(const UILayout& layout, std::vector<UIElementDesc>& elements, uint32_t depth) {
+    constexpr uint32_t LongestChain = 64;
+    for (UIElementDesc& each : elements) {
+        const UIElementDesc* other = &each;
+        const auto hasPlace = [](const UIRectRecord& rect) {
+            return rect.right != rect.left || rect.bottom != rect.top;
+        };
+        for (uint32_t steps = 0; other && !hasPlace(other->rect) && other->type == Reference; steps++) {
+            const UIPropertyRecord* const like = other->states.front().FindProperty(UIName("referent"));
+            other = like && steps < LongestChain ? layout.FindElement(like->value) : nullptr;
+        }
+        if (other && other != &each) {
+            const uint16_t ownZ = each.rect.z;
+            each.rect = other->rect;
+            if (ownZ) each.rect.z = ownZ;
+            if (each.left == UIAnchor::SameEdge && each.right == UIAnchor::OtherEdge)
+                each.left = other->left, each.right = other->right;
+            if (each.top == UIAnchor::SameEdge && each.bottom == UIAnchor::OtherEdge)
+                each.top = other->top, each.bottom = other->bottom;
+        }
+        for (UIStateDesc& state : each.states) {
+            if (depth < LongestChain) TakePlaces(layout, state.children, depth + 1);
+        }
+    }
+}
 
 void LayoutReader::Refer(PFileNode* node, LayoutWords::Referred referred) {
     if (node) references.push_back({node, referred});

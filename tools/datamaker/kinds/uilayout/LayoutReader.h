@@ -45,6 +45,7 @@ private:
     void ReadElements(const PFileNode& block, std::vector<UIElementDesc>& out);
     void TakeOver(PFileNode& element) const;
     void CheckReferences(const UILayout& layout) const;
+    static void TakePlaces(const UILayout& layout, std::vector<UIElementDesc>& elements, uint32_t depth = 0);
     void Refer(PFileNode* node, LayoutWords::Referred referred);
     void ReadBlock(const PFileNode& block, const Target& target);
 

@@ -1,0 +1,88 @@
+#include "client/gameui/company/OptionPanel.h"
+
+#include <algorithm>
+
+#include "client/events/GameEventRegistry.h"
+#include "client/outside/HelpComponent.h"
+#include "client/ui/UIScreenManager.h"
+#include "client/ui/UITexts.h"
+
+namespace {
+
+constexpr UIName LeaveButton("LeaveButton"), QuitButton("QuitButton");
+constexpr uint32_t HelpButton = UIName("OptionsHelpButton"), CommandTab = UIName("CommandTab");
+constexpr uint32_t HelpTexts = 0x4100004E;
+
+}  // namespace
+
+OptionPanel::OptionPanel(UIController& parent)
+    : SidePanel(parent, {UIName("OptionField"), UIName("OptionButton"), UIName("OptionCloseButton")}),
+      client(*this),
+      character(*this),
+      chat(*this) {
+    for (const uint32_t button : {uint32_t{LeaveButton}, uint32_t{QuitButton}, HelpButton})
+        ListenToElement(button, ui_message::MouseReleaseOn);
+    ListenToElement(CommandTab, ui_message::Closed);
+    GameEventRegistry::Get()->Register(game_event::PopupAnswered, *this);
+}
+
+OptionPanel::~OptionPanel() {
+    DismissQuestions();
+}
+
+void OptionPanel::SetActive(bool on) {
+    const bool wasShown = Field() && Field()->IsVisible();
+    SidePanel::SetActive(on);
+    if (IsShown() || !wasShown) return;
+    DismissQuestions();
+    if (!confirm && std::ranges::any_of(pages, &OptionsPage::HasChanges)) confirm = Ask("ID_Option_ConfirmText");
+}
+
+uint32_t OptionPanel::Ask(const char* token) {
+    UIScreenManager* const screens = GetScreenManager();
+    return screens ? screens->Popups().ShowPopup(*this, InterfaceText(token), PopupKind::Confirmation) : 0;
+}
+
+void OptionPanel::DismissQuestions() {
+    UIScreenManager* const screens = GetScreenManager();
+    for (uint32_t* const popup : {&quit, &logOut}) {
+        const uint32_t open = std::exchange(*popup, 0);
+        if (open && screens) screens->Popups().DismissPopup(open);
+    }
+    UpdateButtons();
+}
+
+void OptionPanel::UpdateButtons() {
+    for (const UIName name : {LeaveButton, QuitButton}) {
+        UIElement* const button = Field() ? Field()->FindDescendantById(name) : nullptr;
+        if (button) button->SetBoolProperty(ui_property::Ghosted, quit || logOut);
+    }
+}
+
+void OptionPanel::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t message, uintptr_t data) {
+    SidePanel::OnElementMessage(elementId, sender, message, data);
+    if (elementId == LeaveButton && !logOut) logOut = Ask("ID_Option_LogoutText");
+    if (elementId == QuitButton && !quit) quit = Ask("ID_Option_QuitText");
+    if (elementId == CommandTab) DismissQuestions();
+    if (elementId == HelpButton && HelpComponent::Get())
+        (void)HelpComponent::Get()->ShowTopic(StringHash("ID_Help_Option"), HelpTexts);
+    UpdateButtons();
+}
+
+void OptionPanel::OnPopupAnswered(uint32_t popup, bool isYes) {
+    if (popup == 0) return;
+    GameEventRegistry& game = *GameEventRegistry::Get();
+    if (popup == confirm) {
+        confirm = 0;
+        for (OptionsPage* const each : pages)
+            isYes ? each->Apply() : each->Recall();
+    } else if (popup == quit) {
+        quit = 0;
+        UpdateButtons();
+        if (isYes) game.Fire(game_event::QuitWanted);
+    } else if (popup == logOut) {
+        logOut = 0;
+        UpdateButtons();
+        if (isYes) game.Fire(game_event::LogOutWanted);
+    }
+}

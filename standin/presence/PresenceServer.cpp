@@ -1,0 +1,169 @@
+#include "standin/presence/PresenceServer.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "platform/CodePage.h"
+#include "platform/RandomBytes.h"
+#include "platform/Text.h"
+
+namespace standin {
+
+namespace {
+
+constexpr double LongestSilence = 5;  // seconds
+constexpr size_t LongestName = 32, LongestText = 2000, MostFriends = 200, MostPeople = 1000, MostWaiting = 1000;
+constexpr uint32_t LastRoom = 1000;
+constexpr uint32_t LoggedIn = 1;
+
+// Without its domain, as it is compared.
+std::u16string PlainName(const std::u16string& name) {
+    std::u16string plain = name.substr(0, name.find(u'@'));
+    std::ranges::transform(plain, plain.begin(), [](char16_t unit) { return platform::ToLower(unit); });
+    return plain;
+}
+
+}  // namespace
+
+PresencePost PresenceServer::Answer(const PresencePost& post, double now) {
+    PresencePost reply{.session = post.session};
+    auto found = people.find(post.session);
+    if (found == people.end()) {
+        const bool isHello = !post.notes.empty() && post.notes[0].kind == PresenceNote::Hello;
+        const std::u16string name = isHello ? PlainName(post.notes[0].name) : std::u16string();
+        uint64_t session = 0;
+        const bool isNew = !name.empty() && name.size() <= LongestName && people.size() < MostPeople &&
+                           platform::RandomBytes(std::as_writable_bytes(std::span(&session, 1)));
+        if (!isNew || session == 0) return {};
+        found = people.try_emplace(session, Person{.name = name}).first;
+        reply.session = session;
+        const std::string ticket = issueTicket(platform::ToUtf8(name));
+        reply.notes.push_back({.kind = PresenceNote::Hello, .block = {ticket.begin(), ticket.end()}});
+    }
+    Person& person = found->second;
+    person.lastHeard = now;
+    for (const PresenceNote& each : post.notes) {
+        if (each.kind == PresenceNote::Hello) continue;
+        PresenceNote answer{.kind = each.kind, .request = each.request};
+        answer.result = Do(person, each, answer);
+        reply.notes.push_back(std::move(answer));
+    }
+    std::ranges::move(person.waiting, std::back_inserter(reply.notes));
+    person.waiting.clear();
+    return reply;
+}
+
+void PresenceServer::Turn(double now) {
+    for (auto each = people.begin(); each != people.end();) {
+        if (now - each->second.lastHeard < LongestSilence) {
+            ++each;
+            continue;
+        }
+        const Person gone = std::move(each->second);
+        each = people.erase(each);
+        if (!gone.isKnown) continue;
+        tell(platform::ToUtf8(gone.name) + " leaves");
+        if (!Find(gone.name)) TellFriends(gone, 0);
+    }
+}
+
+uint32_t PresenceServer::Do(Person& asker, const PresenceNote& request, PresenceNote& answer) {
+    using enum PresenceNote::Kind;
+    if (request.name.size() > LongestName * 2 || request.text.size() > LongestText) return TooLong;
+    if (request.kind == ShowTicket) {
+        const std::string name = platform::ToUtf8(asker.name);
+        if (!isTicketOf(name, {request.block.begin(), request.block.end()})) return WrongTicket;
+        if (std::exchange(asker.isKnown, true)) return 0;
+        tell(name + " comes");
+        TellFriends(asker, LoggedIn);
+        PresenceNote list{.kind = Friends};
+        for (const Name& each : lists[asker.name].friends)
+            list.people.push_back(Describe(each));
+        if (!list.people.empty()) asker.waiting.push_back(std::move(list));
+        return 0;
+    }
+    if (!asker.isKnown) return NotLoggedIn;
+    Lists& own = lists[asker.name];
+    const Name other = PlainName(request.name);
+    switch (request.kind) {
+        case ListFriends:
+            for (const Name& each : own.friends)
+                answer.people.push_back(Describe(each));
+            return 0;
+        case AddFriend: {
+            const uint32_t result = Change(own.friends, other, true);
+            if (result == 0) asker.waiting.push_back({.kind = Friends, .people = {Describe(other)}});
+            return result;
+        }
+        case RemoveFriend: return Change(own.friends, other, false);
+        case ListIgnored:
+            for (const Name& each : own.ignored)
+                answer.people.push_back({each});
+            return 0;
+        case AddIgnored: return Change(own.ignored, other, true);
+        case RemoveIgnored: return Change(own.ignored, other, false);
+        case SetFlags:
+            asker.flags = request.number;
+            TellFriends(asker, LoggedIn | asker.flags);
+            return 0;
+        case SetLocation: asker.place = request.text; return 0;
+        case SendToRoom:
+        case SendToUser: return SayTo(asker, request);
+        case CallForHelp:
+            tell(platform::ToUtf8(asker.name) + " calls for help: " + platform::ToUtf8(request.text));
+            answer.number = ++calls;
+            return 0;
+        default: return 0xC112000F;  // there is no such request
+    }
+}
+
+uint32_t PresenceServer::Change(std::set<Name>& list, const Name& name, bool adds) const {
+    if (!adds) return list.erase(name) ? uint32_t{0} : NotInList;
+    if (name.empty() || name.size() > LongestName || !isAccount(platform::ToUtf8(name))) return InvalidUser;
+    if (list.size() >= MostFriends) return 0xC112001A;  // too many
+    return list.insert(name).second ? uint32_t{0} : AlreadyInList;
+}
+
+// Rooms have everybody in them.
+uint32_t PresenceServer::SayTo(Person& speaker, const PresenceNote& request) {
+    const bool isRoom = request.kind == PresenceNote::SendToRoom;
+    PresenceNote said{.kind = isRoom ? PresenceNote::RoomSays : PresenceNote::UserSays,
+                      .number = request.number,
+                      .name = speaker.name,
+                      .text = request.text,
+                      .block = request.block};
+    if (!isRoom) {
+        Person* const listener = Find(PlainName(request.name));
+        if (!listener) return NotLoggedIn;
+        if (Ignores(listener->name, speaker.name) || listener->waiting.size() >= MostWaiting) return Denied;
+        listener->waiting.push_back(std::move(said));
+        return 0;
+    }
+    if (request.number == 0 || request.number > LastRoom) return InvalidRoom;
+    for (auto& [session, each] : people) {
+        const bool hears = &each != &speaker && each.isKnown && !Ignores(each.name, speaker.name);
+        if (hears && each.waiting.size() < MostWaiting) each.waiting.push_back(said);
+    }
+    return 0;
+}
+
+PresenceServer::Person* PresenceServer::Find(const Name& name) {
+    const auto found = std::ranges::find_if(people, [&](const auto& each) {
+        return each.second.isKnown && (each.second.name == name || PlainName(each.second.place) == name);
+    });
+    return found == people.end() ? nullptr : &found->second;
+}
+
+PresenceNote::Person PresenceServer::Describe(const Name& name) {
+    const Person* const person = Find(name);
+    return {name, person ? LoggedIn | person->flags : 0, person ? person->place : std::u16string()};
+}
+
+void PresenceServer::TellFriends(const Person& about, uint32_t presence) {
+    for (auto& [session, each] : people) {
+        if (!each.isKnown || !lists[each.name].friends.contains(about.name)) continue;
+        each.waiting.push_back({.kind = PresenceNote::Friend, .number = presence, .name = about.name});
+    }
+}
+
+}  // namespace standin

@@ -1,0 +1,70 @@
+#pragma once
+
+// Who is there, who are friends, and who says what to whom. People are known by the names of their accounts, whatever
+// domain stands behind them, and may be spoken to by the name that they bear in the game, too, which they tell as the place
+// where they are.
+
+#include <functional>
+#include <map>
+#include <set>
+
+#include "standin/presence/PresenceWire.h"
+
+namespace standin {
+
+class PresenceServer {
+public:
+    enum Result : uint32_t {
+        NotLoggedIn = 0xC1120011,
+        InvalidUser = 0xC1120012,
+        Denied = 0xC1120018,
+        WrongTicket = 0xC1121006,
+        AlreadyInList = 0xC1121009,
+        NotInList = 0xC1121401,
+        InvalidRoom = 0xC1121800,
+        TooLong = 0xC1120005,
+    };
+
+    std::function<std::string(const std::string& name)> issueTicket;
+    std::function<bool(const std::string& name, const std::string& ticket)> isTicketOf;
+    std::function<bool(const std::string& name)> isAccount = [](const std::string&) { return true; };
+    // What happens, for whoever keeps a log. No ticket is among it.
+    std::function<void(const std::string& what)> tell = [](const auto&) {};
+
+    // What waits for the session, after its notes have been answered. One that is not known any more gets a post without
+    // a session.
+    PresencePost Answer(const PresencePost& post, double now);
+    // Whoever is silent for long has left.
+    void Turn(double now);
+
+private:
+    using Name = std::u16string;  // in small letters
+
+    struct Person {
+        Name name;
+        std::u16string place{};
+        uint32_t flags = 0;
+        bool isKnown = false;  // has shown his ticket
+        double lastHeard = 0;
+        std::vector<PresenceNote> waiting{};
+    };
+    struct Lists {
+        std::set<Name> friends, ignored;
+    };
+
+    uint32_t Do(Person& asker, const PresenceNote& request, PresenceNote& answer);
+    uint32_t Change(std::set<Name>& list, const Name& name, bool adds) const;
+    uint32_t SayTo(Person& speaker, const PresenceNote& request);
+    Person* Find(const Name& name);
+    PresenceNote::Person Describe(const Name& name);
+    // To those who count him among their friends.
+    void TellFriends(const Person& about, uint32_t presence);
+    bool Ignores(const Name& listener, const Name& speaker) { return lists[listener].ignored.contains(speaker); }
+
+    std::map<uint64_t, Person> people;  // by their sessions
+    std::map<Name, Lists> lists;
+    uint64_t lastSession = 0;
+    uint32_t calls = 0;  // for help
+};
+
+}  // namespace standin

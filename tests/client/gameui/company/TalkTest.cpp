@@ -1,0 +1,161 @@
+// What is said, and how the player wants to have it: the windows for talk and the pages of options.
+
+#include <set>
+
+#include "client/events/GameEventRegistry.h"
+#include "client/gameui/company/ChatChannels.h"
+#include "client/glue/calls/OptionCalls.h"
+#include "client/ui/UITexts.h"
+#include "client/ui/elements/UIListBox.h"
+#include "client/ui/elements/UIText.h"
+#include "tests/client/gameui/play/PlayTest.h"
+
+namespace {
+
+class TalkTest : public PlayTest {
+protected:
+    static void Hear(uint32_t channel, const wpstring& words) {
+        PlayerWeenie()->Events().Fire(game_event::ChatArrived, *PlayerWeenie(), channel, LiteralText(words));
+    }
+    static UIText& TextIn(const char* window, const char* name) {
+        return *UIManager::Get()->FindElement(UIName(window))->FindDescendantById(UIName(name))->AsText();
+    }
+    static std::string LogOf(const char* window) { return TextIn(window, "ChatLog").GetText().ToNarrow().Text(); }
+    static std::string EntryOf(const char* window) { return TextIn(window, "ChatEntry").GetText().ToNarrow().Text(); }
+};
+
+TEST_F(TalkTest, EachWindowShowsItsChannels) {
+    EXPECT_TRUE(IsSeen("ChatWindow1"));
+    EXPECT_FALSE(IsSeen("ChatWindow2"));
+    Hear(0x10, u"<b>one</b>");
+    Hear(0x80000, u"two");
+    Hear(0x1, u"three \n");
+    EXPECT_EQ(LogOf("ChatWindow1"), "") << "words come with the next frame";
+    RunFrame();
+    EXPECT_EQ(LogOf("ChatWindow1"), "<b>one</b>\nthree \n");
+    EXPECT_EQ(LogOf("ChatWindow2"), "two");
+    EXPECT_FALSE(IsSeen("ChatWindow2"));
+    EXPECT_TRUE(IsSeen("SpewBoxMessage"));
+    Hear(0x10000, u"come here");
+    RunFrame();
+    EXPECT_TRUE(IsSeen("ChatWindow3")) << "what fellows say opens its window";
+    Pass(6);
+    EXPECT_FALSE(IsSeen("SpewBoxMessage"));
+}
+
+TEST_F(TalkTest, ALongEveningStaysBounded) {
+    for (int second = 0; second < 60; second++) {
+        for (int i = 0; i < 1000; i++)
+            Hear(0x10, u"Somebody says something of some length, as people do in the evening.");
+        RunFrame(false);
+    }
+    EXPECT_LE(LogOf("ChatWindow1").size(), 24000u);
+    Hear(0x10, u"the end");
+    RunFrame(false);
+    EXPECT_TRUE(LogOf("ChatWindow1").ends_with("\nthe end"));
+}
+
+TEST_F(TalkTest, TheLabelOfAnEntryIsNeverSent) {
+    Strike(action::CHAT_WINDOW_2);
+    EXPECT_EQ(EntryOf("ChatWindow2"), "You write to: General");
+    UIText& entry = TextIn("ChatWindow2", "ChatEntry");
+    entry.Activate();
+    EXPECT_EQ(EntryOf("ChatWindow2"), "");
+    Strike(action::ACCEPT);
+    EXPECT_EQ(EntryOf("ChatWindow2"), "You write to: General");
+    EXPECT_EQ(LogOf("ChatWindow1"), "");
+
+    // Without a service there is an answer, too.
+    entry.Activate();
+    entry.SetTextString(u"hello");
+    Strike(action::ACCEPT);
+    RunFrame();
+    EXPECT_EQ(LogOf("ChatWindow1"), "The talk service is not there at present.");
+    EXPECT_EQ(EntryOf("ChatWindow2"), "You write to: General");
+}
+
+TEST_F(TalkTest, KeysBeginCommands) {
+    Strike(action::CHAT_COMMAND);
+    EXPECT_EQ(EntryOf("ChatWindow1"), "/");
+    Strike(action::REPLY_KEY);
+    EXPECT_EQ(EntryOf("ChatWindow1"), "/reply ");
+    PlayerWeenie()->Events().Fire(game_event::TellBegun, *PlayerWeenie(), u"Eva");
+    EXPECT_EQ(EntryOf("ChatWindow1"), "/tell Eva, ");
+    TextIn("ChatWindow1", "ChatEntry").SetTextString(u"/nonsense");
+    Strike(action::ACCEPT);
+    RunFrame();
+    EXPECT_EQ(LogOf("ChatWindow1"), "There is no such command. /help lists all of them.");
+}
+
+TEST_F(TalkTest, OptionsHoldOnceTheyAreApplied) {
+    Strike(action::OPTIONS);
+    ASSERT_TRUE(IsSeen("OptionField"));
+    Find("CharacterTab").SetState(ui_state::Open);
+    RunFrame();
+    ASSERT_TRUE(IsSeen("CharacterPage"));
+    const auto isGhosted = [] { return Find("ApplyButton").GetProperty(ui_property::Ghosted); };
+    EXPECT_TRUE(isGhosted());
+
+    for (const auto& [tab, list] : {std::pair("ClientTab", "ClientList"), {"ChatTab", "ChatOptionsList"}}) {
+        Find(tab).SetState(ui_state::Open);
+        for (int32_t i = 0; i < Find(list).AsListBox()->Count(); i++) {
+            UIElement* const header = Find(list).AsListBox()->GetItem(i)->FindDescendantById(UIName("TreeHeader"));
+            UIManager::Get()->SendElementMessage(header->GetId(), header, ui_message::MouseReleaseOn, 0);
+            RunFrame();
+            EXPECT_TRUE(isGhosted()) << tab << " shows changes that nobody made, section " << i;
+        }
+    }
+    Find("CharacterTab").SetState(ui_state::Open);
+
+    UIElement& section = *Find("CharacterList").AsListBox()->GetItem(0);
+    UIElement* const header = section.FindDescendantById(UIName("TreeHeader"));
+    UIManager::Get()->SendElementMessage(header->GetId(), header, ui_message::MouseReleaseOn, 0);
+    UIElement* const row = section.FindDescendantById(UIName("TreeList"))->AsListBox()->GetItem(0);
+    ASSERT_TRUE(row) << "the section is open";
+    UIElement* const box = row->FindDescendantById(UIName("CheckboxButton"));
+    const auto selects = [] { return weenie_call::SelectsTargets(PlayerWeenie()); };
+    const bool was = box->GetProperty(ui_property::Highlighted);
+    box->SetBoolProperty(ui_property::Highlighted, !was);
+    EXPECT_FALSE(isGhosted());
+    EXPECT_EQ(selects(), was) << "it is only shown";
+    PressButton("ApplyButton");
+    EXPECT_EQ(selects(), !was);
+    EXPECT_TRUE(isGhosted());
+
+    box->SetBoolProperty(ui_property::Highlighted, was);
+    Strike(action::OPTIONS);
+    EXPECT_TRUE(IsSeen("ConfirmationField")) << "he is asked before it is lost";
+    PressButton("NoButton");
+    EXPECT_EQ(box->GetProperty(ui_property::Highlighted), !was);
+}
+
+// Whatever stands after a slash means one thing.
+class CommandWordsTest : public PlayTest, public testing::WithParamInterface<uint32_t> {
+protected:
+    void SetUp() override {
+        platform::WriteEnvironment("PROJECT_DAT", SAMPLE_DATA);
+        ASSERT_TRUE(Open({1024, 768}, GetParam()));
+    }
+};
+
+TEST_P(CommandWordsTest, NoTwoCommandsShareOne) {
+    std::set<std::string> known;
+    for (const char* const command :
+         {"ID_Say", "ID_Tell", "ID_Reply", "ID_Emote", "ID_FellowshipChat", "ID_AllegianceChat", "ID_FactionChat",
+          "ID_GeneralChannelChat", "ID_TradeChannelChat", "ID_RegionChannelChat", "ID_FriendCommand",
+          "ID_UnfriendCommand", "ID_FriendsCommand", "ID_IgnoreCommand", "ID_HeedCommand", "ID_AssistCommand",
+          "ID_HelpCommand"}) {
+        const std::vector<wpstring> words = AddTokenizedEntries(InterfaceText(command).ToString(), u";:,");
+        EXPECT_FALSE(words.empty()) << command;
+        for (const wpstring& each : words)
+            EXPECT_TRUE(known.insert(each.ToNarrow().Text()).second) << command << ": " << each.ToNarrow().Text();
+    }
+}
+INSTANTIATE_TEST_SUITE_P(Languages, CommandWordsTest, testing::Values(language::English, language::German));
+
+TEST(TokenizedEntries, AreWhatStandsBetween) {
+    EXPECT_EQ(AddTokenizedEntries(u";one;:two,", u";:,"), (std::vector<wpstring>{u"one", u"two"}));
+    EXPECT_TRUE(AddTokenizedEntries(u"", u";").empty());
+}
+
+}  // namespace

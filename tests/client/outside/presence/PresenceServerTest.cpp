@@ -1,0 +1,75 @@
+// Two players at the stand-in service.
+
+#include <gtest/gtest.h>
+
+#include "standin/presence/PresenceServer.h"
+
+namespace standin {
+
+namespace {
+
+class PresenceServerTest : public testing::Test {
+protected:
+    PresenceServerTest() {
+        server.issueTicket = [](const std::string& name) { return "ticket of " + name; };
+        server.isTicketOf = [](const std::string& name, const std::string& ticket) {
+            return ticket == "ticket of " + name;
+        };
+    }
+
+    PresencePost Ask(uint64_t session, PresenceNote note, double now = 0) {
+        PresencePost travelled;
+        EXPECT_TRUE(travelled.Read(PresencePost{session, {std::move(note)}}.Write()));
+        PresencePost answer;
+        EXPECT_TRUE(answer.Read(server.Answer(travelled, now).Write()));
+        return answer;
+    }
+    uint64_t Enter(const std::u16string& name) {
+        const PresencePost hello = Ask(0, {.kind = PresenceNote::Hello, .name = name});
+        EXPECT_EQ(Ask(hello.session, {.kind = PresenceNote::AddFriend}).notes.at(0).result,
+                  PresenceServer::NotLoggedIn);
+        EXPECT_EQ(Ask(hello.session, {.kind = PresenceNote::ShowTicket, .block = {'x'}}).notes.at(0).result,
+                  PresenceServer::WrongTicket);
+        Ask(hello.session, {.kind = PresenceNote::ShowTicket, .block = hello.notes.at(0).block});
+        return hello.session;
+    }
+
+    PresenceServer server;
+};
+
+TEST_F(PresenceServerTest, FriendsSeeEachOtherComeAndGo) {
+    const uint64_t ada = Enter(u"Ada");
+    const PresencePost added = Ask(ada, {.kind = PresenceNote::AddFriend, .name = u"Bo@home"});
+    ASSERT_EQ(added.notes.size(), 2u);
+    EXPECT_EQ(added.notes[0].result, 0u);
+    EXPECT_EQ(added.notes[1].people.at(0).presence, 0u);
+    const uint64_t bo = Enter(u"Bo");
+    PresencePost news = Ask(ada, {.kind = PresenceNote::SetLocation, .text = u"Ada of the Mill"});
+    EXPECT_EQ(news.notes.at(1).kind, PresenceNote::Friend);
+    EXPECT_EQ(news.notes.at(1).number, 1u);
+
+    EXPECT_EQ(Ask(bo, {.kind = PresenceNote::SendToUser, .name = u"ada of the mill", .text = u"hi"}).notes[0].result,
+              0u);
+    news = server.Answer({ada, {}}, 6);
+    EXPECT_EQ(news.notes.at(0).text, u"hi");
+    EXPECT_EQ(Ask(ada, {.kind = PresenceNote::AddIgnored, .name = u"bo"}, 6).notes[0].result, 0u);
+    EXPECT_EQ(Ask(bo, {.kind = PresenceNote::SendToUser, .name = u"ada"}).notes[0].result, PresenceServer::Denied);
+    server.Turn(7);
+    news = server.Answer({ada, {}}, 7);
+    EXPECT_EQ(news.notes.at(0).kind, PresenceNote::Friend);
+    EXPECT_EQ(news.notes.at(0).number, 0u);
+    EXPECT_EQ(server.Answer({bo, {}}, 7).session, 0u) << "he has to come in anew";
+}
+
+TEST_F(PresenceServerTest, ReadsNothingThatIsCut) {
+    const std::string whole =
+        PresencePost{5, {{.kind = 1, .name = u"Eva", .block = {1, 2}, .people = {{u"Bo", 1, u"x"}}}}}.Write();
+    PresencePost post;
+    EXPECT_TRUE(post.Read(whole));
+    for (size_t length = 9; length < whole.size(); length++)
+        EXPECT_FALSE(post.Read(std::string_view(whole).substr(0, length))) << length;
+}
+
+}  // namespace
+
+}  // namespace standin
