@@ -18,6 +18,7 @@ namespace {
 constexpr uint16_t GlueQueue = 1, DataQueue = 5;
 constexpr uint64_t IdsOfCharacters = uint64_t{0x2301} << 48;  // are heard before the player is in the world
 enum Opcode : uint32_t {
+    LeaveWorld = 0x10027,
     Delete = 0x10029,
     Deleted = 0x10029,
     Create = 0x1002A,
@@ -160,8 +161,9 @@ bool CharacterShelf::IsTaken(const wpstring& name) const {
 void CharacterShelf::ListenTo(GameServer& server) {
     server.hear = [this, &server, others = server.hear](Session& client, Message& heard) {
         const bool hasAllData = heard.queue == DataQueue && Reader(heard.data).Take<uint32_t>() == DataFinished;
+        const bool hasLeft = heard.queue != DataQueue && Reader(heard.data).Take<uint32_t>() == LeaveWorld;
         if (!Hear(server, client, heard)) others(client, heard);
-        if (hasAllData) TellSet(client, server.AccountOf(client));  // who he can play
+        if (hasAllData || hasLeft) TellSet(client, server.AccountOf(client));  // who he can play
     };
 }
 

@@ -247,7 +247,7 @@ bool Realm::HearOutside(Session& client, const Message& message) {
         if (other->cookie != characters.CookieInWorld(client)) continue;
         if (Visitor* const visitor = VisitorOf(*other)) Leave(*visitor);
     }
-    return true;
+    return false;  // he wants to see his characters, too
 }
 
 bool Realm::Hear(Session& client, const Message& message) {
