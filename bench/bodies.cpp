@@ -9,10 +9,11 @@
 #include "bench/Bench.h"
 #include "bench/Movements.h"
 #include "bench/PlainGl.h"
+#include "client/objects/world/PlainObjects.h"
+#include "client/objects/world/WorldObject.h"
 #include "client/render/D3DRenderDevice.h"
 #include "client/render/RenderDriver.h"
 #include "client/render/frame/RenderFrame.h"
-#include "client/scene/body/SetupObject.h"
 #include "platform/graphics/GlContext.h"
 #include "tests/support/MemoryDatabase.h"
 
@@ -299,10 +300,10 @@ void MeasureStandingStill() {
     stone.cylinders = {{{}, 1, 0.5f}};
     stone.box = stone.cylinders[0].GetBox();
     database.Put(FigureId, stone);
-    VisualObjectCache bodies;
-    std::vector<std::unique_ptr<SetupObject>> things;
+    PlainObjects objects;
+    std::vector<std::unique_ptr<WorldObject>> things;
     for (int i = 0; i < Things; i++) {
-        things.push_back(SetupObject::Create(FigureId, {1, 1, 1}, &bodies));
+        things.push_back(WorldObject::CreateFromDID(&objects, FigureId, InstanceID::Null, false, false));
         things.back()->SetPosition(Position(1, Frame({static_cast<float>(i), 500, 0}, {})));
     }
     const Position viewer(1, Frame());

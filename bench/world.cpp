@@ -10,9 +10,9 @@
 
 #include "bench/Bench.h"
 #include "client/data/ClientDatabase.h"
+#include "client/objects/world/PlainObjects.h"
 #include "client/qualities/motion/LOSParameters.h"
 #include "client/scene/world/SceneBase.h"
-#include "client/scene/body/PlainObjects.h"
 #include "core/GameClock.h"
 #include "platform/Clock.h"
 #include "platform/Process.h"

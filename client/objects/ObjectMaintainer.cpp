@@ -10,7 +10,6 @@
 
 ObjectMaintainer::ObjectMaintainer(CameraTargetSink* follower) : playersFollower(follower), steps(*this, follower) {
     current = this;
-    bodies.surroundings.makeController = WorldObject::MakeController;
     if (GameEventRegistry* const events = GameEventRegistry::Get())
         events->Register(game_event::PlayerIdentified, *this);
 }
@@ -139,7 +138,7 @@ void ObjectMaintainer::UpdateFromDescription(ObjectEntry& entry, const CreateObj
 void ObjectMaintainer::Place(ObjectEntry& entry, const PhysicsDesc& physics) {
     WorldObject& object = *entry.worldObject;
     if (physics.parent.id != InstanceID::Null) {
-        if (object.AttachToID(physics.parent.id, physics.parent.placement)) entry.ReturnToWorld();
+        (void)object.AttachToID(physics.parent.id, physics.parent.placement);
     } else if (physics.position.cellId) {
         object.PlaceAt(physics.position, false);
         object.SetUpdateStamps(physics.stamps);  // the server's own word is no news for it

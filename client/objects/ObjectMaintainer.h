@@ -13,12 +13,11 @@
 #include "client/objects/ObjectEntry.h"
 #include "client/objects/ObjectStepDriver.h"
 #include "client/objects/UpdateTimeHeap.h"
-#include "client/objects/world/IObjectRegister.h"
+#include "client/objects/world/PlainObjects.h"
 #include "client/qualities/ObjectRecords.h"
-#include "client/scene/body/PlainObjects.h"
 #include "client/script/OrnValue.h"
 
-class ObjectMaintainer : public PlainObjects, public IObjectRegister, private GameEventListener {
+class ObjectMaintainer : public PlainObjects, private GameEventListener {
 public:
     // There is one at a time. Whoever follows the player's object hears of its steps.
     explicit ObjectMaintainer(CameraTargetSink* follower = nullptr);
@@ -44,7 +43,6 @@ public:
 
     // The player's object, as the server tells of it.
     InstanceID PlayerID() const override { return playerId; }
-    VisualObjectCache* Bodies() override { return &bodies; }
     float StepFraction(bool isPlayer) const override { return steps.GetFraction(GameClock::LocalTime(), isPlayer); }
     void SetPlayerID(InstanceID id) { playerId = id; }
     ObjectEntry* GetPlayerEntry() const { return FindEntry(playerId); }

@@ -288,7 +288,8 @@ void WeenieObject::OnCreated() {
         WorldCreation nature;
         FillWorldCreation(nature);
         worldObject->ApplyPhysicsDescFlags(nature);
-        worldObject->SetSimulated(true);
+        // What neither falls nor moves by itself, like a door, stands wherever it is put.
+        worldObject->SetSimulated(nature.flags & object_flag::Gravity || worldObject->GetMovementController());
         ShowOrHide();
     }
     weenie_call::Created(process.get());
@@ -333,6 +334,52 @@ void WeenieObject::OnContacts(const CollisionProfile& contacts) {
 
 void WeenieObject::OnRemoteResult(uint32_t code) {
     weenie_call::Arrived(process.get(), code);
+}
+
+// --- whom it notices, and who notices it ------------------------------------------------------------------------------
+
+bool WeenieObject::LookAround(const DetectionParameters& wanted, Noticed answer) {
+    if (!worldObject) return false;
+    const uint32_t number = looks.empty() ? 1 : looks.rbegin()->first + 1;
+    looks.emplace(number, std::move(answer));
+    worldObject->AddDetectionRecord(number, wanted);
+    return true;
+}
+
+void WeenieObject::OnDetection(uint32_t number, const DetectionProfiles& found, DetectionStatus) {
+    if (const auto look = looks.extract(number)) look.mapped()(found);
+}
+
+// Without a mask, all kinds are looked for.
+bool WeenieObject::MayBeNoticed(const DetectionParameters& wanted, DetectionProfile& profile) {
+    profile.level = static_cast<float>(GetInt(int_property::Level));
+    return !wanted.weenieFilter.mask || MatchesFilter(wanted.weenieFilter);
+}
+
+// --- missiles and stories: its script knows the rules -----------------------------------------------------------------
+
+void WeenieObject::OnMissileEvent(MissileEvent event) {
+    const auto& told = event == MissileEvent::RangeEnded ? weenie_call::RangeEnded : weenie_call::FlightTimeEnded;
+    told(process.get());
+}
+
+void WeenieObject::OnStoryEffects(uint32_t group, bool begin) {
+    (begin ? weenie_call::StoryBegan : weenie_call::StoryEnded)(process.get(), group);
+}
+
+bool WeenieObject::EvaluateHook(const PhysicsStory& story, const StoryHookData& hook, FXAndBehaviorInfo& out) {
+    return weenie_call::ShowHook(process.get(), story.wordA, hook.valueA, hook.valueB, out).IsFinished();
+}
+
+bool WeenieObject::DescribeMissile(const PhysicsStory& story, const StoryHookData& hook, MissileInfo& out) {
+    return weenie_call::DescribeMissile(process.get(), story.wordA, hook.valueA, hook.firstObject, hook.secondObject,
+                                        out)
+        .IsFinished();
+}
+
+void WeenieObject::OnStoryHook(uint32_t story, const StoryHookData& hook) {
+    weenie_call::StoryHook(process.get(), hook.firstObject, hook.secondObject, story, hook.valueA, hook.valueB,
+                           hook.valueC, hook.valueD, hook.valueE);
 }
 
 void WeenieObject::OnMotionResult(uint32_t request, uint32_t status) {

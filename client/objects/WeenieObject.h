@@ -9,6 +9,7 @@
 // Decisions that its script has to make are answered here when it has none. Whatever tells the script something can do away
 // with the object itself.
 
+#include <functional>
 #include <map>
 #include <memory>
 
@@ -129,6 +130,10 @@ public:
     void ForgetWait(uint32_t request) {
         waits.erase(request);
     }
+    // Whom its thing in the world notices; the answer may come later, and does not when the object goes first. False
+    // without a place in the world.
+    using Noticed = std::function<void(const DetectionProfiles&)>;
+    bool LookAround(const DetectionParameters& wanted, Noticed answer);
 
     // --- commands: lines that are typed, and run on behalf of this object ---
     // The functions of its script that run a command and tell of it; 0 for none.
@@ -168,6 +173,13 @@ public:
     void OnVisualDescChange() override;
     void OnContacts(const CollisionProfile& contacts) override;
     void OnRemoteResult(uint32_t code) override;
+    bool MayBeNoticed(const DetectionParameters& wanted, DetectionProfile& profile) override;
+    void OnDetection(uint32_t number, const DetectionProfiles& found, DetectionStatus status) override;
+    void OnMissileEvent(MissileEvent event) override;
+    void OnStoryEffects(uint32_t group, bool begin) override;
+    bool EvaluateHook(const PhysicsStory& story, const StoryHookData& hook, FXAndBehaviorInfo& out) override;
+    bool DescribeMissile(const PhysicsStory& story, const StoryHookData& hook, MissileInfo& out) override;
+    void OnStoryHook(uint32_t story, const StoryHookData& hook) override;
     void OnMotionResult(uint32_t request, uint32_t status) override;
 
 private:
@@ -188,5 +200,6 @@ private:
 
     std::map<wpstring, CommandFunctions> commands;
     std::map<uint32_t, MotionWait> waits;  // for movements, by their numbers
-    std::unique_ptr<OrnProcess> process;   // runs scripts that know the rest, also while it is made
+    std::map<uint32_t, Noticed> looks;
+    std::unique_ptr<OrnProcess> process;  // runs scripts that know the rest, also while it is made
 };

@@ -110,7 +110,7 @@ struct OrnReferred {
 template <class T>
 struct OrnLater {
     OrnHandle reference;
-    void Set(OrnContext& context, const T& value) const;
+    void Set(OrnContext& context, const T& value) const;  // in ScriptCall.h
 };
 
 template <class T>
@@ -423,20 +423,6 @@ private:
     OrnContext& context;
     OrnSlot* below;
 };
-
-template <class T>
-void OrnLater<T>::Set(OrnContext& context, const T& value) const {
-    OrnInterpreter& machine = context.Machine();
-    using Held = std::conditional_t<NativeCall::IsNumber<T>, T, OrnObject>;
-    Held held;
-    if constexpr (NativeCall::IsNumber<T>) {
-        held = value;
-    } else {
-        held = NativeCall::NewObject(machine, value);
-    }
-    OrnSlot* const slot = machine.Objects().ValueAddress(context, reference, 0, OrnVariable<Held>::Slots);
-    if (slot) OrnVariable<Held>(slot).Set(held);
-}
 
 template <auto function>
 inline constexpr NativeFunction Native = NativeCall::Describe(

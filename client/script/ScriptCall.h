@@ -56,6 +56,20 @@ struct ScriptObject {
     }
 };
 
+template <class T>
+void OrnLater<T>::Set(OrnContext& context, const T& value) const {
+    OrnInterpreter& machine = context.Machine();
+    using Held = std::conditional_t<NativeCall::IsNumber<T>, T, OrnObject>;
+    Held held;
+    if constexpr (NativeCall::IsNumber<T>) {
+        held = value;
+    } else {
+        held = {ScriptObject<T>::Make(machine, value)};
+    }
+    OrnSlot* const slot = machine.Objects().ValueAddress(context, reference, 0, OrnVariable<Held>::Slots);
+    if (slot) OrnVariable<Held>(slot).Set(held);
+}
+
 // One argument, or the place for the result, whatever its type.
 struct ScriptArgument {
     struct Type {

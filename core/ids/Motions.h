@@ -31,6 +31,10 @@ namespace motion
   const uint32_t Sit = 0x00000123; // 291
   const uint32_t Eat = 0x00000124; // 292
 
+  // What things do: wheels run, and doors are open.
+  const uint32_t Run = 0x00000125; // 293
+  const uint32_t Open = 0x00000126; // 294
+
   // Ways to get about.
   const uint32_t Walk = 0x00000201; // 513
   const uint32_t Wade = 0x00000202; // 514

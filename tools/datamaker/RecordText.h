@@ -58,6 +58,8 @@ public:
             ReadArray(node, out);
         } else if constexpr (std::same_as<T, Vector>) {
             (void)out.ReadFromNode(node);  // tells what is wrong itself
+        } else if constexpr (std::same_as<T, Waveform>) {
+            if (node.ChildCount() != 1 || !out.ParseText(*node.GetChild(0))) node.ReportError("this needs one wave");
         } else if (PFileNode* const only = node.GetSingleChild()) {
             ReadItem(*only, out);
         } else {
@@ -99,6 +101,7 @@ public:
         out.FromARGB(word);
         return isNumber;
     }
+    bool ReadValue(PFileNode& node, EntityDesc& out) const { return ReadValue(node, out.sourceId); }
     bool ReadValue(PFileNode& node, StringInfo& out) const {
         const PString text = node.GetString();
         const std::string_view view = text.AsView();

@@ -106,6 +106,12 @@ template <class Collection>
 requires requires {
     typename ScriptCollection<Collection>::Container;
 }
+struct NativeClass<Collection> : NativeClass<typename ScriptCollection<Collection>::Container> {};
+
+template <class Collection>
+requires requires {
+    typename ScriptCollection<Collection>::Container;
+}
 struct ScriptObject<Collection> {
     using Convert = ScriptCollection<Collection>;
     using Container = typename Convert::Container;

@@ -149,10 +149,9 @@ constexpr GlueMessage WorldRows[] = {
      "header pitch heading"},
 
     // --- who carries it ---
-    {0x10087, GlueHandler<[](GlueMessageRouter& router, Object object, Object parent, uint32_t point, uint32_t style) {
+    {0x10087, GlueHandler<[](Object object, Object parent, uint32_t point, uint32_t style) {
          if (!object->CheckStamp(CarriedStamp, parent.header.updateSequence)) return;
          if (!object->AttachTo(parent.object, point)) return;
-         router.Objects()->ReturnToWorld(object.header.id);
          object->SetStyleOnly(style);
      }>,
      "header parent point style"},

@@ -2,9 +2,11 @@
 // what these play, and how they look. Without a place in the world there is an
 // answer, too, which stands beside each question.
 
+#include "client/glue/containers/Collections.h"
 #include "client/glue/natives/WeenieNatives.h"
 #include "client/net/GlueMessages.h"
 #include "client/objects/world/WorldObject.h"
+#include "client/scene/camera/CameraManager.h"
 #include "client/scene/world/LoadedWorld.h"
 
 namespace {
@@ -71,6 +73,47 @@ BehaviorParams WithRequest(const BehaviorParams& motion, uint32_t request) {
 
 constexpr uint32_t NoWorld = 8;  // the answer of what would end or begin a movement
 
+// Told later, as a hash by their ids.
+using NoticedObjects = FlatTable<InstanceID, DetectionProfile>;
+
+OrnResult RequestDetection(OrnContext& context, WeenieObject& object, const DetectionParameters& wanted,
+                           OrnLater<NoticedObjects> into) {
+    const auto answer = [wait = ScriptWait(context), into](const DetectionProfiles& found) {
+        NoticedObjects noticed;
+        for (const auto& node : found)
+            noticed.Insert(node.key, node.value);
+        wait.Answer(into, noticed);
+    };
+    return object.LookAround(wanted, answer) ? OrnResult::Suspend : OrnResult::Stop;
+}
+
+// Of something that flies: the object's script hears what goes wrong, also that it does not fly at all.
+template <auto order, class... Values>
+constexpr NativeFunction Steer = Native<[](WeenieObject& object, Values... values) {
+    constexpr uint32_t DoesNotFly = 5;
+    const WorldObject* const thing = object.GetWorldObject();
+    MissileController* const flight = thing ? thing->GetFlight() : nullptr;
+    if (flight) {
+        order(object, *flight, values...);
+    } else {
+        object.OnRemoteResult(DoesNotFly);
+    }
+    return thing != nullptr;
+}>;
+
+void TellResult(WeenieObject& object, MissileResult result) {
+    if (result != MissileResult::Ok && result != MissileResult::TargetLost)
+        object.OnRemoteResult(static_cast<uint32_t>(result));
+}
+
+bool BeginFlight(WeenieObject& object, const MissileParameters& how, const MissileTargetingParameters& whereTo) {
+    WorldObject* const thing = object.GetWorldObject();
+    if (!thing) return false;
+    const MissileResult result = thing->StartFlight(how, whereTo);
+    TellResult(object, result);
+    return result == MissileResult::Ok;
+}
+
 constexpr NativeMethod Methods[] = {
     // --- how it moves ---
     {3, "SetSpeedScale", TellController<&IMotionController::SetSpeedScale>},
@@ -100,7 +143,44 @@ constexpr NativeMethod Methods[] = {
          return thing ? thing->GetGroundMotionValues() : MotionValues();
      }>},
 
+    {99, "GetCurrentMode", Ask<&WorldObject::GetCurrentMode, 0u>},
+    {100, "GetMotionAcceleration", AskController<&IMotionController::GetAcceleration, NoVector>},
+
+    // --- how it flies, if it was thrown or shot ---
+    {14, "LaunchFlight",
+     Native<[](WeenieObject& object, const MissileParameters& how, const MissileTargetingParameters& whereTo) {
+         if (!BeginFlight(object, how, whereTo)) return false;
+         if (MissileController* const flight = object.GetWorldObject()->GetFlight()) flight->SetFlying(true);
+         return true;
+     }>},
+    {15, "BeginFlight", Native<BeginFlight>},
+    {16, "ResumeFlight", Steer<[](WeenieObject&, MissileController& flight) { flight.SetFlying(true); }>},
+    {17, "PauseFlight", Steer<[](WeenieObject&, MissileController& flight) { flight.SetFlying(false); }>},
+    {18, "EndFlight", Steer<[](WeenieObject&, MissileController& flight) { flight.Reset(InstanceID::Null); }>},
+    // The number means nothing.
+    {19, "SetFlightTarget",
+     Steer<[](WeenieObject& object, MissileController& flight, const MissileTargetingParameters& whereTo, uint32_t) {
+         TellResult(object, flight.SetTargeting(whereTo));
+     },
+           const MissileTargetingParameters&, uint32_t>},
+    {20, "GetLaunchVelocity",
+     Steer<[](WeenieObject& object, MissileController& flight, const Position& from, OrnReferred<Vector> into) {
+         TellResult(object, flight.ComputeVelocity(from, *into));
+     },
+           const Position&, OrnReferred<Vector>>},
+    {107, "GetFlightVelocity", Native<[](WeenieObject& object, OrnReferred<Vector> into) {
+         const WorldObject* const thing = object.GetWorldObject();
+         const MissileController* const flight = thing ? thing->GetFlight() : nullptr;
+         if (flight) *into = flight->GetLastVelocity();
+         return flight != nullptr;
+     }>},
+
     // --- what it plays; a status tells how that ended ---
+    {24, "GetStyle", Ask<&WorldObject::GetCurrentElement, 0u>},
+    {25, "GetStyleOfBody", Ask<&WorldObject::GetCurrentElement, 0u>},
+    {73, "PlayStory", Native<[](WeenieObject& object, const PhysicsStory& story) {
+         if (WorldObject* const thing = object.GetWorldObject()) thing->PlayStory(story);
+     }>},
     {21, "WaitForStyle",
      Native<[](OrnContext& context, WeenieObject& object, uint32_t style, OrnLater<int32_t> status) {
          return WaitForMotion(context, object, status,
@@ -181,7 +261,8 @@ constexpr NativeMethod Methods[] = {
     {79, "GetRootRadius", AskRoot<&WorldObject::GetRadius>},
     {80, "GetRootHeight", AskRoot<&WorldObject::GetHeight>},
 
-    // --- whom it meets ---
+    // --- whom it meets, and notices ---
+    {1, "RequestDetection", Native<RequestDetection>},
     {10, "SetCollisionParameters", Tell<&WorldObject::SetTrackerParameters, const CollisionParameters&>},
     {11, "GetCollisionParameters", Native<[](WeenieObject& object, OrnReferred<CollisionParameters> into) {
          const WorldObject* const thing = object.GetWorldObject();
@@ -201,6 +282,10 @@ constexpr NativeMethod Methods[] = {
          object.Events().Fire(game_event::TargetProposed, object, target);
          (void)SendTarget(target);  // who is not connected looks at it all the same
          return true;
+     }>},
+
+    {44, "ReturnView", Native<[](WeenieObject& object) {
+         if (object.IsPlayer() && CameraManager::Get()) CameraManager::Get()->ReturnToTarget();
      }>},
 
     // --- what it is told to be ---
@@ -246,6 +331,10 @@ constexpr NativeMethod Methods[] = {
          return thing && thing->SetDescID(object.GetWorldDataID());
      }>},
     {93, "MergeVisualDesc", Tell<&WorldObject::MergeIntoDesc, const VisualDesc&>},
+    {94, "AddVisualDescTo", Native<[](WeenieObject& object, VisualDesc& other) {
+         const WorldObject* const thing = object.GetWorldObject();
+         return thing && other.MergeFrom(thing->GetDesc());
+     }>},
     {95, "RefreshVisual", Native<[](WeenieObject& object) {
          WorldObject* const thing = object.GetWorldObject();
          return thing && thing->RefreshVisual(true);

@@ -398,6 +398,8 @@ public:
     // As a missile: nothing else moves it from then on.
     [[nodiscard]] MissileResult StartFlight(const MissileParameters& how, const MissileTargetingParameters& whereTo);
     void EndFlight(InstanceID launcher, double fade);
+    // Null for who does not fly.
+    MissileController* GetFlight() const { return IsRemotelyDriven() ? &flight->Controller() : nullptr; }
     bool IsRemotelyDriven() const override { return flight && !flight->HasEnded(); }
     void PlayStory(const PhysicsStory& told);
 
@@ -445,6 +447,10 @@ public:
 
     bool UpdateViewDistance(const Position& viewer) override;
     float GetViewDistance() const override { return view.distance; }
+    // Whether somebody has seen it, or its shadow, since he was asked last.
+    bool TakeDrawn() { return std::exchange(wasDrawn, false); }
+    Likeness GetLikeness() const override;
+    RGBAColor ColorIn(const RenderFrame& frame) const override { return light.ColorIn(frame, LightPlace()); }
     bool HasActiveEffects() const override;
     void AddShadow(RenderFrame& frame) override;
     void AddOutline(const RenderFrame& frame, std::vector<OutlineEdge>& out) const override;
@@ -466,6 +472,9 @@ public:
     AnimationEffectQueue* GetHookQueue() override;
     void SetSourceID(InstanceID source) override { sourceId = source; }
     void ClearSource() override { sourceId = InstanceID::Null; }
+    // Its parts are drawn, or not, and so is what hangs on that holding point; 0 for all.
+    bool ActivateParts(uint32_t holdingPoint) override { return SwitchParts(holdingPoint, true); }
+    bool DeactivateParts(uint32_t holdingPoint) override { return SwitchParts(holdingPoint, false); }
     void AnimateChildren(float value, float seconds) override;
     void AnimateChildrenParameter(uint32_t parameter, float value, float seconds) override;
     void BeginPlayerControl() override;
@@ -556,6 +565,8 @@ private:
     bool Hang(WorldObject* newParent, Hold hold, uint32_t place, const Frame& frame, bool offsetOnly);
     bool FindHold(const Child& child, Frame& out) const;
     void PlaceChildren();
+    uint32_t CountLevels() const;
+    bool SwitchParts(uint32_t holdingPoint, bool on);
     Vector GetOuterScale() const;
 
     // --- the server's word ---
@@ -626,6 +637,7 @@ private:
     float playerDistance = std::numeric_limits<float>::max();
     float presence = 1;
     double animTime = 0;
+    bool wasDrawn = false;
     // How far it is seen above its place, now and a step ago: stairs are climbed evenly.
     float lift = 0, lastLift = 0;
     bool isShownInPlace = false;  // it has not moved since it was placed for the picture

@@ -39,18 +39,30 @@ WorldObject* WorldObject::FindDescendant(InstanceID childId) const {
 
 // --- attaching ------------------------------------------------------------------------------------------------------
 
-// Its old carrier lets it go first, so that it never hangs in two places.
+// Itself, and the longest chain of what it carries.
+uint32_t WorldObject::CountLevels() const {
+    uint32_t below = 0;
+    for (const Child& each : children)
+        below = std::max(below, each.object->CountLevels());
+    return below + 1;
+}
+
+// Its old carrier lets it go first, so that it never hangs in two places. All that walks such a tree goes no deeper than this
+// lets it grow.
 bool WorldObject::Hang(WorldObject* newParent, Hold hold, uint32_t place, const Frame& frame, bool offsetOnly) {
     constexpr float Soon = 0.5f;
+    constexpr uint32_t MostLevels = 32;
     const WorldObject* carrier = newParent;
-    while (carrier && carrier != this)
+    uint32_t levels = CountLevels();
+    for (; carrier && carrier != this; levels++)
         carrier = carrier->parent;
-    if (!newParent || carrier) return false;
+    if (!newParent || carrier || levels > MostLevels) return false;
     if (parent) Detach();
     LeaveWorld();
     parent = newParent;
     parent->children.push_back({this, hold, place, frame, offsetOnly});
     parent->placesChildren = true;
+    if (known) known->ReturnToWorld(id);
     if (ClassifyInstanceId(id) != InstanceKind::Local) (void)AnimateParameter(0, motion_parameter::Opacity, 1, Soon);
     parent->PlaceChildren();
     return true;
@@ -176,6 +188,17 @@ void WorldObject::UpdateAnimationTree(float seconds) {
     UpdateAnimation(seconds);
     for (size_t i = 0; i < children.size(); i++)
         children[i].object->UpdateAnimationTree(seconds);
+}
+
+// Of what it carries, those at that point, or at any if it is 0.
+bool WorldObject::SwitchParts(uint32_t holdingPoint, bool on) {
+    if (!visual || visual->IsShared()) return false;
+    visual->Root().SetShownAll(on);
+    for (const Child& each : children) {
+        if (each.hold == Hold::AtPoint && (holdingPoint == 0 || each.place == holdingPoint))
+            (void)each.object->SwitchParts(holdingPoint, on);
+    }
+    return true;
 }
 
 void WorldObject::AnimateChildren(float value, float seconds) {

@@ -97,7 +97,12 @@ bool WorldObject::UpdateViewDistance(const Position& viewer) {
 }
 
 BodyLight::Place WorldObject::LightPlace() const {
-    return {view.position, reach, reach, view.isDynamic, IsInWorld() || IsAttached()};
+    return {view.position, reach, GetHeight(), view.isDynamic, IsInWorld() || IsAttached()};
+}
+
+IDrawnObject::Likeness WorldObject::GetLikeness() const {
+    const bool isLikeOthers = IsStatic() && visual && visual->IsShared() && visual->Setup();
+    return isLikeOthers ? Likeness{visual->Setup()->GetID(), scale.z} : Likeness();
 }
 
 void WorldObject::ShowChildren(const std::function<void(WorldObject&)>& show) {
@@ -119,6 +124,7 @@ bool WorldObject::HasActiveEffects() const {
 }
 
 void WorldObject::AddShadow(RenderFrame& frame) {
+    wasDrawn = true;
     if (!visual || presence <= 0) return;
     if (light.SetUpForShadow(frame, LightPlace())) visual->AddShadow(frame, view);
     ShowChildren([&](WorldObject& child) { child.AddShadow(frame); });
@@ -134,9 +140,10 @@ void WorldObject::UpdateEffects(RenderFrame& frame) {
 }
 
 void WorldObject::UpdateInScene(RenderFrame& frame, float fade) {
+    wasDrawn = true;
     if (visual && presence > 0) {
         light.SetUp(frame, LightPlace());
-        view.color = light.ColorIn(frame, LightPlace());
+        view.color = ColorIn(frame);
         view.color.a *= fade * presence;
         (void)visual->Draw(frame, view);
     }

@@ -29,47 +29,50 @@ struct FxMark {
     static void Members(Each each);
 };
 
-struct FxWaveBlock {
+// How it shines.
+struct FxLight {
     DataID id = 0;
-    Vector vector;
-    float number = 1;
+    Vector offset;       // in the body's axes
+    float fadeTime = 1;  // seconds in which it comes, and goes
     ColorWord color;
-    std::array<Waveform, 3> waves;
+    Waveform range, intensity, third;  // metres, and how strong; nothing heeds the last
 
     bool Serialize(PackCursor& cursor) { return PackMembers(cursor, *this); }
     template <class Each>
     static void Members(Each each);
 };
 
-struct FxEntityBlock {
+// What is held meanwhile: a setup, and the place where it is held.
+struct FxThing {
     EntityDesc entity;
-    uint32_t word = 0;
+    uint32_t place = 0;
     float number = 0.25f;
 
     bool Serialize(PackCursor& cursor) { return PackMembers(cursor, *this); }
     template <class Each>
     static void Members(Each each) {
-        each("entity", Always, &FxEntityBlock::entity);
-        each("word", Always, &FxEntityBlock::word);
-        each("number", Always, &FxEntityBlock::number);
+        each("entity", Always, &FxThing::entity);
+        each("place", Always, &FxThing::place);
+        each("number", Always, &FxThing::number);
     }
 };
 
-struct FxWordBlock {
-    uint32_t word1 = 0;
-    uint32_t word2 = 0;
-    uint32_t word3 = 0;
-    uint32_t word4 = 0;
-    uint32_t word5 = 0;
+// The ribbon that it leaves behind as it moves. Its edges are two points above one another.
+struct FxStreak {
+    DataID material = 0;  // of an instance; without one it glows
+    float low = 0;        // metres
+    float high = 0;
+    float lifetime = 0;  // seconds in which it grows; 0: as long as the effect lasts
+    float fadeTime = 0;
 
     bool Serialize(PackCursor& cursor) { return PackMembers(cursor, *this); }
     template <class Each>
     static void Members(Each each) {
-        each("word_1", Always, &FxWordBlock::word1);
-        each("word_2", Always, &FxWordBlock::word2);
-        each("word_3", Always, &FxWordBlock::word3);
-        each("word_5", Always, &FxWordBlock::word5);
-        each("word_4", Always, &FxWordBlock::word4);
+        each("material", Always, &FxStreak::material);
+        each("low", Always, &FxStreak::low);
+        each("high", Always, &FxStreak::high);
+        each("fade_time", Always, &FxStreak::fadeTime);
+        each("lifetime", Always, &FxStreak::lifetime);
     }
 };
 
@@ -91,6 +94,13 @@ public:
     uint32_t materialKind = 0;
     DataID materialModifier = 0;
     DataID material = 0;
+    // For as long as the effect lasts.
+    uint32_t hasLight = 0;
+    FxLight light;
+    uint32_t hasThing = 0;
+    FxThing thing;
+    uint32_t hasStreak = 0;
+    FxStreak streak;
     // Only for who wants to see it: particles of steps, and blood of at least that amount and of that hue.
     uint32_t isFootstep = 0;
     uint32_t leastGore = 0;
@@ -105,13 +115,6 @@ public:
     DataID idZ = 0;
     float floatD = 0;
     std::array<uint32_t, 2> pairN{};
-    // These blocks mean something when the word behind them is not 0.
-    FxWaveBlock waves;
-    uint32_t wordH = 0;
-    FxEntityBlock entity;
-    uint32_t wordI = 0;
-    FxWordBlock words;
-    uint32_t wordJ = 0;
     std::array<float, 4> floatsS{1, 1, 1, 1};
     uint32_t wordR = 0;
     uint32_t wordC = 0;
@@ -159,12 +162,14 @@ void FxMark::Members(Each each) {
 }
 
 template <class Each>
-void FxWaveBlock::Members(Each each) {
-    each("color", Always, &FxWaveBlock::color);
-    each("id", Always, &FxWaveBlock::id);
-    each("vector", Always, &FxWaveBlock::vector);
-    each("number", Always, &FxWaveBlock::number);
-    each("waves", Always, &FxWaveBlock::waves);
+void FxLight::Members(Each each) {
+    each("color", Always, &FxLight::color);
+    each("id", Always, &FxLight::id);
+    each("offset", Always, &FxLight::offset);
+    each("fade_time", Always, &FxLight::fadeTime);
+    each("range", Always, &FxLight::range);
+    each("intensity", Always, &FxLight::intensity);
+    each("third", Always, &FxLight::third);
 }
 
 template <class Each>
@@ -206,12 +211,12 @@ void FxDesc::Members(Each each) {
     each("word_y2", 0x10000000, &FxDesc::wordY2);
     each("word_y1", 0x20000000, &FxDesc::wordY1);
     each("extra_6", 0x40000000, &FxDesc::extra6);
-    each("word_h", 0x80000000, &FxDesc::wordH);
-    each("waves", 0x80000000, &FxDesc::waves, Accompanies());
-    each("word_j", High * 0x2, &FxDesc::wordJ);
-    each("words", High * 0x2, &FxDesc::words, Accompanies());
-    each("word_i", High * 0x1, &FxDesc::wordI);
-    each("entity", High * 0x1, &FxDesc::entity, Accompanies());
+    each("has_light", 0x80000000, &FxDesc::hasLight);
+    each("light", 0x80000000, &FxDesc::light, Accompanies());
+    each("has_streak", High * 0x2, &FxDesc::hasStreak);
+    each("streak", High * 0x2, &FxDesc::streak, Accompanies());
+    each("has_thing", High * 0x1, &FxDesc::hasThing);
+    each("thing", High * 0x1, &FxDesc::thing, Accompanies());
     each("word_c", High * 0x4, &FxDesc::wordC);
     each("id_k", High * 0x10, &FxDesc::idK);
     each("word_y3", High * 0x40, &FxDesc::wordY3);

@@ -138,15 +138,18 @@ bool PartArray::SelectLod(RenderFrame& frame, const Matrix4& placement, const Pa
     return isDrawn;
 }
 
-// The roughest level will do, or the one before it for who is near. Whoever looks out of a head sees its shadow.
+// The roughest level will do, or the one before it for who is near. Small beasts have legs in the finest ones alone, so theirs is
+// that of the level that is drawn. Whoever looks out of a head sees its shadow.
 bool PartArray::AddShadow(RenderFrame& frame, const Matrix4& placement, const PartDraw& draw) const {
-    constexpr float near = 0.5f;
-    if (!ChooseLevel(draw)) return false;
+    constexpr float near = 0.5f, Small = 1;  // the second in metres
+    const std::optional<uint32_t> drawn = ChooseLevel(draw);
+    if (!drawn) return false;
     const auto count = static_cast<uint32_t>(data->levels->levels.size());
     const std::optional<uint32_t> list = data->forcedList ? data->forcedList : draw.list;
     const bool isFine = list == DegradeLevels::ListCount - 1 && DetailOf(draw) >= near && count >= 2;
     frame.SetWorldMatrix(placement);
-    return AddShadowOf(frame, count - (isFine ? 2 : 1), false);
+    const bool isSmall = isFine && HasVertices() && vertices->Layout().extras != 0 && vertices->Bounds().max.z < Small;
+    return AddShadowOf(frame, isSmall ? *drawn : count - (isFine ? 2 : 1), false);
 }
 
 bool PartArray::AddShadowOf(RenderFrame& frame, uint32_t level, bool isOnItself) const {

@@ -18,19 +18,29 @@ uint32_t BodyAttachments::AttachParticles(DataID description, const Place& place
     return lastId;
 }
 
-bool BodyAttachments::RemoveParticles(uint32_t id) {
-    const auto found = std::ranges::find(particles, id, &Particles::id);
-    if (found == particles.end()) return false;
-    particles.erase(found);
+bool BodyAttachments::Remove(uint32_t id) {
+    if (std::erase_if(particles, [id](const Particles& each) { return each.id == id; })) return true;
+    if (const auto light = std::ranges::find(lights, id, &AttachedLight::id); light != lights.end()) {
+        // It comes to its end from now on, however long it was to shine.
+        const auto shone = static_cast<float>(GameClock::GameTime() - light->start);
+        light->duration = std::max(shone, light->fadeTime) + std::max(light->fadeTime, Tolerance);
+        return true;
+    }
+    const auto streak = std::ranges::find(streaks, id, &AttachedStreak::id);
+    if (streak == streaks.end()) return false;
+    (void)streak->owner->RemoveStreak(streak->streak);
+    streaks.erase(streak);
     return true;
 }
 
-void BodyAttachments::AttachLight(const Light& light, const Vector& offset, float duration, float fadeTime) {
-    lights.push_back({MakeRef<Light>(light), offset, duration, fadeTime, GameClock::GameTime()});
+uint32_t BodyAttachments::AttachLight(const Light& light, const Vector& offset, float duration, float fadeTime) {
+    lights.push_back({++lastId, MakeRef<Light>(light), offset, duration, fadeTime, GameClock::GameTime()});
+    return lastId;
 }
 
-void BodyAttachments::AttachStreak(StreakSet& streaksOfScene, const StreakDesc& description) {
-    streaks.push_back({&streaksOfScene, &streaksOfScene.AddStreak(description)});
+uint32_t BodyAttachments::AttachStreak(StreakSet& streaksOfScene, const StreakDesc& description) {
+    streaks.push_back({++lastId, &streaksOfScene, &streaksOfScene.AddStreak(description)});
+    return lastId;
 }
 
 void BodyAttachments::AttachAttractor(const ParticleAttractor::Settings& settings, const Position& place) {

@@ -35,11 +35,12 @@ public:
     };
     // The id by which they are removed; 0 when there are no such particles.
     uint32_t AttachParticles(DataID description, const Place& place, bool isShared);
-    bool RemoveParticles(uint32_t id);
+    // Any of these. Lights take their time to go.
+    bool Remove(uint32_t id);
     // A copy of it shines for so many seconds, or for ever when that is 0, and takes some to come and to go.
-    void AttachLight(const Light& light, const Vector& offset, float duration, float fadeTime);
+    uint32_t AttachLight(const Light& light, const Vector& offset, float duration, float fadeTime);
     // The streaks outlive the body, or are cleared before they go.
-    void AttachStreak(StreakSet& streaksOfScene, const StreakDesc& description);
+    uint32_t AttachStreak(StreakSet& streaksOfScene, const StreakDesc& description);
     void AttachAttractor(const ParticleAttractor::Settings& settings, const Position& place);
     void Clear();
 
@@ -66,12 +67,14 @@ private:
         RefHandle<ParticleSystem> system;
     };
     struct AttachedLight {
+        uint32_t id;
         RefHandle<Light> light;
         Vector offset;
         float duration, fadeTime;
         double start;
     };
     struct AttachedStreak {
+        uint32_t id;
         StreakSet* owner;
         Streak* streak;
     };

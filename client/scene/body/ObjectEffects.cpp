@@ -2,9 +2,11 @@
 
 #include "client/data/FetchData.h"
 #include "client/qualities/appearance/AppliedAppearanceKey.h"
+#include "client/render/Light.h"
 #include "client/render/effects/DecalRequest.h"
 #include "client/render/effects/EffectOptions.h"
 #include "client/render/effects/ParticleSystem.h"
+#include "client/render/effects/StreakSet.h"
 #include "client/scene/land/LandBlockInfo.h"
 #include "client/scene/world/LandCell.h"
 #include "client/scene/world/LandscapeBlock.h"
@@ -61,6 +63,7 @@ void ObjectEffects::Begin(const FxDesc& effect, Playing& begun) {
     if (effect.isUpright) there.frame.SetRotation(own.GetRotation());
     if (!effect.isFootstep || IsEffectWanted(OptionNamed("FootStepParticles"))) Emit(effect, there, begun);
     Sound(effect, begun);
+    Attach(effect, begun);
     if (effect.hasMark) {
         Position marked = there;
         marked.frame.origin += there.frame.LocalToGlobalVec(effect.mark.offset);
@@ -74,6 +77,28 @@ void ObjectEffects::Begin(const FxDesc& effect, Playing& begun) {
     if (effect.materialModifier || effect.material) {
         begun.changes.push_back({effect.materialKind, effect.materialModifier, effect.material});
         host.ChangeMaterials(effect.materialKind, effect.materialModifier, effect.material);
+    }
+}
+
+void ObjectEffects::Attach(const FxDesc& effect, Playing& begun) {
+    const auto keep = [&begun](uint32_t id) {
+        if (id) begun.attached.push_back(id);
+    };
+    if (effect.hasLight) {
+        Light light;
+        light.diffuse = effect.light.color;
+        light.range = effect.light.range;
+        light.intensity = effect.light.intensity;
+        keep(host.AttachLight(light, effect.light.offset, effect.light.fadeTime));
+    }
+    if (effect.hasThing) keep(host.HoldThing(effect.thing.entity.sourceId, effect.thing.place));
+    if (effect.hasStreak) {
+        const FxStreak& told = effect.streak;
+        keep(host.AttachStreak({.left = effect.offset + Vector{0, 0, told.low},
+                                .right = effect.offset + Vector{0, 0, told.high},
+                                .lifetime = told.lifetime,
+                                .fadeTime = told.fadeTime,
+                                .materialId = told.material}));
     }
 }
 
@@ -91,7 +116,7 @@ void ObjectEffects::Emit(const FxDesc& effect, const Position& there, Playing& b
     } else {
         system = host.AttachParticlesAtOffset(particles, effect.offset, effect.isUpright);
     }
-    if (system) begun.particles.push_back(system);
+    if (system) begun.attached.push_back(system);
 }
 
 void ObjectEffects::Sound(const FxDesc& effect, Playing& begun) {
@@ -106,8 +131,8 @@ void ObjectEffects::Sound(const FxDesc& effect, Playing& begun) {
 }
 
 void ObjectEffects::End(const Playing& ended) {
-    for (const uint32_t system : ended.particles)
-        host.RemoveParticles(system);
+    for (const uint32_t id : ended.attached)
+        host.RemoveAttachment(id);
     SoundSystem* const sounds = SoundSystem::Get();
     for (const uint32_t handle : ended.sounds) {
         constexpr float FadeTime = 0.3f;

@@ -11,6 +11,8 @@
 
 struct AppliedAppearanceKey;
 struct DecalRequest;
+struct StreakDesc;
+class Light;
 
 // What effects ask of the body that they are seen on. The visual object fills this in.
 class IEffectHost {
@@ -25,7 +27,11 @@ public:
     virtual uint32_t AttachParticlesAtLocation(DataID particles, uint32_t location, bool positionOnly) = 0;
     virtual uint32_t AttachParticlesAtKey(DataID particles, uint32_t bone, const Vector& offset, bool positionOnly) = 0;
     virtual uint32_t AttachParticlesAtOffset(DataID particles, const Vector& offset, bool positionOnly) = 0;
-    virtual bool RemoveParticles(uint32_t system) = 0;
+    // What goes with the body until it is removed: a light, a ribbon behind it, and a thing in its hand.
+    virtual uint32_t AttachLight(const Light& /*light*/, const Vector& /*offset*/, float /*fadeTime*/) { return 0; }
+    virtual uint32_t AttachStreak(const StreakDesc& /*streak*/) { return 0; }
+    virtual uint32_t HoldThing(DataID /*setup*/, uint32_t /*place*/) { return 0; }
+    virtual bool RemoveAttachment(uint32_t id) = 0;
     // On the ground there. False where nobody keeps marks.
     virtual bool LeaveMark(const Position& /*there*/, const DecalRequest& /*mark*/) { return false; }
     // Lays a change over the materials of that kind (PartArray), on top of how the object looks; and takes all of them
@@ -75,7 +81,7 @@ private:
     };
     struct Playing {
         Applied applied;
-        std::vector<uint32_t> particles, sounds;
+        std::vector<uint32_t> attached, sounds;
         std::vector<MaterialChange> changes;
     };
 
@@ -83,6 +89,7 @@ private:
     Position GetFollowPosition() const override { return host.GetPosition(); }
 
     void Begin(const FxDesc& effect, Playing& playing);
+    void Attach(const FxDesc& effect, Playing& playing);
     void Emit(const FxDesc& effect, const Position& there, Playing& playing);
     void Sound(const FxDesc& effect, Playing& playing);
     void End(const Playing& ended);

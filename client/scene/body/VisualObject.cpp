@@ -196,8 +196,23 @@ bool VisualObject::FindPlace(uint32_t place, Position& out) const {
 
 void VisualObject::Animate(float seconds, bool isSeen) {
     UpdateParameters(seconds);
-    UpdateSequencer(seconds, isSeen);
+    movement && !behaviorTable ? GoOn(seconds) : UpdateSequencer(seconds, isSeen);
     UpdateEffectTracks(seconds);
+}
+
+void VisualObject::SetMovement(RefHandle<AnimData> newMovement, float start) {
+    MakeParameterTable();
+    movement = std::move(newMovement);
+    movementPart = start;
+    Animate(0, true);
+}
+
+void VisualObject::GoOn(float seconds) {
+    const float duration = movement->GetDuration({*this, 1, 0, true});
+    if (duration > 0) movementPart += seconds / duration;
+    movementPart -= std::floor(movementPart);
+    const PlayedAnimation playing[] = {{*movement, 1, movementPart}};
+    PlayPose(playing);
 }
 
 void VisualObject::UpdateSequencer(float seconds, bool isSeen) {
@@ -317,10 +332,6 @@ uint32_t VisualObject::AttachParticlesAtKey(DataID particles, uint32_t bone, con
 
 uint32_t VisualObject::AttachParticlesAtOffset(DataID particles, const Vector& offset, bool positionOnly) {
     return AttachParticles(particles, &root, {BodyAttachments::NoPart, Shifted(offset), positionOnly});
-}
-
-bool VisualObject::RemoveParticles(uint32_t system) {
-    return root.RemoveParticlesAll(system);
 }
 
 bool VisualObject::LeaveMark(const Position& there, const DecalRequest& mark) {

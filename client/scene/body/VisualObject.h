@@ -103,7 +103,9 @@ public:
     // --- how it moves ---
     // Once a frame. With `isSeen`, its parts follow.
     void Animate(float seconds, bool isSeen);
-    // By these at once, and by nothing else: for those without a table of behaviour.
+    // For those without a table of behaviour: they go on with it, from that part of it.
+    void SetMovement(RefHandle<AnimData> newMovement, float start);
+    // By these at once, and by nothing else.
     void PlayPose(std::span<const PlayedAnimation> playing) { root.PlayPose({*this, 1, 0, true}, playing); }
 
     // --- its sequencer. Without one these answer 0, and 11 where something is to stop ---
@@ -182,7 +184,14 @@ public:
     uint32_t AttachParticlesAtLocation(DataID particles, uint32_t location, bool positionOnly) override;
     uint32_t AttachParticlesAtKey(DataID particles, uint32_t bone, const Vector& offset, bool positionOnly) override;
     uint32_t AttachParticlesAtOffset(DataID particles, const Vector& offset, bool positionOnly) override;
-    bool RemoveParticles(uint32_t system) override;
+    uint32_t AttachLight(const Light& light, const Vector& offset, float fadeTime) override {
+        return root.attachments.AttachLight(light, offset, 0, fadeTime);
+    }
+    uint32_t AttachStreak(const StreakDesc& streak) override {
+        return surroundings.streaks ? root.attachments.AttachStreak(*surroundings.streaks, streak) : 0;
+    }
+    uint32_t HoldThing(DataID setup, uint32_t place) override { return root.HoldThing(setup, place); }
+    bool RemoveAttachment(uint32_t id) override { return root.RemoveAttachmentAll(id) || root.DropThing(id); }
 
 private:
     friend class VisualObjectCache;
@@ -204,6 +213,7 @@ private:
     void VisitTrees(const Standing& at, const Visit& visit) const;
     float ReachOf(const Vector& whole) const;
     RGBAColor ColorFor(const BodyView& view) const;
+    void GoOn(float seconds);
     float ParameterPart(uint32_t id) const { return std::clamp(GetMotionParameter(id), 0.0f, 1.0f); }
     void FollowParameters();
 
@@ -248,6 +258,8 @@ private:
     mutable BBox box;         // empty until somebody asks
     mutable float reach = 0;  // of the box, from the origin
     DataID behaviorTable = 0;
+    RefHandle<AnimData> movement;
+    float movementPart = 0;
     DataID motionDescription = 0;
     AppearanceValueTable appearance;  // settings that may be seen and heard
 

@@ -75,6 +75,22 @@ std::unique_ptr<VisualObjectHolder> VisualObjectHolder::DetachChild(const Visual
     return detached;
 }
 
+uint32_t VisualObjectHolder::HoldThing(DataID setup, uint32_t id) {
+    static uint32_t last = FirstHeldThing;
+    const SetupData::Location* found;
+    auto* const holder = const_cast<VisualObjectHolder*>(FindHolder(id, true, found));
+    auto thing = std::make_unique<VisualObjectHolder>();
+    if (!holder || !thing->LoadSetupDID(setup)) return 0;
+    last = std::max(last + 1, FirstHeldThing);
+    thing->partId = last;
+    return holder->AttachChild(std::move(thing), id) ? last : 0;
+}
+
+bool VisualObjectHolder::DropThing(uint32_t id) {
+    const VisualObjectHolder* const thing = id >= FirstHeldThing ? FindById(id) : nullptr;
+    return thing && thing->parent && thing->parent->DetachChild(*thing) != nullptr;
+}
+
 // What hangs nowhere has its own axes.
 bool VisualObjectHolder::SetHoldingLocation(uint32_t id) {
     if (!parent) return true;
@@ -115,7 +131,8 @@ bool VisualObjectHolder::Update(const VisualDesc& description) {
 
 bool VisualObjectHolder::UpdateChildren(const AppearanceSet& record, const VisualDesc& description) {
     std::erase_if(children, [&](const auto& child) {
-        return std::ranges::none_of(record.Children(), [&](const auto* each) { return each->id == child->partId; });
+        return child->partId < FirstHeldThing &&
+               std::ranges::none_of(record.Children(), [&](const auto* each) { return each->id == child->partId; });
     });
     return std::ranges::all_of(record.Children(), [&](const AppearanceSet* each) {
         const auto known = std::ranges::find(children, each->id, [](const auto& child) { return child->partId; });
@@ -211,7 +228,7 @@ bool VisualObjectHolder::HasActiveAttachments() const {
            std::ranges::any_of(children, [](const auto& each) { return each->HasActiveAttachments(); });
 }
 
-bool VisualObjectHolder::RemoveParticlesAll(uint32_t id) {
-    return attachments.RemoveParticles(id) ||
-           std::ranges::any_of(children, [id](const auto& each) { return each->RemoveParticlesAll(id); });
+bool VisualObjectHolder::RemoveAttachmentAll(uint32_t id) {
+    return attachments.Remove(id) ||
+           std::ranges::any_of(children, [id](const auto& each) { return each->RemoveAttachmentAll(id); });
 }

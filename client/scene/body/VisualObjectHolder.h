@@ -65,6 +65,9 @@ public:
     VisualObjectHolder* FindById(uint32_t id);
     // False when there is no such holding place, or the child hangs somewhere already.
     [[nodiscard]] bool AttachChild(std::unique_ptr<VisualObjectHolder> child, uint32_t locationId);
+    // What an effect has somebody hold. 0 when there is no such place, or no such setup; else the part's id.
+    uint32_t HoldThing(DataID setup, uint32_t locationId);
+    bool DropThing(uint32_t id);
     // Null when it does not hang here.
     std::unique_ptr<VisualObjectHolder> DetachChild(const VisualObjectHolder& child);
     template <class Visit>
@@ -114,13 +117,17 @@ public:
     float DrawDistance(const BodyDetail& detail, float size) const;
     // With all below it. Nothing vanishes before what it hangs on does. False when none of it was drawn.
     bool DrawAll(const BodyDraw& draw, float leastDistance = 0);
+    // One that is not shown is there all the same.
+    void SetShownAll(bool on) {
+        ForEach([on](VisualObjectHolder& each) { each.isShown = on; });
+    }
     void AddShadowAll(const BodyDraw& draw);
     void AddOutlineAll(const Matrix4& toBlock, uint32_t frameNumber, const Vector& eye,
                        std::vector<OutlineEdge>& out) const;
     // What hangs on its parts.
     bool HasAttachments() const;
     bool HasActiveAttachments() const;
-    bool RemoveParticlesAll(uint32_t id);
+    bool RemoveAttachmentAll(uint32_t id);
     void UpdateAttachmentsAll(const BodyDraw& draw, float intensity);
     void ChangeMaterialsAll(uint32_t kind, const RefHandle<MaterialModifier>& modifier,
                             const RefHandle<Material>& material);
@@ -139,7 +146,7 @@ private:
     [[nodiscard]] bool BuildSubtree(const AppearanceSet& record, const VisualDesc& description);
     [[nodiscard]] bool BuildChild(const AppearanceSet& record, const VisualDesc& description);
     [[nodiscard]] bool UpdateChildren(const AppearanceSet& record, const VisualDesc& description);
-    void RemoveStaleChildren(const VisualDesc& description);
+    static constexpr uint32_t FirstHeldThing = 0x80000000;  // no description has parts of such ids
     [[nodiscard]] bool SetHoldingLocation(uint32_t id);
     [[nodiscard]] bool ApplyAppearance(const VisualDesc& description);
     [[nodiscard]] bool ApplyAppearanceList(const AppliedAppearanceList& list);
@@ -180,6 +187,7 @@ private:
     uint32_t partId = 0;
     std::vector<uint8_t> wornLook;  // the appearance that was applied last, packed
     float alpha = 1;
+    bool isShown = true;
 
     // --- the tree ---
     VisualObjectHolder* parent = nullptr;

@@ -126,7 +126,8 @@ bool VisualObjectHolder::DrawAll(const BodyDraw& draw, float leastDistance) {
     RGBAColor color = draw.color;
     color.a *= alpha;
     if (isLimited && away > seen * (1 - Fading)) color.a *= (seen - away) / (seen * Fading);
-    const bool isSeen = Setup() && !(isLimited && (color.a <= 0 || (reach == ThingReach::Near && away > NearBy)));
+    const bool isSeen =
+        Setup() && isShown && !(isLimited && (color.a <= 0 || (reach == ThingReach::Near && away > NearBy)));
     if (isSeen) {
         const PartDraw part{.detail = DetailAt(draw), .pass = MaterialPassAt(draw, *Setup()), .color = color};
         ForEachPart(draw.matrix, draw.frame.FrameNumber(), [&](PartArray& mesh, const Matrix4& place) {
@@ -144,7 +145,7 @@ bool VisualObjectHolder::DrawAll(const BodyDraw& draw, float leastDistance) {
 
 void VisualObjectHolder::AddShadowAll(const BodyDraw& draw) {
     ForEach([&](const VisualObjectHolder& each) {
-        if (!each.Setup()) return;
+        if (!each.Setup() || !each.isShown) return;
         const PartDraw part{.detail = each.DetailAt(draw)};
         each.ForEachPart(draw.matrix, draw.frame.FrameNumber(), [&](const PartArray& mesh, const Matrix4& place) {
             (void)mesh.AddShadow(draw.frame, place, part);

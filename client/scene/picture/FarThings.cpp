@@ -73,7 +73,7 @@ const FarThings::Kind* FarThings::KindOf(DataID setup, bool isGrown, float headi
     }
     Kind& kind = kinds.emplace(setup, Kind())->second;
     if (kindCount == MostKinds || TypeOfDataID(setup) != SetupData::Type) return nullptr;
-    auto object = SetupObject::Create(setup, {1, 1, 1});
+    auto object = LooseBody::Create(setup, {1, 1, 1});
     const BBox box = object ? object->GetScaledBox() : BBox();
     if (!object || box.max.z <= Tall) return nullptr;
     for (const float x : {box.min.x, box.max.x}) {
@@ -266,21 +266,18 @@ float FarThings::AddCard(const LandscapeDrawObject& land, const Thing& thing, co
 bool FarThings::TakeOver(RenderFrame& frame, const LandscapeDrawObject& land, const IDrawnObject& object,
                          float distance) {
     constexpr float Sharp = 0.2f;  // of half the viewport: up to there, a picture of a cell's pixels is no less sharp
-    const auto* const thing = dynamic_cast<const SetupObject*>(&object);
-    if (!pictures || !thing || thing->IsDynamic() || thing->GetID() != InstanceID::Null ||
-        takenOver.size() >= 4 * MostTakenOver)
-        return false;
-    const auto known = kinds.find(thing->Setup().GetID());
+    const IDrawnObject::Likeness thing = object.GetLikeness();
+    if (!pictures || !thing.setup || takenOver.size() >= 4 * MostTakenOver) return false;
+    const auto known = kinds.find(thing.setup);
     if (known == kinds.end() || !known->second.isGrown) return false;
     const Kind& kind = known->second;
-    const float size = thing->GetSizeFactor();
-    if (distance * Sharp < frame.Magnification() * size * std::max(kind.wide, kind.high)) return false;
-    const Position& position = thing->GetPosition();
+    if (distance * Sharp < frame.Magnification() * thing.size * std::max(kind.wide, kind.high)) return false;
+    const Position& position = object.GetWorldPosition();
     const auto& [x, y, z] = position.frame.origin;
     const Vector way = position.frame.origin + LandDefs::BlockOffset(frame.Viewer().cellId, position.cellId) -
                        frame.Viewer().frame.origin;
-    AddCard(land, {&kind, x, y, 0, size}, position.frame.origin + LandDefs::BlockOffset(centre, position.cellId),
-            way.Horizontal().Normalized(), thing->ColorIn(frame), takenOver);
+    AddCard(land, {&kind, x, y, 0, thing.size}, position.frame.origin + LandDefs::BlockOffset(centre, position.cellId),
+            way.Horizontal().Normalized(), object.ColorIn(frame), takenOver);
     return true;
 }
 
@@ -398,7 +395,7 @@ void FarThings::TakePicture(RenderFrame& frame, Kind& kind) const {
         Frame place;
         place.SetHeading(Heading(kind.heading));
         kind.object->SetPosition(Position(outdoors, place));
-        kind.object->UpdateInScene(frame, 1);
+        kind.object->Draw(frame);
     }
     kind.isPictured = true;
 }

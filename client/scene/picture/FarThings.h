@@ -11,8 +11,8 @@
 #include <vector>
 
 #include "client/render/frame/RenderFrame.h"
+#include "client/scene/body/LooseBody.h"
 #include "client/scene/picture/LandscapeDrawObject.h"
-#include "client/scene/body/SetupObject.h"
 
 class FarThings {
 public:
@@ -37,7 +37,7 @@ private:
         GroundVertex::Coordinates cloud;
     };
     struct Kind {
-        std::unique_ptr<SetupObject> object;  // null for what is too low
+        std::unique_ptr<LooseBody> object;  // null for what is too low
         float wide = 0, high = 0;
         float heading = 0;  // in which its pictures are taken
         uint32_t number = 0;

@@ -27,7 +27,7 @@ void SkyObjectSet::Update(const DydData& day, float time) {
         Thing& thing = things[i];
         if (thing.visual != state.visual) {
             thing.visual = state.visual;
-            thing.object = state.visual ? SetupObject::Create(state.visual, {Stretch, Stretch, Stretch}) : nullptr;
+            thing.object = state.visual ? LooseBody::Create(state.visual, {Stretch, Stretch, Stretch}) : nullptr;
             thing.flare = state.hasLayers ? MakeFlare(state.layerSet) : nullptr;
         }
         if (thing.object) Place(state, thing);
@@ -72,7 +72,7 @@ void SkyObjectSet::Draw(RenderFrame& frame, uint32_t part, uint32_t pass) {
         const SkyObjectState& state = states[i];
         if (things[i].object && state.color.a > 0 && state.valueT == part &&
             (state.valueX == 0 || state.valueX == pass))
-            things[i].object->UpdateInScene(frame, 1);
+            things[i].object->Draw(frame);
     }
     if (device) device->SetDepthRange(0, 1);
     if (part == 0) return;

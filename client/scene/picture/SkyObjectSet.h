@@ -8,8 +8,8 @@
 #include <vector>
 
 #include "client/render/frame/SunFlare.h"
+#include "client/scene/body/LooseBody.h"
 #include "client/scene/sky/DydData.h"
-#include "client/scene/body/SetupObject.h"
 
 class SkyObjectSet {
 public:
@@ -27,7 +27,7 @@ public:
 private:
     struct Thing {
         DataID visual = 0;
-        std::unique_ptr<SetupObject> object;
+        std::unique_ptr<LooseBody> object;
         std::unique_ptr<SunFlare> flare;
     };
     static void Place(const SkyObjectState& state, Thing& thing);

@@ -6,7 +6,7 @@
 #include "client/data/FetchData.h"
 #include "client/qualities/motion/LOSParameters.h"
 #include "client/render/effects/ParticleSystem.h"
-#include "client/scene/body/PlainObjects.h"
+#include "client/scene/body/SceneBodies.h"
 #include "client/scene/land/LandBlockInfo.h"
 #include "client/scene/sky/SunPlaces.h"
 #include "core/config/Chosen.h"
@@ -36,7 +36,7 @@ bool WorldScene::Init(WorldMakers& makers, CameraTargetSink* followed) {
     if (!land || !ParticleSystem::InitShared(picture)) return false;
     marks.emplace(*land);
     streaks.emplace();
-    if (auto* const objects = dynamic_cast<PlainObjects*>(&Objects())) {
+    if (auto* const objects = dynamic_cast<SceneBodies*>(&Objects())) {
         objects->bodies.surroundings.marks = &marks->marks;
         objects->bodies.surroundings.streaks = &*streaks;
     }

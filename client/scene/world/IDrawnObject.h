@@ -4,8 +4,10 @@
 
 #include <vector>
 
+#include "client/data/DataID.h"
 #include "core/math/BBox.h"
 #include "core/math/Position.h"
+#include "core/math/RGBAColor.h"
 
 class RenderFrame;
 struct OutlineEdge;
@@ -24,6 +26,15 @@ public:
     // Lights or particles of it may be seen although it is not.
     virtual bool HasActiveEffects() const { return false; }
     virtual bool IsAlwaysDrawn() const { return false; }
+    // For whoever draws a picture in its place: the setup by which it looks like all others of its kind, and its size.
+    // No setup for what moves, or differs from them.
+    struct Likeness {
+        DataID setup = 0;
+        float size = 1;
+    };
+    virtual Likeness GetLikeness() const { return {}; }
+    // What its materials are multiplied with in this light.
+    virtual RGBAColor ColorIn(const RenderFrame& /*frame*/) const { return {}; }
 
     // Adds the shadow that it throws on others to the frame's, in the light that it stands in.
     virtual void AddShadow(RenderFrame& /*frame*/) {}

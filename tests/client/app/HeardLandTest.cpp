@@ -5,7 +5,7 @@
 #include "client/data/ClientDatabase.h"
 #include "client/data/FetchData.h"
 #include "client/data/names/DIDNameService.h"
-#include "client/scene/body/PlainObjects.h"
+#include "client/objects/world/PlainObjects.h"
 #include "client/scene/hearing/WorldSound.h"
 #include "client/scene/sky/GameTime.h"
 #include "client/scene/world/SceneBase.h"

@@ -14,10 +14,10 @@
 #include <functional>
 
 #include "client/data/FetchData.h"
+#include "client/objects/world/PlainObjects.h"
 #include "client/render/GraphicsOptions.h"
 #include "client/scene/picture/WorldScene.h"
 #include "client/scene/sky/GameTime.h"
-#include "client/scene/body/PlainObjects.h"
 #include "core/GameClock.h"
 #include "core/config/Preferences.h"
 #include "platform/Clock.h"

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "client/data/ClientDatabase.h"
+#include "client/objects/world/PlainObjects.h"
 #include "client/scene/world/SceneBase.h"
 #include "platform/StandingClock.h"
 #include "tools/show/objects/ObjectMakers.h"

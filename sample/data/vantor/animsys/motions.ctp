@@ -3,9 +3,9 @@
 begins [ Peace Ground ]
 motions
 [
-    endless [ Move Idle IdleToo Stand Lean Look Waits Noticed Shown ]
+    endless [ Move Idle IdleToo Stand Lean Look Run Waits Noticed Shown ]
     once    [ Jump Land Greet Chosen ]
-    loops   [ Work Sit Eat ]
+    loops   [ Work Sit Eat Open ]
 ]
 # The client keeps the first ones of the player's own figure. Lasting ones are told to who comes later.
 parameters

@@ -5,6 +5,7 @@
 #include "client/data/text/CommandLine.h"
 #include "client/data/text/StringTable.h"
 #include "client/objects/WeenieObject.h"
+#include "client/objects/world/WorldObject.h"
 #include "core/DeferredCallQueue.h"
 #include "core/GameClock.h"
 #include "core/ids/Maps.h"
@@ -39,6 +40,7 @@ class Thing : Weenie = 7
     void Nap(double seconds) = 2 { Sleep(seconds); Say("awake"); }
     void Twice() = 3 { Nap(1); Nap(1); }
     void Ask(StringInfo text) = 4 { wpstring answer = "none"; WaitForText(text, ref answer); Say(answer); }
+    void LookAround() { LRHash found; RequestDetection(new DetectionParameters, ref found); Say("" + found.Count()); }
     int Pose() = 8 { int status; WaitForStyle(1, ref status); return status; }
     int AskOther() = 5 { return other.GetInt(20, 3); }
     void OnPropertyChanged(uint kind, uint property) { Say("changed " + kind + "," + property); }
@@ -227,6 +229,19 @@ TEST_F(WeenieNatives, HearWhatCameOfAMovement) {
     EXPECT_EQ(Said(), "") << "never inside of what tells it";
     DeferredCalls().RunDue(0);
     EXPECT_EQ(Said(), "awake;");
+}
+
+TEST_F(WeenieNatives, AreToldWhomTheyNotice) {
+    EXPECT_EQ(Call("LookAround"), OrnResult::Stop) << "it is not in the world";
+    WorldObject object(nullptr);
+    thing->SetWorldObject(&object);
+    object.SetOwner(thing.get());
+    EXPECT_EQ(Call("LookAround"), OrnResult::Suspend);
+    EXPECT_EQ(Said(), "");
+    DeferredCalls().RunDue(0);
+    EXPECT_EQ(Said(), "0;") << "there is nobody";
+    object.SetOwner(nullptr);
+    thing->SetWorldObject(nullptr);
 }
 
 TEST_F(WeenieNatives, RefuseWhoHasGone) {

@@ -18,6 +18,16 @@ TEST(Children, NobodyHangsOnWhatHeCarries) {
     EXPECT_EQ(horse.GetChildCount(), 1u);
 }
 
+TEST(Children, HangOnNoEndlessRope) {
+    std::vector<std::unique_ptr<WorldObject>> chain;
+    while (chain.size() < 1000) {
+        chain.push_back(std::make_unique<WorldObject>(nullptr));
+        if (chain.size() > 1 && !chain.back()->AttachTo(chain[chain.size() - 2].get(), 1)) break;
+    }
+    EXPECT_EQ(chain.size(), 33u);
+    EXPECT_FALSE(chain.front()->AttachTo(chain.back().get(), 1)) << "nor from its other end";
+}
+
 TEST(Children, AreFreeWhenTheirCarrierGoes) {
     WorldObject lamp(nullptr);
     {

@@ -4,7 +4,9 @@
 #include <map>
 
 #include "client/qualities/appearance/AppliedAppearanceKey.h"
+#include "client/render/Light.h"
 #include "client/render/effects/DecalRequest.h"
+#include "client/render/effects/StreakSet.h"
 #include "client/scene/body/ObjectEffects.h"
 #include "client/scene/land/LandBlockInfo.h"
 #include "tests/support/MemoryDatabase.h"
@@ -26,7 +28,13 @@ public:
         return bone == Foot ? Attach(particles) : 0;
     }
     uint32_t AttachParticlesAtOffset(DataID particles, const Vector&, bool) override { return Attach(particles); }
-    bool RemoveParticles(uint32_t system) override { return attached.erase(system) > 0; }
+    uint32_t AttachLight(const Light& light, const Vector& offset, float) override {
+        lit = light.intensity.base * offset.z;
+        return Attach(0);
+    }
+    uint32_t AttachStreak(const StreakDesc& streak) override { return Attach(streak.materialId); }
+    uint32_t HoldThing(DataID setup, uint32_t place) override { return place == Foot ? Attach(setup) : 0; }
+    bool RemoveAttachment(uint32_t system) override { return attached.erase(system) > 0; }
     bool LeaveMark(const Position& there, const DecalRequest& mark) override {
         marks.emplace_back(there.frame.origin.y, mark.lifetime);
         return true;
@@ -38,6 +46,7 @@ public:
 
     std::map<uint32_t, DataID> attached;
     uint32_t last = 0;
+    float lit = 0;
     std::vector<std::pair<float, float>> marks;
     std::vector<DataID> changes;
 };
@@ -106,6 +115,29 @@ TEST_F(ObjectEffectsTest, BeginTogetherAndAreTakenBack) {
         effects.ApplyUntargeted(Glow, 1);
     }
     EXPECT_TRUE(body.attached.empty() && body.changes.empty()) << "with the object all of it goes";
+}
+
+// What an effect lends a body goes with it, each by itself.
+TEST_F(ObjectEffectsTest, LendLightsRibbonsAndThings) {
+    constexpr uint32_t Swing = 7;
+    FxEntry swing;
+    FxDesc& told = swing.description;
+    told.hasLight = told.hasStreak = told.hasThing = 1;
+    told.light.offset = {0, 0, 2};
+    told.light.intensity = Waveform(0.5f);
+    told.streak.material = Gold;
+    told.thing.entity.sourceId = Print;
+    told.thing.place = Foot;
+    FxEntryArray entries;
+    (void)entries.Add(swing);
+    table.AddEntries(Swing, entries);
+    ObjectEffects effects(body);
+    effects.SetTable(table);
+    ASSERT_TRUE(effects.Apply(Swing, 1, InstanceID::Null));
+    EXPECT_EQ(body.attached.size(), 3u);
+    EXPECT_EQ(body.lit, 1);
+    EXPECT_TRUE(effects.Remove(Swing));
+    EXPECT_TRUE(body.attached.empty());
 }
 
 }  // namespace

@@ -5,24 +5,22 @@
 #include "client/scene/camera/CameraManager.h"
 #include "client/scene/world/LoadedWorld.h"
 #include "client/scene/world/SceneObjects.h"
-#include "client/scene/body/SetupObject.h"
 #include "core/config/FloatOption.h"
 #include "core/config/OptionTable.h"
 #include "core/ids/Actions.h"
+#include "tests/client/scene/world/Somebody.h"
 #include "tests/support/MemoryDatabase.h"
 
 namespace {
 
-constexpr DataID Figure = 0x04000001, Quake = 0x55000001;
+constexpr DataID Quake = 0x55000001;
 constexpr InstanceID Hero = MakeInstanceId(InstanceKind::Local, 1), Other = MakeInstanceId(InstanceKind::Local, 2);
 constexpr float Tall = 1.8f;
 
-class Person final : public SetupObject {
+class Person final : public Somebody {
 public:
-    explicit Person(const Vector& place) {
-        EXPECT_TRUE(Load(Figure, {1, 1, 1}));
-        SetPosition(Position(0x00000001, Frame(place, {})));
-    }
+    explicit Person(const Vector& place)
+        : Somebody(Position(0x00000001, Frame(place, {})), {{-0.3f, -0.2f, 0}, {0.3f, 0.2f, Tall}}) {}
     Vector GetVelocity() const override { return velocity; }
     void SetGaze(const Gaze& newGaze) override { gaze = newGaze; }
 
@@ -34,9 +32,6 @@ class CameraTest : public testing::Test, protected SceneObjects {
 protected:
     CameraTest() {
         EXPECT_TRUE(LandDefs::SetMeasures({}) && LandDefs::SetWorldSize(4, 4));
-        SetupData figure;
-        figure.box = {{-0.3f, -0.2f, 0}, {0.3f, 0.2f, Tall}};
-        database.Put(Figure, figure);
         hero.emplace(Vector{50, 50, 10});
         other.emplace(Vector{50, 70, 10});
         world.objects = this;

@@ -1,13 +1,13 @@
 // Rain over the sample's village.
 
 #include "client/data/ClientDatabase.h"
+#include "client/objects/world/PlainObjects.h"
+#include "client/objects/world/WorldObject.h"
 #include "client/scene/picture/LandscapeDrawObject.h"
 #include "client/scene/picture/Precipitation.h"
 #include "client/scene/picture/WaterEffects.h"
 #include "client/scene/world/SceneBase.h"
-#include "client/scene/body/SetupObject.h"
 #include "client/scene/world/WorldCell.h"
-#include "client/scene/body/PlainObjects.h"
 #include "core/GameClock.h"
 #include "platform/StandingClock.h"
 #include "tests/platform/Sandbox.h"
@@ -107,7 +107,8 @@ TEST_F(RainTest, ThingsStirTheWaterThatTheyStandIn) {
     };
     const auto found = std::ranges::find_if(standing.objects, isMiddling);
     ASSERT_NE(found, standing.objects.end());
-    const auto thing = SetupObject::Create(static_cast<const SetupObject*>(found->object)->Setup().GetID(), {1, 1, 1});
+    const DataID setup = found->object->GetLikeness().setup;
+    PlainObjects objects;
 
     const struct {
         Position place;
@@ -120,8 +121,9 @@ TEST_F(RainTest, ThingsStirTheWaterThatTheyStandIn) {
     for (const auto& each : cases) {
         Position place = each.place;
         place.frame.origin.z = each.height;
+        const auto thing = WorldObject::CreateFromDID(&objects, setup, InstanceID::Null, each.isMoving, false);
         thing->SetPosition(place);
-        thing->SetDynamic(each.isMoving);
+        (void)thing->UpdateViewDistance(place);  // it is drawn there
         place.frame.origin += {6, 6, 3};
         frame.SetCameraPosition(place);
         effects.Clear();

@@ -4,10 +4,11 @@
 
 #include "client/data/ClientDatabase.h"
 #include "client/data/FetchData.h"
+#include "client/objects/world/PlainObjects.h"
+#include "client/objects/world/WorldObject.h"
 #include "client/render/D3DRenderDevice.h"
 #include "client/render/GraphicsOptions.h"
 #include "client/render/RenderDriver.h"
-#include "client/scene/body/PlainObjects.h"
 #include "client/scene/picture/WorldScene.h"
 #include "client/scene/sky/GameTime.h"
 #include "core/GameClock.h"
@@ -275,11 +276,11 @@ TEST_F(WorldSceneTest, ThingsAreDarkBehindAHouse) {
     EXPECT_GT(lightAt(-16), 0.8f);
 
     // As at the border of a block, others come and go while the shadows are drawn anew.
-    std::vector<SetupObject*> others;
+    std::vector<WorldObject*> others;
     for (const LandscapeBlock* const block : scene->Landscape().Window()) {
         for (const RefHandle<LandCell>& cell : block->Cells()) {
             for (IWorldObject* const object : cell->Objects()) {
-                auto* const thing = dynamic_cast<SetupObject*>(object);
+                auto* const thing = dynamic_cast<WorldObject*>(object);
                 if (thing && !thing->IsDynamic() && thing->GetPosition().Distance(camera.current) > 100)
                     others.push_back(thing);
             }
@@ -369,10 +370,10 @@ TEST_F(WorldSceneTest, PeopleStandWhereTheyLiveAndGoWithTheirLand) {
 TEST_F(WorldSceneTest, NobodyIsPickedThroughAHouse) {
     const Vector green = PlaceNamed("green");
     LookFrom({green.x - 2, green.y - 85, 49.5f}, {0, 1, 0}, 0.54f);
+    PlainObjects objects;
     const auto pickAt = [&](float north) {
-        const auto villager = SetupObject::Create(MapDataID(single::Traveller, id_map::Singles), {1, 1, 1});
-        villager->SetID(MakeInstanceId(InstanceKind::Local, 7));
-        villager->SetDynamic(true);
+        const auto villager = WorldObject::CreateFromDID(&objects, MapDataID(single::Traveller, id_map::Singles),
+                                                         MakeInstanceId(InstanceKind::Local, 7), true, false);
         Vector place = green + Vector{-2, north, 0};
         uint32_t cell = land_places::Corner;
         EXPECT_TRUE(Position::AdjustToOutside(cell, place));

@@ -6,6 +6,7 @@
 #include "client/scene/world/CellQuery.h"
 #include "tests/client/physics/RoomWalker.h"
 #include "tests/client/scene/world/SmallWorld.h"
+#include "tests/client/scene/world/Somebody.h"
 
 namespace {
 
@@ -29,8 +30,8 @@ protected:
         EXPECT_LT((end - seen).Length(), 0.01f);
         return {query.result, query.resultRay.length, query.endCell};
     }
-    std::unique_ptr<SetupObject> PutObject(DataID setup, const Position& place) {
-        auto object = SetupObject::Create(setup, {1, 1, 1});
+    std::unique_ptr<WorldObject> PutObject(DataID setup, const Position& place) {
+        auto object = Make(setup);
         object->EnterWorld(*GetCell(place.cellId), place.frame);
         return object;
     }
@@ -207,11 +208,10 @@ TEST_F(CellTest, FindWhatTouchesThem) {
     EXPECT_EQ(cellsFor(Position(), 1), 0u) << "nowhere";
     EXPECT_LT(cellsFor(At(500, 500), 1e30f), 1100u) << "nothing is so large";
 
-    struct Noticed final : SetupObject {
+    struct Noticed final : Somebody {
         void VisitFromQuery(const DetectionParameters&, DetectionProfiles&, DetectionReportGroup*) override { times++; }
         int times = 0;
     } deer;
-    deer.SetDynamic(true);
     DrawEntry entry{&deer};
     GetCell(At(450, 500).cellId)->AddObject(entry);
     DetectionProfiles profiles;
@@ -231,7 +231,7 @@ struct Neighbourhood final : SceneObjects {
     std::set<uint32_t> released;
 };
 
-struct Watcher final : SetupObject {
+struct Watcher final : Somebody {
     void OnCellMemberChange(InstanceID member, CellChange change) override {
         heard.emplace_back(static_cast<int>(member), change == CellChange::IsThere);
     }
@@ -246,12 +246,9 @@ TEST_F(CellTest, TellWhoComesAndGoes) {
     Neighbourhood neighbourhood;
     Watcher watcher;
     neighbourhood.watcher = &watcher;
+    const auto deer = Make(Stone, InstanceID{2}, true), stone = Make(Stone, InstanceID{3});
     SceneObjects* const before = std::exchange(LoadedWorld::Get()->objects, &neighbourhood);
     CellBase& square = *GetCell(At(450, 500).cellId);
-    const auto deer = SetupObject::Create(Stone, {1, 1, 1}), stone = SetupObject::Create(Stone, {1, 1, 1});
-    deer->SetID(InstanceID{2});
-    deer->SetDynamic(true);
-    stone->SetID(InstanceID{3});
     stone->EnterWorld(square, At(450, 500).frame);
     deer->EnterWorld(square, At(451, 500).frame);
 

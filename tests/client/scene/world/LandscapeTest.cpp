@@ -234,7 +234,7 @@ TEST_F(LandscapeTest, EndsWhatWouldGrowForEver) {
 }
 
 TEST_F(LandscapeTest, BearsWhatIsTooLarge) {
-    const auto thing = SetupObject::Create(Stone, {1, 1, 1});
+    const auto thing = Make(Stone);
     ObjectQuadTree tree;
     for (const float size : {1.0f, 3e38f})
         tree.AddEntry(*thing, {Vector{-1, -1, -1} * size, Vector{1, 1, 1} * size});

@@ -8,10 +8,10 @@
 
 #include <gmock/gmock.h>
 
+#include "client/objects/world/PlainObjects.h"
+#include "client/objects/world/WorldObject.h"
 #include "client/physics/TreeMaker.h"
 #include "client/render/meshes/SetupData.h"
-#include "client/scene/body/PlainObjects.h"
-#include "client/scene/body/SetupObject.h"
 #include "client/scene/land/BmdData.h"
 #include "client/scene/land/LndData.h"
 #include "client/scene/land/RgnData.h"
@@ -70,6 +70,11 @@ protected:
             database.Service(true);
             scene.UpdateViewer(viewer, false);
         } while (scene.Loader().Viewer().cellId != viewer.cellId);
+    }
+    // One that the world knows, or one of its own things without an id.
+    static std::unique_ptr<WorldObject> Make(DataID setup, InstanceID id = InstanceID::Null, bool moves = false) {
+        auto* const objects = dynamic_cast<PlainObjects*>(LoadedWorld::Get()->objects);
+        return WorldObject::CreateFromDID(objects, setup, id, moves, moves);
     }
     LandscapeBlock* Find(uint32_t x, uint32_t y) const { return scene.Landscape().FindBlock(BlockAt(x, y)); }
 

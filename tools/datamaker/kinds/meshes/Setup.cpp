@@ -30,10 +30,11 @@ bool WantsSlopes(const std::set<DataID>& materials) {
 }
 
 bool MakeMesh(DataMaker& maker, const PFileNode& recipe, Mesh& mesh, const Skeleton* skeleton = nullptr,
-              bool vanishes = false) {
+              bool vanishes = false, const Vector& middle = {}) {
     MeshBuilder builder;
     builder.vanishes = vanishes;
     builder.skeleton = skeleton;
+    builder.place.SetTranslationVector(middle * -1);
     builder.brush.isSolid = !skeleton;  // others collide with the body
     for (uint32_t level = 0; level < MeshBuilder::MostLevels; level++) {
         builder.BeginLevel();
@@ -126,8 +127,12 @@ const RecordKind<SetupData> setups(
         if (!maker.AddLikeness(document)) return false;
         const Skeleton skeleton(document);
         const bool isFigure = !skeleton.Bones().empty();
+        // What is stiff, like a door, goes with its first bone as a whole, and others meet its shape.
+        const bool isStiff = isFigure && document.FindChild("stiff");
         Mesh mesh;
-        if (!MakeMesh(maker, document, mesh, isFigure ? &skeleton : nullptr)) return false;
+        if (!MakeMesh(maker, document, mesh, isFigure && !isStiff ? &skeleton : nullptr, false,
+                      isStiff ? skeleton.Bones()[0].joint : Vector()))
+            return false;
         made.parts.push_back(maker.StorePart("mesh", mesh));
         if (!AddParts(maker, document, isFigure ? &skeleton : nullptr, made)) return false;
         if (isFigure) {

@@ -338,11 +338,10 @@ DataID MaterialOf(ShapeText& text, const char* keyword, const MeshBuilder& build
 }
 
 void DrawShapes(const PFileNode& node, MeshBuilder& builder, DataMaker& maker) {
-    constexpr const char* OfSetup[] = {"like", "holds", "part"};
+    constexpr const char* OfSetup[] = {"bones", "body", "stiff", "like", "holds", "part"};
     for (const RefHandle<PFileNode>& each : node.Children()) {
         const auto isWord = [&each](const char* word) { return each->ValueIs(word); };
-        const bool isOfFigure = builder.skeleton && (isWord("bones") || isWord("body"));
-        if (!isOfFigure && std::ranges::none_of(OfSetup, isWord)) DrawShape(*each, builder, maker);
+        if (std::ranges::none_of(OfSetup, isWord)) DrawShape(*each, builder, maker);
     }
 }
 

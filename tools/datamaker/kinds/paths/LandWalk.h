@@ -12,8 +12,8 @@
 #include <span>
 #include <vector>
 
+#include "client/objects/world/PlainObjects.h"
 #include "client/physics/paths/PathMap.h"
-#include "client/scene/body/PlainObjects.h"
 #include "client/scene/world/LandscapeGrid.h"
 #include "client/scene/world/LoadedWorld.h"
 #include "tools/datamaker/kinds/paths/WalkNet.h"

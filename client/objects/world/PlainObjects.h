@@ -3,21 +3,22 @@
 // Makes what stands in the land and in its rooms, and keeps the people and beasts who live there. It knows none of the
 // objects that a server tells of.
 
-#include "client/scene/body/StandingFigures.h"
-#include "client/scene/body/VisualObjectCache.h"
-#include "client/scene/world/SceneObjects.h"
+#include "client/objects/world/IObjectRegister.h"
+#include "client/objects/world/StandingFigures.h"
+#include "client/scene/body/SceneBodies.h"
 #include "client/scene/world/WorldMakers.h"
 
-class PlainObjects : public SceneObjects {
+class PlainObjects : public SceneBodies, public IObjectRegister {
 public:
+    PlainObjects();
+
     void Update() override;
     void Reset() override { figures.Clear(); }
     std::unique_ptr<IWorldObject> CreateWorldObjectFromDesc(const EntityDesc& desc) override;
-
-    VisualObjectCache bodies;
+    VisualObjectCache* Bodies() override { return &bodies; }
 
 private:
-    StandingFigures figures{bodies};
+    StandingFigures figures{*this};
 };
 
 // Of a world without a game.

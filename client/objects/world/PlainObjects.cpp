@@ -1,7 +1,11 @@
-#include "client/scene/body/PlainObjects.h"
+#include "client/objects/world/PlainObjects.h"
 
-#include "client/scene/body/SetupObject.h"
+#include "client/objects/world/WorldObject.h"
 #include "client/scene/world/LoadedWorld.h"
+
+PlainObjects::PlainObjects() {
+    bodies.surroundings.makeController = WorldObject::MakeController;
+}
 
 void PlainObjects::Update() {
     const LoadedWorld* const world = LoadedWorld::Get();
@@ -9,5 +13,5 @@ void PlainObjects::Update() {
 }
 
 std::unique_ptr<IWorldObject> PlainObjects::CreateWorldObjectFromDesc(const EntityDesc& desc) {
-    return SetupObject::Create(desc, &bodies);
+    return WorldObject::CreateFromEntity(this, desc, InstanceID::Null, false, false);
 }

@@ -8,11 +8,12 @@
 
 #include "client/scene/world/Homes.h"
 
-class VisualObjectCache;
+class IObjectRegister;
+class WorldObject;
 
 class StandingFigures {
 public:
-    explicit StandingFigures(VisualObjectCache& withBodies);
+    explicit StandingFigures(IObjectRegister& forObjects);
     ~StandingFigures();
 
     // Once a frame: those whose home has come, come with it.
@@ -20,8 +21,15 @@ public:
     void Clear();
 
 private:
-    class Figure;
-    VisualObjectCache& bodies;
-    std::vector<std::unique_ptr<Figure>> figures;
+    struct Figure {
+        uint32_t home;
+        Frame place;
+        std::unique_ptr<WorldObject> object;
+    };
+    void Learn(uint32_t home, const EntityDesc& entity);
+    static void Stand(const Figure& figure);
+
+    IObjectRegister& objects;
+    std::vector<Figure> figures;
     Homes homes;
 };
