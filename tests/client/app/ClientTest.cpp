@@ -171,16 +171,17 @@ TEST_F(ClientTest, ASecondClientLeavesTheFirstAlone) {
     EXPECT_THAT(Contents("home/Documents/Brasken/Tovar 2/vantor.log"), HasSubstr("This failed: only client\n"));
 }
 
-// Whoever comes into the game is greeted there.
-TEST_F(ClientTest, HearsTheChatThroughTheGame) {
+// The game lets in who shows the ticket that the presence service gave.
+TEST_F(ClientTest, LogsInWithATicketOfThePresenceService) {
     const std::string folder = platform::FolderPart(platform::ProgramPath());
     const std::string talk =
         "port=$((20000 + $$ % 1200 * 10)); $0/standin --port $port >standin.log & servers=$!; "
-        "$0/ZR2client -a Ann -h localhost -p $port --kchat & "
-        "for i in $(seq 3000); do grep -qs 'Chat: ' vantor.log && break; sleep 0.02; done; kill $! $servers; wait";
+        "$0/ZR2client -a Ann -h localhost -p $port --vaskserver localhost --vaskport $((port + 9)) --vaskticket & "
+        "for i in $(seq 3000); do grep -qs 'is connected' standin.log && break; sleep 0.02; done; "
+        "kill $! $servers; wait";
     WriteFile("session", "pause 2000; key Enter; pause 90000");
     ASSERT_TRUE(platform::StartProgram("sh", {"-c", talk, folder}, true, nullptr, In("run")));
-    EXPECT_THAT(Logged("Chat: "), ElementsAre("room 1 is heard")) << Contents("run/standin.log");
+    EXPECT_THAT(Contents("run/standin.log"), HasSubstr(" logs in with a ticket"));
 }
 
 // Signals come as from a fault and from a failed assertion. The reporter holds the pipe for as long as it works.
