@@ -73,7 +73,7 @@ bool Realm::Start(const std::string& program) {
     }
     for (const auto& subject : subjects)
         realm_call::Begun.Begin(subject.get());
-    ForEachBeing([](Being& each) { realm_call::Appeared.Begin(each.Script()); });
+    BeginTheFresh();
     return true;
 }
 
@@ -87,6 +87,7 @@ void Realm::Turn(double seconds) {
     for (const auto& [id, client] : world.Clients()) {
         if (client->isConfirmed && awaited.contains(client->cookie)) LetIn(*client);
     }
+    BeginTheFresh();
     ForEachBeing([this](Being& each) { each.Turn(now); });
     if (now >= nextLook) {
         nextLook = now + LookPause;
@@ -123,7 +124,10 @@ OrnHandle Realm::FindSubject(const PString& className) const {
 Being* Realm::Add(std::unique_ptr<Being> being, const PString& script) {
     Being& added = *being;
     beings[added.id] = std::move(being);
-    if (added.StartScript(scripts.Machine(), script)) return &added;
+    if (added.StartScript(scripts.Machine(), script)) {
+        fresh.push_back(added.id);
+        return &added;
+    }
     PString line;
     line.Format("there is no class %s that derives from Being", script);
     scripts.Log(line);
@@ -137,6 +141,13 @@ Being* Realm::Make(const PString& name) {
     ThingText fresh = *text;
     fresh.body.physics.position = {};
     return Add(std::make_unique<Being>(*this, static_cast<InstanceID>(++lastId), fresh, name), fresh.script);
+}
+
+void Realm::BeginTheFresh() {
+    for (const InstanceID id : std::exchange(fresh, {})) {
+        const Being* const being = Find(id);
+        if (being) realm_call::Appeared.Begin(being->Script());
+    }
 }
 
 void Realm::TakeAwayTheGone() {
@@ -206,7 +217,6 @@ void Realm::LetIn(Session& client) {
         thing->PutInto(visitor.id);
     }
     visitor.Arrive();
-    realm_call::Appeared.Begin(visitor.Script());
     for (const auto& subject : subjects)
         realm_call::Entered.Begin(subject.get(), {visitor.Handle()});
 }
@@ -287,6 +297,8 @@ bool Realm::Hear(Session& client, const Message& message) {
 }
 
 void Realm::HearScriptCall(Visitor& from, PackCursor& cursor) {
+    constexpr int64_t MostBytes = 1 << 16;  // a profile of options has a few thousand
+    if (cursor.Remaining() > MostBytes) return world.tell(from.character.account, "says too much at once");
     uint32_t function = 0;
     PackBuffer said;
     if (!PackFields(cursor, function) || !said.Serialize(cursor)) return;

@@ -85,6 +85,7 @@ private:
     Visitor* VisitorOf(const Session& client);
     void NoticeEachOther();
     void TakeAwayTheGone();
+    void BeginTheFresh();
     bool Judge(const gmCharGenResult& choices, Character& made);
     Being* Add(std::unique_ptr<Being> being, const PString& script);
 
@@ -99,6 +100,7 @@ private:
     std::map<InstanceID, std::unique_ptr<Being>> beings;
     std::map<PString, InstanceID> named;
     std::set<std::pair<InstanceID, InstanceID>> near;  // a being, and a visitor whom it has noticed
+    std::vector<InstanceID> fresh;                     // whose scripts have not begun
     std::map<uint64_t, InstanceID> awaited;            // characters, by the cookies of the connections to the world
     uint64_t lastId = 0x100000000;
     uint32_t serial = 0;
