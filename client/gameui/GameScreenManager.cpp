@@ -4,10 +4,10 @@
 
 #include "client/data/FetchData.h"
 #include "client/events/GameEventRegistry.h"
-#include "client/gameui/AvatarModificationScreen.h"
-#include "client/gameui/AvatarSelectionScreen.h"
 #include "client/gameui/GamePanels.h"
 #include "client/gameui/play/PlayScreen.h"
+#include "client/gameui/shell/AvatarModificationScreen.h"
+#include "client/gameui/shell/AvatarSelectionScreen.h"
 #include "client/gameui/shell/CharacterSelectionScreen.h"
 #include "client/gameui/shell/CreditsScreen.h"
 #include "client/gameui/shell/DataPatchScreen.h"

@@ -2,7 +2,7 @@
 
 namespace {
 
-constexpr uint32_t QuestButton = UIName("QuestButton"), Unchanged = UIName("unchanged"), Changed = UIName("changed");
+constexpr uint32_t QuestButton = UIName("QuestButton"), ReadState = UIName("unchanged"), NewsState = UIName("changed");
 constexpr SidePanel::Names JournalWindow{UIName("QuestField"), QuestButton, UIName("QuestCloseButton"),
                                          ui_message::MouseRelease};
 
@@ -16,11 +16,11 @@ QuestPanel::QuestPanel(UIController& parent) : SidePanel(parent, JournalWindow) 
 
 void QuestPanel::SetActive(bool on) {
     SidePanel::SetActive(on);
-    if (IsShown()) SetButtonState(Unchanged);
+    if (IsShown()) SetButtonState(ReadState);
 }
 
 void quest_journal::Mark() {
-    SetButtonState(Changed);
+    SetButtonState(NewsState);
 }
 
 void quest_journal::OpenTab(uint32_t tab) {

@@ -1,4 +1,4 @@
-#include "client/gameui/NameConfirmationPanel.h"
+#include "client/gameui/shell/NameConfirmationPanel.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,4 +1,4 @@
-#include "client/gameui/AvatarSelectionScreen.h"
+#include "client/gameui/shell/AvatarSelectionScreen.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,10 +1,10 @@
-#include "client/gameui/AvatarModificationScreen.h"
+#include "client/gameui/shell/AvatarModificationScreen.h"
 
 #include <algorithm>
 #include <cmath>
 
 #include "client/data/EnumNames.h"
-#include "client/gameui/NameConfirmationPanel.h"
+#include "client/gameui/shell/NameConfirmationPanel.h"
 #include "client/gameui/shell/ShellNames.h"
 #include "client/ui/UIScreenManager.h"
 #include "client/ui/elements/UIScrollControls.h"
