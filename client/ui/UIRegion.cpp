@@ -45,7 +45,11 @@ Point UIRegion::GetScreenPlace() const {
 
 PixelRect UIRegion::GetVisibleLayerRect() const {
     if (parent) return Intersect(parent->GetVisibleLayerRect(), GetLayerRect());
-    return layer ? Intersect(area, PixelRect::Of({}, layer->Area().Extent())) : PixelRect{};
+    if (!layer) return {};
+    // A picture that is shown smaller than it is, is drawn whole.
+    if (const Surface* const picture = layer->Picture())
+        return Intersect(area, {0, 0, static_cast<int32_t>(picture->Width()), static_cast<int32_t>(picture->Height())});
+    return Intersect(area, PixelRect::Of({}, layer->Area().Extent()));
 }
 
 PixelRect UIRegion::GetVisibleScreenRect() const {

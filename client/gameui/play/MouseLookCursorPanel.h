@@ -11,6 +11,9 @@ public:
     explicit MouseLookCursorPanel(UIController& parent);
     ~MouseLookCursorPanel() override;
 
+    // A popup is open, or a story is told.
+    bool HasPopups() const { return popups > 0; }
+
 private:
     void OnMessage(uint32_t message, uintptr_t data) override;
     void OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t message, uintptr_t data) override;

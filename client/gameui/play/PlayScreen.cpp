@@ -134,6 +134,7 @@ void PlayScreen::AskToLeave() {
 }
 
 bool PlayScreen::IsAtRest() const {
+    if (mouseLook->HasPopups() && !GetScreenManager()->Popups().IsOpen(farewell)) return false;
     if (weenie_call::Selected(PlayerWeenie()) != InstanceID::Null) return false;
     if (GetInputManager() && GetInputManager()->IsMouseLook()) return false;
     return std::ranges::none_of(panelRows.toolbar, [](const PanelRow& row) {
@@ -183,7 +184,7 @@ void PlayScreen::OnDeathChanged(WeenieObject&, bool isDead) {
         ShowDeath({});
     } else {
         Dismiss(death);
-        SetActive(true);
+        UISceneScreen::SetActive(true);  // also while he is asked something else
     }
 }
 
@@ -316,7 +317,7 @@ void PlayScreen::OnMessage(uint32_t message, uintptr_t data) {
     } else if (data == action::LEAVE) {
         wantsToLeave = true;
     } else if (data == action::CANCEL) {
-        if (!hasLeft && !story && !death && IsAtRest()) AskToLeave();
+        if (!hasLeft && IsAtRest()) AskToLeave();
     } else {
         TogglePanel(static_cast<uint32_t>(data));
     }
