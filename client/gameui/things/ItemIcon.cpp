@@ -49,7 +49,7 @@ ItemIcon::~ItemIcon() {
     if (icon) {
         icon->SetBoolProperty(ui_property::Dragable, false);
         icon->SetState(ui_state::Stateless);
-        icon->SetImage(0, 0);
+        icon->ReleaseImage();
         icon->ClearTooltipText();
     }
     if (!place) return;
@@ -94,7 +94,7 @@ void ItemIcon::Refresh() {
         ShowCount(*place, amount);
     } else {
         icon->SetTooltipText(InterfaceText("ID_Item_TT_WaitingForServer"));
-        icon->SetImage(0, 0);
+        icon->ReleaseImage();
         ShowCount(*place, 0);
     }
     ShowMark();

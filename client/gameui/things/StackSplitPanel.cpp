@@ -59,7 +59,7 @@ void StackSplitPanel::OnAmountAsked(uint32_t newRequest, const StringInfo& label
     request = newRequest;
     maximum = newMaximum;
     watched = newWatched;
-    Say({});
+    Say(LiteralText({}));
     if (UIElement* const name = field->FindDescendantById(Label)) name->SetText(label);
     if (UIElement* const toggle = field->FindDescendantById(ToggleButton)) toggle->SetBoolProperty(Highlighted, false);
     ShowNumber(initial);
@@ -129,7 +129,7 @@ void StackSplitPanel::Accept() {
 void StackSplitPanel::ToggleHalf() {
     const UIElement* const toggle = field->FindDescendantById(ToggleButton);
     ShowNumber(toggle && toggle->GetProperty(Highlighted) ? maximum / 2 : maximum);
-    Say({});
+    Say(LiteralText({}));
 }
 
 void StackSplitPanel::End() {
