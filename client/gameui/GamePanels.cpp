@@ -1,7 +1,9 @@
 #include "client/gameui/GamePanels.h"
 
 #include "client/gameui/company/ChatPanel.h"
+#include "client/gameui/company/FellowMiniPanel.h"
 #include "client/gameui/company/OptionPanel.h"
+#include "client/gameui/company/SocialPanel.h"
 #include "client/gameui/journal/ExaminationPanel.h"
 #include "client/gameui/journal/NavigationPanel.h"
 #include "client/gameui/journal/QuestPanel.h"
@@ -34,6 +36,8 @@ constexpr PanelRow ToolbarPanels[] = {
      "ID_Toolbar_TT_Examination", PanelGroup::Right},
     {MakePanel<OptionPanel>, action::OPTIONS, UIName("OptionButton"), UIName("OptionField"), "ID_Toolbar_TT_Option",
      PanelGroup::Right},
+    {MakePanel<SocialPanel>, action::SOCIAL, UIName("SocialButton"), UIName("SocialField"), "ID_Toolbar_TT_Social",
+     PanelGroup::Left},
 };
 
 std::unique_ptr<UIPanelController> MakeToolbar(UIController& parent, UIElement*) {
@@ -48,6 +52,7 @@ constexpr PanelRow ScreenPanels[] = {
     {MakePanel<ItemSelectionPanel>},
     {MakePanel<StatusbarPanel>, action::STATUS_BAR},
     {MakeToolbar, action::TOOLBAR},
+    {MakePanel<FellowMiniPanel>},
     {MakePanel<ExternalContainerPanel>},
     {MakePanel<ChatPanel>},
 };

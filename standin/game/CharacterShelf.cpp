@@ -28,7 +28,7 @@ enum Opcode : uint32_t {
     DataFinished = 0x1003B
 };
 enum Result : uint32_t { Done = 1, NameInUse = 3, NoSuchCharacter = 5 };
-constexpr uint64_t FirstId = 0x200000001;
+constexpr uint64_t FirstId = 0x20000000'00000001;  // of players (core/InstanceID.h)
 
 // Files are UTF-8, whatever the clients' texts are.
 class TextsAreUtf8 {

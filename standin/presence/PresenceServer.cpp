@@ -76,9 +76,7 @@ uint32_t PresenceServer::Do(Person& asker, const PresenceNote& request, Presence
         if (std::exchange(asker.isKnown, true)) return 0;
         tell(name + " comes");
         TellFriends(asker, LoggedIn);
-        PresenceNote list{.kind = Friends};
-        for (const Name& each : lists[asker.name].friends)
-            list.people.push_back(Describe(each));
+        PresenceNote list{.kind = Friends, .people = DescribeAll(lists[asker.name].friends)};
         if (!list.people.empty()) asker.waiting.push_back(std::move(list));
         return 0;
     }
@@ -86,13 +84,12 @@ uint32_t PresenceServer::Do(Person& asker, const PresenceNote& request, Presence
     Lists& own = lists[asker.name];
     const Name other = PlainName(request.name);
     switch (request.kind) {
-        case ListFriends:
-            for (const Name& each : own.friends)
-                answer.people.push_back(Describe(each));
-            return 0;
+        case ListFriends: answer.people = DescribeAll(own.friends); return 0;
         case AddFriend: {
-            const uint32_t result = Change(own.friends, other, true);
-            if (result == 0) asker.waiting.push_back({.kind = Friends, .people = {Describe(other)}});
+            // Those who are there may be called as in the game.
+            const Person* const there = Find(other);
+            const uint32_t result = Change(own.friends, there ? there->name : other, true);
+            if (result == 0) asker.waiting.push_back({.kind = Friends, .people = DescribeAll(own.friends)});
             return result;
         }
         case RemoveFriend: return Change(own.friends, other, false);
@@ -106,7 +103,12 @@ uint32_t PresenceServer::Do(Person& asker, const PresenceNote& request, Presence
             asker.flags = request.number;
             TellFriends(asker, LoggedIn | asker.flags);
             return 0;
-        case SetLocation: asker.place = request.text; return 0;
+        case SetLocation:
+            // Whoever only tells how he is, stays where he is.
+            if (!request.text.empty()) asker.place = request.text;
+            if (request.number) asker.flags = request.number & ~uint32_t{LoggedIn};
+            TellFriends(asker, LoggedIn | asker.flags);
+            return 0;
         case SendToRoom:
         case SendToUser: return SayTo(asker, request);
         case CallForHelp:
@@ -157,6 +159,13 @@ PresenceServer::Person* PresenceServer::Find(const Name& name) {
 PresenceNote::Person PresenceServer::Describe(const Name& name) {
     const Person* const person = Find(name);
     return {name, person ? LoggedIn | person->flags : 0, person ? person->place : std::u16string()};
+}
+
+std::vector<PresenceNote::Person> PresenceServer::DescribeAll(const std::set<Name>& names) {
+    std::vector<PresenceNote::Person> people;
+    for (const Name& each : names)
+        people.push_back(Describe(each));
+    return people;
 }
 
 void PresenceServer::TellFriends(const Person& about, uint32_t presence) {

@@ -57,6 +57,7 @@ private:
     uint32_t SayTo(Person& speaker, const PresenceNote& request);
     Person* Find(const Name& name);
     PresenceNote::Person Describe(const Name& name);
+    std::vector<PresenceNote::Person> DescribeAll(const std::set<Name>& names);
     // To those who count him among their friends.
     void TellFriends(const Person& about, uint32_t presence);
     bool Ignores(const Name& listener, const Name& speaker) { return lists[listener].ignored.contains(speaker); }

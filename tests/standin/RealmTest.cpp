@@ -47,7 +47,7 @@ coin [ ]
 
 class RealmTest : public Stage {
 protected:
-    static constexpr InstanceID Anna{0x200000001}, Guard{0x100000001};
+    static constexpr InstanceID Anna{0x20000000'00000001}, Guard{0x100000001};
     static constexpr uint32_t Level = 9;
 
     void SetUp() override {
@@ -249,11 +249,11 @@ class Rules : Subject
     const standin::Character* const anna = shelf->Find("traveller", Anna);
     ASSERT_TRUE(anna);
     EXPECT_EQ(anna->place.frame.origin.x, 125);
-    const standin::Character* const kathe = shelf->Find("traveller", InstanceID{0x200000002});
+    const standin::Character* const kathe = shelf->Find("traveller", InstanceID{0x20000000'00000002});
     ASSERT_TRUE(kathe);
     EXPECT_EQ(kathe->entry.name, wpstring(u"Käthe"));
     EXPECT_EQ(kathe->entry.visual.parent, 0x1F000007u);
-    EXPECT_FALSE(shelf->Find("traveller", InstanceID{0x200000003})) << "the others may not be";
+    EXPECT_FALSE(shelf->Find("traveller", InstanceID{0x20000000'00000003})) << "the others may not be";
     EXPECT_FALSE(shelf->Find("somebody", Anna)) << "she is another's";
 
     objects.Reset();

@@ -10,3 +10,8 @@ inline WeenieObject* PlayerWeenie() {
     const ObjectMaintainer* const objects = ObjectMaintainer::Get();
     return objects ? objects->GetPlayerWeenie() : nullptr;
 }
+
+// By their ids, so that it is known of those who are far away, too.
+inline bool IsPlayerCharacter(InstanceID object) {
+    return ClassifyInstanceId(object) == InstanceKind::Kind4;
+}

@@ -26,4 +26,6 @@ public:
 
     // Of the machine that runs this. Null when it runs no game.
     static GameServices* Of(const OrnContext& context);
+    // Of the machine that runs the game's scripts at present.
+    static GameServices* OfGame();
 };

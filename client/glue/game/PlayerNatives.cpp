@@ -4,12 +4,18 @@
 #include "client/glue/game/GameServices.h"
 #include "client/glue/natives/WeenieNatives.h"
 #include "client/objects/ObjectMaintainer.h"
+#include "client/script/ScriptHost.h"
 #include "core/DeferredCallQueue.h"
 #include "core/GameClock.h"
 #include "core/ids/TextProperties.h"
 
 GameServices* GameServices::Of(const OrnContext& context) {
     return dynamic_cast<GameServices*>(&context.Machine().Services());
+}
+
+GameServices* GameServices::OfGame() {
+    OrnInterpreter* const machine = ScriptHost::Machine();
+    return machine ? dynamic_cast<GameServices*>(&machine->Services()) : nullptr;
 }
 
 namespace {

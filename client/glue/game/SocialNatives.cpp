@@ -12,19 +12,26 @@ using namespace record_native;
 
 constexpr auto FellowWords = &FellowAdaptor::words;
 constexpr NativeMethod FellowMethods[] = {
-    {1, "SetName", Setter<&FellowAdaptor::name>}, {2, "SetField1", SetWord<FellowWords, 0>},
-    {3, "SetField2", SetWord<FellowWords, 1>},    {4, "SetField3", SetWord<FellowWords, 2>},
-    {5, "SetField4", SetWord<FellowWords, 3>},    {6, "SetField5", SetWord<FellowWords, 4>},
-    {7, "SetField8", SetWord<FellowWords, 7>},    {8, "SetField6", SetWord<FellowWords, 5>},
-    {9, "SetField7", SetWord<FellowWords, 6>},
+    {1, "SetName", Setter<&FellowAdaptor::name>},
+    {2, "SetLevel", SetWord<FellowWords, FellowAdaptor::Level>},
+    {3, "SetHealth", SetWord<FellowWords, FellowAdaptor::Health>},
+    {4, "SetMostHealth", SetWord<FellowWords, FellowAdaptor::MostHealth>},
+    {5, "SetVigor", SetWord<FellowWords, FellowAdaptor::Vigor>},
+    {6, "SetMostVigor", SetWord<FellowWords, FellowAdaptor::MostVigor>},
+    {7, "SetCell", SetWord<FellowWords, FellowAdaptor::Cell>},
+    {8, "SetHealthLoss", SetWord<FellowWords, FellowAdaptor::HealthLoss>},
+    {9, "SetVigorLoss", SetWord<FellowWords, FellowAdaptor::VigorLoss>},
 };
 const GlueType<FellowAdaptor> fellow(147, "FellowAdaptor");
 const NativesOf<FellowAdaptor> fellowNatives(FellowMethods);
 
+constexpr auto FellowshipWords = &FellowshipAdaptor::words;
 constexpr NativeMethod FellowshipMethods[] = {
-    {1, "AddFellow", Member<&FellowshipAdaptor::AddFellow>}, {2, "SetName", Setter<&FellowshipAdaptor::name>},
-    {3, "SetLeader", Setter<&FellowshipAdaptor::object>},    {4, "SetField1", SetWord<&FellowshipAdaptor::words, 0>},
-    {5, "SetField2", SetWord<&FellowshipAdaptor::words, 1>},
+    {1, "AddFellow", Member<&FellowshipAdaptor::AddFellow>},
+    {2, "SetName", Setter<&FellowshipAdaptor::name>},
+    {3, "SetLeader", Setter<&FellowshipAdaptor::object>},
+    {4, "SetSharesExperience", SetWord<FellowshipWords, FellowshipAdaptor::SharesExperience>},
+    {5, "SetLooting", SetWord<FellowshipWords, FellowshipAdaptor::Looting>},
 };
 const GlueType<FellowshipAdaptor> fellowship(148, "FellowshipAdaptor");
 const NativesOf<FellowshipAdaptor> fellowshipNatives(FellowshipMethods);
@@ -41,9 +48,9 @@ constexpr NativeMethod MemberMethods[] = {
          member.words[0] = static_cast<uint32_t>(experience);
          member.words[1] = static_cast<uint32_t>(experience >> 32);
      }>},
-    {5, "SetField2", SetWord<MemberWords, 3>},
-    {6, "SetField3", SetWord<MemberWords, 4>},
-    {7, "SetField1", SetWord<MemberWords, 2>},
+    {5, "SetRace", SetWord<MemberWords, AllegianceDataAdaptor::Race>},
+    {6, "SetSex", SetWord<MemberWords, AllegianceDataAdaptor::Sex>},
+    {7, "SetLevel", SetWord<MemberWords, AllegianceDataAdaptor::Level>},
     {8, "SetSwitch", Plain<[](AllegianceDataAdaptor& member, uint8_t on) { member.words[5] = on; }>},
     {9, "SetField4", SetWord<MemberWords, 6>},
     {10, "SetField5", Plain<[](AllegianceDataAdaptor& member, uint32_t value) { member.word8.value = value; }>},
@@ -68,7 +75,7 @@ constexpr NativeMethod AllegianceMethods[] = {
          allegiance.list.Append(record);
          return true;
      }>},
-    {5, "SetField1", Setter<&AllegianceProfileAdaptor::word4>},
+    {5, "SetSize", Setter<&AllegianceProfileAdaptor::word4>},
     {6, "SetName", Setter<&AllegianceProfileAdaptor::firstText>},
     {7, "SetMessage", Setter<&AllegianceProfileAdaptor::secondText>},
     {8, "SetField2", Setter<&AllegianceProfileAdaptor::word5>},

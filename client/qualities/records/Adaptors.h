@@ -15,6 +15,9 @@
 
 class FellowAdaptor {
 public:
+    // What others have done to him counts for itself.
+    enum Word : uint8_t { Level, Health, MostHealth, Vigor, MostVigor, HealthLoss, VigorLoss, Cell };
+
     StringInfo name;
     std::array<uint32_t, 8> words{};
 
@@ -27,9 +30,11 @@ public:
 
 class FellowshipAdaptor {
 public:
+    enum Word : uint8_t { SharesExperience, Looting };
+
     HashTable<InstanceID, FellowAdaptor> fellows{32};
     wpstring name;
-    InstanceID object = InstanceID::Null;
+    InstanceID object = InstanceID::Null;  // who leads
     std::array<uint32_t, 2> words{};
 
     // False, and nothing changes, when he is there already.
@@ -130,11 +135,16 @@ struct IdAndText {
 
 class AllegianceDataAdaptor {
 public:
+    // The first two words are one number: what he has learned for his patron.
+    enum Word : uint8_t { Level = 2, Race, Sex };
+
     InstanceID object = InstanceID::Null;
     StringInfo firstText;
     StringInfo secondText;
     std::array<uint32_t, 7> words{};
     Uncopied<uint32_t> word8;
+
+    uint64_t GetExperience() const { return uint64_t{words[1]} << 32 | words[0]; }
 
     template <class Each>
     static void Members(Each each) {
@@ -148,6 +158,8 @@ public:
 
 class AllegianceProfileAdaptor {
 public:
+    enum Entry : uint8_t { Viewed, Patron, Monarch };
+
     std::array<AllegianceDataAdaptor, 3> entries;
     Uncopied<std::array<uint32_t, 3>> entryFlags;
     List<AllegianceDataAdaptor> list;

@@ -1,0 +1,20 @@
+#pragma once
+
+// Whom the player knows: the window with the pages of his company.
+
+#include "client/gameui/common/SidePanel.h"
+#include "client/gameui/company/AllegiancePage.h"
+#include "client/gameui/company/FellowshipPage.h"
+#include "client/gameui/company/FriendsPage.h"
+
+class SocialPanel final : public SidePanel {
+public:
+    explicit SocialPanel(UIController& parent);
+
+private:
+    void OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t message, uintptr_t data) override;
+
+    AllegiancePage allegiance{*this};
+    FellowshipPage fellowship{*this};
+    FriendsPage friends{*this};
+};
