@@ -30,6 +30,14 @@ class CharacterGenSystem = 0x96
 {
     uint Validate(gmCharGenResult choices) = 0x0C { return (choices.GetName() == "Nobody") as uint; }
     uint GetFigure(uint race, uint sex) = 0x0B { return 0x1F000007; }
+    uint GetLook(uint figure, gmCharGenResult choices, ref VisualDesc look) = 0x10
+    {
+        Vector size = new Vector;
+        size.Set(1, 1, 2);
+        look = new VisualDesc;
+        look.SetScale(size);
+        return (figure == 0x1F000007) as uint;
+    }
 }
 class Subject = 6903
 {
@@ -252,7 +260,7 @@ class Rules : Subject
     const standin::Character* const kathe = shelf->Find("traveller", InstanceID{0x20000000'00000002});
     ASSERT_TRUE(kathe);
     EXPECT_EQ(kathe->entry.name, wpstring(u"Käthe"));
-    EXPECT_EQ(kathe->entry.visual.parent, 0x1F000007u);
+    EXPECT_EQ(kathe->entry.visual.scale.z, 2);
     EXPECT_FALSE(shelf->Find("traveller", InstanceID{0x20000000'00000003})) << "the others may not be";
     EXPECT_FALSE(shelf->Find("somebody", Anna)) << "she is another's";
 
