@@ -247,7 +247,7 @@ TEST_F(WeenieNatives, AreToldWhomTheyNotice) {
 TEST_F(WeenieNatives, RefuseWhoHasGone) {
     auto other = MakeThing();
     OrnObjectTable& objects = runner.Machine().Objects();
-    objects.EntryObject(thing->GetScriptHandle())->Slots()[0] = OrnSlot::OfHandle(other->GetScriptHandle());
+    objects.EntryObject(thing->GetScriptHandle())->Values().back() = OrnSlot::OfHandle(other->GetScriptHandle());
     EXPECT_EQ(Call("AskOther"), OrnResult::Finished);
     EXPECT_EQ(runner.result.Word(), 5u);
     other.reset();

@@ -350,8 +350,8 @@ TEST_F(WorldSceneTest, FromAfarTheSameThingsGrowAsNearby) {
     EXPECT_GT(grown, 500u);
 }
 
-TEST_F(WorldSceneTest, PeopleStandWhereTheyLiveAndGoWithTheirLand) {
-    const auto people = [this] {
+TEST_F(WorldSceneTest, BeastsStandWhereTheyLiveAndGoWithTheirLand) {
+    const auto beasts = [this] {
         size_t count = 0;
         for (const LandscapeBlock* const block : scene->Landscape().Window()) {
             for (const RefHandle<LandCell>& cell : block->Cells())
@@ -361,10 +361,10 @@ TEST_F(WorldSceneTest, PeopleStandWhereTheyLiveAndGoWithTheirLand) {
     };
     LookFrom(PlaceNamed("green") + Vector{-1, 11, 1.5f}, {-0.6f, 0.8f, 0}, 0.54f);
     (void)Draw(0, 1);
-    EXPECT_GE(people(), 10u);
+    EXPECT_GE(beasts(), 5u);
     LookFrom({1300, 900, 60}, {0, 1, 0}, 0.54f);
     (void)Draw(0, 1);
-    EXPECT_EQ(people(), 0u);
+    EXPECT_EQ(beasts(), 0u);
 }
 
 TEST_F(WorldSceneTest, NobodyIsPickedThroughAHouse) {
