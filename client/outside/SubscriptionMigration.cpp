@@ -41,7 +41,7 @@ std::string PageIn(std::string_view text) {
 
 wpstring TextOf(std::string word) {
     for (size_t at = word.find("%20"); at != word.npos; at = word.find("%20", at + 1))
-        word.replace(at, 3, " ");
+        word.replace(at, 3, 1, ' ');
     return wpstring(platform::FromUtf8(word));
 }
 
@@ -58,8 +58,9 @@ public:
         : work(std::make_shared<Work>()), deadline(platform::Ticks() + static_cast<uint32_t>(std::max(patience, 0))) {
         work->url = url;
         work->post = std::move(post);
-        work->isDone = !thread.Create([work = work] { return work->Run(); }) || !thread.Resume();
-        if (work->isDone) work->error = platform::Error::GeneralFailure;
+        if (thread.Create([work = work] { return work->Run(); }) && thread.Resume()) return;
+        work->error = platform::Error::GeneralFailure;
+        work->isDone = true;
     }
     ~Request() { work->isUnwanted = true; }
 

@@ -29,7 +29,7 @@ constexpr uint32_t DownloadDone = UIName("download_done"), ClickSelect = UIName(
                    RestoreState = UIName("restore");
 
 constexpr uint32_t Done = 1;
-constexpr uint32_t AnyNumberOfPlaces = 20;
+constexpr uint32_t AnyNumberOfPlaces = 20, MostPlaces = 50;
 
 struct ResultText {
     uint32_t result;
@@ -147,7 +147,8 @@ void CharacterSelectionScreen::OnContextChanged() {
     SetBusy(question != 0);
 
     const auto count = static_cast<uint32_t>(set.entries.size());
-    const uint32_t limit = set.slotLimit < 0 ? AnyNumberOfPlaces : static_cast<uint32_t>(set.slotLimit);
+    const uint32_t limit =
+        set.slotLimit < 0 ? AnyNumberOfPlaces : std::min(static_cast<uint32_t>(set.slotLimit), MostPlaces);
     if (ring) ring->Build(std::max(limit, count), viewport->GetDataIdProperty(Pedestal));
     list->Flush();
     for (const CharacterEntry& each : set.entries) {
@@ -215,9 +216,13 @@ void CharacterSelectionScreen::OnMessage(uint32_t message, uintptr_t data) {
     }
 }
 
+UIScene* CharacterSelectionScreen::FindScene() const {
+    return viewport ? UIManager::Get()->Scenes().SceneFor(viewport->GetSceneId()) : nullptr;
+}
+
 // Where the mouse is, as long as it is held: a picture later it is known who stands there.
 void CharacterSelectionScreen::PickCharacter() {
-    UIScene* const scene = viewport ? UIManager::Get()->Scenes().SceneFor(viewport->GetSceneId()) : nullptr;
+    UIScene* const scene = FindScene();
     if (!scene || !ring || !list || isBusy) return;
     const int32_t picked = ring->FindPicked();
     if (picked < 0 || picked >= list->Count()) {
@@ -245,7 +250,10 @@ void CharacterSelectionScreen::OnElementMessage(uint32_t elementId, UIElement* s
     }
     // A press of the mouse.
     if (elementId == Viewport) {
-        if (data == action::CLICK_LEFT || data == action::CLICK_RIGHT) heldButton = static_cast<uint32_t>(data);
+        if (data != action::CLICK_LEFT && data != action::CLICK_RIGHT) return;
+        heldButton = static_cast<uint32_t>(data);
+        if (UIScene* const scene = FindScene())
+            scene->RequestPick({}, 0);  // an earlier press may have met somebody else
     } else if (data == action::CLICK_RIGHT && list && !isBusy) {
         list->SelectItem(sender, true);
         if (ring) ring->TurnTo(list->GetSelectedIndex(), true);

@@ -59,6 +59,7 @@ private:
     InstanceID GetSelectedId() const;
     // Null for none.
     const CharacterEntry* GetSelected() const;
+    UIScene* FindScene() const;
     void PickCharacter();
 
     IProgram& program;

@@ -56,6 +56,7 @@ AnimationEffectQueue* WorldObject::GetHookQueue() {
 void WorldObject::DispatchHooks() {
     AnimationEffectQueue fired = *hookQueue;
     hookQueue->Flush();
+    hookQueue->animationKeys.Clear();
     const auto begin = [this](const EffectHook& hook) {
         if (hook.stop) {
             (void)StopEffect(hook.effect);

@@ -23,6 +23,7 @@ public:
     void Animate(double seconds) override {
         body->Animate(static_cast<float>(seconds), true);
         effects.Flush();  // nobody hears or feels here what he does
+        effects.animationKeys.Clear();
         for (const Held& each : held)
             each.model->Animate(seconds);
     }

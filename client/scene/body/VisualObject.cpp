@@ -10,6 +10,9 @@
 
 VisualObject::~VisualObject() {
     if (cache) cache->shared.Erase(dataId);
+    // A motion that ends takes its effects back from this body.
+    motionSystem.reset();
+    sequencer.reset();
 }
 
 PString VisualObject::GetName() const {
