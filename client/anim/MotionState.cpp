@@ -42,10 +42,11 @@ void MotionEntry::Advance(float seconds) {
 
 void MotionEntry::FollowEnvelope() {
     const float length = cycleRate ? 1 / cycleRate : 0, at = length * time;  // seconds
-    if (at < fadeTime) {
-        weight = at / fadeTime;
-    } else if (at >= length - fadeTime) {
-        weight = fadeTime > 0 ? (length - at) / fadeTime : 0;
+    const float fade = std::max(std::min(fadeTime, length / 2), 0.0f);       // a short one fades as long as it can
+    if (at < fade) {
+        weight = at / fade;
+    } else if (at >= length - fade) {
+        weight = fade > 0 ? (length - at) / fade : 0;
         stopPending |= !fadingOut;
         fadingOut = true;
     } else if (!fadingOut) {

@@ -105,6 +105,7 @@ void AllegiancePage::OnElementMessage(uint32_t elementId, UIElement* sender, uin
     if (elementId == DownButton && sender) View(static_cast<InstanceID>(sender->GetInt64Property(MemberId)));
     if (elementId != BreakButton || breakQuestion) return;
     breakQuestion = Ask("ID_Allegiance_BreakText", viewedName);
+    askedAbout = viewed;
     UpdateButtons();
 }
 
@@ -263,7 +264,7 @@ void AllegiancePage::OnPopupAnswered(uint32_t popup, bool isYes) {
     if (isOath && !isYes) weenie_call::DeclineOath(player, DeclinedOath);
     if (isOath || !isYes) return;
     const InstanceID next = isSelfShown ? self : viewedPatron;
-    weenie_call::BreakOath(player, viewed);
+    weenie_call::BreakOath(player, askedAbout);
     View(next);
 }
 

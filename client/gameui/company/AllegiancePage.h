@@ -52,7 +52,8 @@ private:
     InstanceID viewedPatron = InstanceID::Null;  // whose vassal that is
     InstanceID ownPatron = InstanceID::Null;
     StringInfo viewedName;
-    std::vector<InstanceID> superiors;  // of the member, up to the monarch
+    InstanceID askedAbout = InstanceID::Null;  // whether he leaves or sends away this one
+    std::vector<InstanceID> superiors;         // of the member, up to the monarch
     bool hasAllegiance = false;
     bool isSelfShown = false;  // among the vassals
     uint32_t swearQuestion = 0, breakQuestion = 0;

@@ -12,6 +12,7 @@ public:
 private:
     void Reload();
     void OnOptionsLoaded(WeenieObject&) override { Reload(); }
+    void OnOptionSwitched(WeenieObject&) override { Reload(); }
     void OnShortcutRowsChanged(uint32_t rows) override;
 
     std::vector<OptionCheckbox*> boxes;  // as the table has them

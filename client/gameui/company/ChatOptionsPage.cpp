@@ -122,7 +122,7 @@ void ChatOptionsPage::Apply() {
         weenie_call::SetChannelColor(player, bit, row.color->GetShown());
         if (row.popsUp) weenie_call::SetChannelPopup(player, bit, row.popsUp->GetShown());
         for (size_t i = 0; i < Windows; i++) {
-            if (row.shown[i] && row.shown[i]->GetShown()) filters[i] |= bit;
+            if (row.shown[i]) filters[i] = row.shown[i]->GetShown() ? filters[i] | bit : filters[i] & ~bit;
         }
     }
     for (uint32_t i = 0; i < Windows; i++) {

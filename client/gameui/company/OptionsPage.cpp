@@ -66,7 +66,9 @@ void OptionsPage::UpdateButtons() {
 
 uint32_t OptionsPage::Ask(const char* token, PopupKind kind) {
     UIScreenManager* const screens = GetScreenManager();
-    return screens ? screens->Popups().ShowPopup(*this, InterfaceText(token), kind) : 0;
+    return screens ? screens->Popups().ShowPopup(*this, InterfaceText(token), kind,
+                                                 kind == PopupKind::TimedConfirmation)  // its time runs at once
+                   : 0;
 }
 
 void OptionsPage::OnElementMessage(uint32_t elementId, UIElement*, uint32_t message, uintptr_t) {

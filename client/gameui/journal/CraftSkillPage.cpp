@@ -135,7 +135,7 @@ void CraftSkillPage::DragRecipe(uint32_t id) const {
     RecipeAdaptor record;
     if (!dragged || !weenie_call::GetRecipe(PlayerWeenie(), id, record)) return;
     dragged->SetIntProperty(DraggedType, RecipeShortcut);
-    dragged->SetInt64Property(DraggedData, id);
+    dragged->SetIntProperty(DraggedData, static_cast<int32_t>(id));
     dragged->SetImage(IconOf(record), image_mode::BlendTiles);
     UIManager::Get()->BeginDrag(dragged, {});
 }

@@ -172,7 +172,7 @@ void SkillTreePage::MarkCategory(uint32_t marked) const {
 }
 
 void SkillTreePage::ClickNode(const UIElement& icon) const {
-    const Node* const node = nodes.Find(static_cast<uint32_t>(icon.GetInt64Property(ShortcutData)));
+    const Node* const node = nodes.Find(static_cast<uint32_t>(icon.GetIntProperty(ShortcutData)));
     if (!node || (node->id == BackNode && history.empty())) return;
     ExamineInWindow(IsSkill(*node) ? SkillRequest : CategoryRequest, node->id == BackNode ? history.back() : node->id);
 }
@@ -258,7 +258,7 @@ void SkillTreePage::ShowNode(const Node& node) {
     }
     icon->SetImage(picture, image_mode::BlendTiles);
     icon->SetIntProperty(ShortcutType, AbilityShortcut);
-    icon->SetInt64Property(ShortcutData, node.id);
+    icon->SetIntProperty(ShortcutData, static_cast<int32_t>(node.id));
 
     bool isDragable = false;
     uint32_t state = ui_state::Stateless;

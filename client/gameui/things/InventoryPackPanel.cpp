@@ -96,9 +96,9 @@ void InventoryPackPanel::DropOn(size_t index, const UIElement& dropped) {
 void InventoryPackPanel::DropItem(const Pack& pack, const Move& move) {
     const WeenieObject* const item = ObjectMaintainer::Get()->GetWeenieObject(move.dropped.item);
     if (!item) return;
-    pending = move;
     const uint32_t size = weenie_call::StackSize(item);
     if (weenie_call::IsStackable(item) && size > 1) {
+        pending = move;
         itemAmount.Ask(weenie_call::NameOfAmount(item, size), std::min(weenie_call::MostTaken(item), size),
                        move.dropped.container, pack.list->GetContainer());
     } else {

@@ -47,7 +47,9 @@ constexpr NativeMethod ProfileMethods[] = {
     {18, "AddSpace", Plain<[](Profile& profile, uint32_t section) { profile.AddSpace(section); }>},
     {19, "AddBreak", Member<&Profile::AddBreak>},
     {20, "AddIcon", Member<&Profile::AddIcon>},
-    {21, "AddInt64", Member<&Profile::AddInt64>},
+    {21, "AddInt64", Plain<[](Profile& profile, uint64_t value, uint32_t element, uint32_t section) {
+         profile.AddInt64(static_cast<uint32_t>(value), static_cast<uint32_t>(value >> 32), element, section);
+     }>},
     {22, "AddSpaces",
      Plain<[](Profile& profile, uint32_t lines, uint32_t section) { profile.AddSpace(lines, section); }>},
     {23, "AddNested", Member<&Profile::AddNested>},

@@ -133,14 +133,14 @@ float PathFinder_Normal::LinkCost(const PathLink& link, const PathMapNode& to) c
     float cost = link.cost;
     if (to.data.flagB) cost *= factor;
     if (to.data.flagC) cost *= factor;
-    return randomFactor != 0 ? cost * RandomFloat(0, randomFactor) : cost;
+    return IsRandomized() ? cost * RandomFloat(0, randomFactor) : cost;
 }
 
 float PathFinder_Normal::Heuristic(const PathMapNode& node) const {
-    if (!goalNode) return randomFactor != 0 ? RandomFloat(0, randomFactor) : 0;
+    if (!goalNode) return IsRandomized() ? RandomFloat(0, randomFactor) : 0;
     const CellOrigin &from = node.location, &to = goalNode->location;
     const float distance = (to.origin + LandDefs::BlockOffset(from.cellId, to.cellId) - from.origin).Length();
-    return randomFactor != 0 ? distance * RandomFloat(0, randomFactor) : distance;
+    return IsRandomized() ? distance * RandomFloat(0, randomFactor) : distance;
 }
 
 bool PathFinder_Normal::Serialize(PackCursor& cursor) {

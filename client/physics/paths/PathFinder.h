@@ -10,6 +10,7 @@
 
 #include <array>
 #include <cfloat>
+#include <cmath>
 
 #include "client/physics/paths/Path.h"
 #include "client/physics/paths/PathMap.h"
@@ -119,7 +120,7 @@ public:
         const float sum = reached.g + reached.h;
         return inverted ? -sum : sum;
     }
-    bool IsRandomized() const override { return randomFactor != 0; }
+    bool IsRandomized() const override { return randomFactor > 0 && std::isfinite(randomFactor); }
 
     bool Serialize(PackCursor& cursor) override;
 

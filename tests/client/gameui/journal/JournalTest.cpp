@@ -211,7 +211,7 @@ protected:
     }
     static UIElement* Node(uint32_t id) {
         for (UIElement* const icon : SeenOf("SkillNodeIcon", "SkillField")) {
-            if (icon->GetInt64Property(UIName("Token_ShortcutData")) == id) return icon;
+            if (icon->GetIntProperty(UIName("Token_ShortcutData")) == static_cast<int32_t>(id)) return icon;
         }
         return nullptr;
     }
