@@ -43,22 +43,23 @@ const Account* Accounts::Check(const Credentials& credentials) const {
     if (account == accounts.end()) return nullptr;
     // A password may be shown as a ticket, for clients that have no other way.
     const bool isPassword = credentials.kind != Credentials::NameOnly && credentials.proof == account->second.password;
-    const bool isTicket = credentials.kind == Credentials::Ticket && IsTicketOf(credentials.name, credentials.proof);
+    const bool isTicket = credentials.kind == Credentials::Ticket && IsTicketOf(credentials.name, credentials.proof) &&
+                          tickets[credentials.proof].isProved;
     return isPassword || isTicket ? &account->second : nullptr;
 }
 
 bool Accounts::IsTicketOf(const std::string& name, const std::string& ticket) {
     const auto found = tickets.find(ticket);
-    return found != tickets.end() && found->second == name;
+    return found != tickets.end() && found->second.name == name;
 }
 
-std::string Accounts::IssueTicket(const Account& account) {
+std::string Accounts::IssueTicket(const Account& account, bool isProved) {
     std::array<std::byte, 16> bytes;
     std::string ticket;
     if (!platform::RandomBytes(bytes)) return ticket;
     for (const std::byte each : bytes)
         ticket += platform::Format("%02x", static_cast<uint8_t>(each));
-    tickets[ticket] = account.name;
+    tickets[ticket] = {account.name, isProved};
     return ticket;
 }
 

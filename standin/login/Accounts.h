@@ -40,15 +40,20 @@ public:
 
     // Null when the credentials prove nothing.
     const Account* Check(const Credentials& credentials) const;
-    // It holds at all servers of this program.
-    std::string IssueTicket(const Account& account);
+    // It holds at all servers of this program. Who only said his name gets one that is no proof to Check.
+    std::string IssueTicket(const Account& account, bool isProved = true);
     static bool IsTicketOf(const std::string& name, const std::string& ticket);
 
     std::vector<World> worlds;
 
 private:
+    struct Owner {
+        std::string name;
+        bool isProved;
+    };
+
     std::map<std::string, Account> accounts;
-    static inline std::map<std::string, std::string> tickets;  // to the names of their owners
+    static inline std::map<std::string, Owner> tickets;
 };
 
 }  // namespace standin

@@ -13,7 +13,7 @@ namespace {
 class PresenceDesk final : public Service {
 public:
     PresenceDesk() {
-        server.issueTicket = [this](const std::string& name) { return accounts.IssueTicket({name, {}, {}}); };
+        server.issueTicket = [this](const std::string& name) { return accounts.IssueTicket({name, {}, {}}, false); };
         server.isTicketOf = Accounts::IsTicketOf;
         server.tell = [](const std::string& what) { std::printf("presence: %s\n", what.c_str()); };
         http.Serve("/presence", [this](const HttpRequest& request) {
