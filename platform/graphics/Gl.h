@@ -46,6 +46,7 @@
     CALL(DrawElementsBaseVertex, DRAWELEMENTSBASEVERTEX)             \
     CALL(Enable, ENABLE)                                             \
     CALL(EnableVertexArrayAttrib, ENABLEVERTEXARRAYATTRIB)           \
+    CALL(Flush, FLUSH)                                               \
     CALL(GetCompressedTextureSubImage, GETCOMPRESSEDTEXTURESUBIMAGE) \
     CALL(GetError, GETERROR)                                         \
     CALL(GetFloatv, GETFLOATV)                                       \

@@ -83,6 +83,7 @@ private:
         ~Session();
 
         std::unique_ptr<GlContext> context;
+        const bool drawsOnProcessor = DrawsOnProcessor();
         ProgramCache programs;
         SamplerCache samplers;
         VertexInputs inputs;
@@ -108,6 +109,7 @@ private:
 
     // Brings the hardware up to date.
     GraphicsResult Prepare(Primitive type, bool isIndexed);
+    void OnDrawn(uint32_t primitives);
     void WriteTextures();
     GLuint FindProgram();
     GLuint FindVertexHalf();

@@ -281,8 +281,7 @@ GraphicsResult GlDevice::Draw(Primitive type, uint32_t firstVertex, uint32_t pri
     const uint64_t count = uint64_t{primitives} * shape.each + shape.more;
     if ((firstVertex + count) * vertexStride > vertices->Bytes()) return GraphicsResult::InvalidCall;
     gl.DrawArrays(shape.name, static_cast<GLint>(firstVertex), static_cast<GLsizei>(count));
-    statistics.draws++;
-    statistics.primitives += primitives;
+    OnDrawn(primitives);
     return result;
 }
 
@@ -296,9 +295,17 @@ GraphicsResult GlDevice::DrawIndexed(Primitive type, uint32_t firstIndex, uint32
     gl.DrawElementsBaseVertex(shape.name, static_cast<GLsizei>(count), isWide ? GL_UNSIGNED_INT : GL_UNSIGNED_SHORT,
                               reinterpret_cast<const void*>(uintptr_t{firstIndex} * (isWide ? 4 : 2)),
                               static_cast<GLint>(baseVertex));
+    OnDrawn(primitives);
+    return result;
+}
+
+// A driver that draws on the processor begins when somebody waits for the picture, or when it is told to. Meanwhile all
+// processors but one would idle.
+void GlDevice::OnDrawn(uint32_t primitives) {
+    constexpr uint64_t DrawsAtOnce = 64;
     statistics.draws++;
     statistics.primitives += primitives;
-    return result;
+    if (session->drawsOnProcessor && statistics.draws % DrawsAtOnce == 0) gl.Flush();
 }
 
 const GraphicsStatistics& GlDevice::Statistics() const {

@@ -272,7 +272,7 @@ void LandBlockRenderer::BuildFarMeshes() {
             if (!land || !land->hasWater) continue;
             for (const WaterVertex& corner : std::span(waterCorners + each.firstWater, 4))
                 patch->waterBounds.AddPoint(corner.position);
-            if (patch != patches.front()) AddWaterPlace(each, *land, corners);
+            if (patch != patches.front()) AddWaterPlace(*land, corners);
         }
     }
     farVertices.UnlockVertices(true);
@@ -325,18 +325,39 @@ void LandBlockRenderer::FillFarWater(const PatchBlock& at, const LandBlock* land
 
 // --- water that is seen ---------------------------------------------------------------------------------------------
 
-void LandBlockRenderer::AddWaterPlace(const PatchBlock& at, const LandBlock& land, std::span<const FarVertex> ground) {
-    const auto covered =
-        std::ranges::count_if(ground, [&](const FarVertex& each) { return each.position.z < land.WaterLevel(); });
-    const Vector middle = Vector{static_cast<float>(at.x) + 0.5f, static_cast<float>(at.y) + 0.5f, 0};
-    waterPlaces.push_back({middle * LandDefs::BlockLength() + Vector{0, 0, land.WaterLevel()},
-                           static_cast<float>(covered) / static_cast<float>(ground.size())});
+void LandBlockRenderer::AddWaterPlace(const LandBlock& land, std::span<const FarVertex> ground) {
+    Vector sum;
+    float covered = 0;
+    for (const FarVertex& each : ground) {
+        if (each.position.z >= land.WaterLevel()) continue;
+        sum = sum + each.position;
+        covered++;
+    }
+    if (covered == 0) return;
+    const Vector middle = sum * (1 / covered);
+    waterPlaces.push_back({{middle.x, middle.y, land.WaterLevel()}, covered / static_cast<float>(ground.size())});
+}
+
+// Whether hills stand between the two.
+bool LandBlockRenderer::IsHidden(const Vector& place, const Vector& eye) const {
+    constexpr float Step = 48;
+    const Vector way = place - eye;
+    const float count = way.HorizontalLength() / Step, length = LandDefs::BlockLength();
+    for (float i = 1; i < count; i++) {
+        const Vector at = eye + way * (i / count);
+        const float x = std::floor(at.x / length), y = std::floor(at.y / length);
+        const DataID id = LandDefs::LandBlockIdAtOffset(centre, static_cast<int32_t>(x), static_cast<int32_t>(y));
+        const auto land = id ? FetchData<LandBlock>(id) : RefHandle<LandBlock>();
+        if (land && FarHeightAt(*land, 1, at.x - x * length, at.y - y * length) > at.z) return true;
+    }
+    return false;
 }
 
 // The one that lies before the viewer's feet comes first, and then that which takes the most room in the picture.
 std::vector<float> LandBlockRenderer::FindWaterLevels(const Position& viewer, float height) const {
     constexpr float InSight = 0.5f;  // the cosine of an angle that is wider than any picture
     constexpr float BeforeHim = 8;   // metres
+    constexpr float Least = 2e-5f;   // of what he sees, in steradians: a few pixels
     const Vector ahead = viewer.frame.GetForward().Horizontal().Normalized();
     Position near(viewer.cellId, Frame(viewer.frame.origin + ahead * BeforeHim, {}));
     const auto land =
@@ -347,12 +368,14 @@ std::vector<float> LandBlockRenderer::FindWaterLevels(const Position& viewer, fl
         FarHeightAt(*land, 1, place.x, place.y) < land->WaterLevel())
         sizes[land->WaterLevel()] = FLT_MAX;
     const float length = LandDefs::BlockLength();
-    const Vector eye = viewer.frame.origin + LandDefs::BlockOffset(centre, viewer.cellId);
+    Vector eye = viewer.frame.origin + LandDefs::BlockOffset(centre, viewer.cellId);
+    eye.z = height;
     for (const WaterPlace& each : waterPlaces) {
         const Vector way = (each.middle - eye).Horizontal();
         const float above = height - each.middle.z, distance = std::max(way.Length(), length / 3);
         if (above <= 0 || (distance > length && way.Dot(ahead) < InSight * distance)) continue;
-        sizes[each.middle.z] += each.share * above / (distance * distance * distance);
+        const float size = each.share * length * length * above / (distance * distance * distance);
+        if (size > Least && !IsHidden(each.middle, eye)) sizes[each.middle.z] += size;
     }
     std::vector<float> levels;
     for (const auto& [level, size] : sizes)

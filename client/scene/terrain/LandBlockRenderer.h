@@ -185,7 +185,8 @@ private:
     void BuildFarMeshes();
     void FillFarLand(const PatchBlock& at, const LandBlock* land, std::span<struct FarVertex> out);
     void FillFarWater(const PatchBlock& at, const LandBlock* land, std::span<struct WaterVertex, 4> out) const;
-    void AddWaterPlace(const PatchBlock& at, const LandBlock& land, std::span<const struct FarVertex> ground);
+    void AddWaterPlace(const LandBlock& land, std::span<const struct FarVertex> ground);
+    bool IsHidden(const Vector& place, const Vector& eye) const;
     void CutPatch(Patch& patch);
     void SortWater(Patch& patch);
     int32_t CentreX() const { return static_cast<int32_t>(centre >> 24); }
