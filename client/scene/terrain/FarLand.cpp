@@ -357,7 +357,7 @@ bool LandBlockRenderer::IsHidden(const Vector& place, const Vector& eye) const {
 std::vector<float> LandBlockRenderer::FindWaterLevels(const Position& viewer, float height) const {
     constexpr float InSight = 0.5f;  // the cosine of an angle that is wider than any picture
     constexpr float BeforeHim = 8;   // metres
-    constexpr float Least = 2e-5f;   // of what he sees, in steradians: a few pixels
+    constexpr float Strip = 0.002f;  // in steradians: so little water far away mirrors nothing that one would miss
     const Vector ahead = viewer.frame.GetForward().Horizontal().Normalized();
     Position near(viewer.cellId, Frame(viewer.frame.origin + ahead * BeforeHim, {}));
     const auto land =
@@ -375,11 +375,12 @@ std::vector<float> LandBlockRenderer::FindWaterLevels(const Position& viewer, fl
         const float above = height - each.middle.z, distance = std::max(way.Length(), length / 3);
         if (above <= 0 || (distance > length && way.Dot(ahead) < InSight * distance)) continue;
         const float size = each.share * length * length * above / (distance * distance * distance);
-        if (size > Least && !IsHidden(each.middle, eye)) sizes[each.middle.z] += size;
+        if (!IsHidden(each.middle, eye)) sizes[each.middle.z] += size;
     }
     std::vector<float> levels;
-    for (const auto& [level, size] : sizes)
-        levels.push_back(level);
+    for (const auto& [level, size] : sizes) {
+        if (size > Strip) levels.push_back(level);
+    }
     std::ranges::sort(levels, std::greater(), [&sizes](float level) { return sizes[level]; });
     return levels;
 }
