@@ -13,8 +13,12 @@
 #include "client/gameui/play/SelectionOverlay.h"
 #include "client/gameui/play/StatusbarPanel.h"
 #include "client/gameui/play/ToolbarPanel.h"
+#include "client/gameui/things/CatalogPanel.h"
+#include "client/gameui/things/ConsignmentPanel.h"
 #include "client/gameui/things/ExternalContainerPanel.h"
 #include "client/gameui/things/InventoryPanel.h"
+#include "client/gameui/things/NewSalePanel.h"
+#include "client/gameui/things/ShopPanel.h"
 #include "client/gameui/things/ShortcutPanel.h"
 #include "client/gameui/things/StackSplitPanel.h"
 #include "core/ids/Actions.h"
@@ -54,6 +58,10 @@ constexpr PanelRow ScreenPanels[] = {
     {MakeToolbar, action::TOOLBAR},
     {MakePanel<FellowMiniPanel>},
     {MakePanel<ExternalContainerPanel>},
+    {MakePanel<CatalogPanel>},
+    {MakePanel<ShopPanel>},
+    {MakePanel<ConsignmentPanel>},
+    {MakePanel<NewSalePanel>},
     {MakePanel<ChatPanel>},
 };
 

@@ -62,10 +62,11 @@ void CharacterShelf::ReadAll() {
         if (!file.name.ends_with(".txt")) continue;
         PFileNode document;
         auto character = std::make_unique<Character>();
-        PString account;
+        PString account, keeper;
         const bool isRead = PFileParser().ParseFile(document, path.c_str());
         for (const RefHandle<PFileNode>& node : document.Children()) {
             if (node->ValueIs("account")) text.ReadBelow(*node, account);
+            if (node->ValueIs("keeper")) text.ReadBelow(*node, keeper);
             if (node->ValueIs("character")) text.Read(*node, character->entry);
             if (node->ValueIs("place")) text.ReadBelow(*node, character->place);
             if (node->ValueIs("properties")) ReadProperties(text, *node, character->qualities);
@@ -80,6 +81,10 @@ void CharacterShelf::ReadAll() {
         const PFileDiagnostics* const diagnostics = document.Diagnostics();
         for (const PString& message : diagnostics ? diagnostics->messages : std::vector<PString>())
             std::fprintf(stderr, "%s\n", message.Text());
+        if (isRead && !keeper.IsEmpty()) {
+            keepers[keeper.Text()] = std::move(character);
+            continue;
+        }
         if (!isRead || account.IsEmpty() || !ids.insert(character->entry.id).second) {
             std::fprintf(stderr, "%s tells of no character\n", path.c_str());
             continue;
@@ -89,13 +94,17 @@ void CharacterShelf::ReadAll() {
     }
 }
 
-void CharacterShelf::Write(Character& character) const {
+void CharacterShelf::Write(Character& character, const std::string& keeper) const {
     character.isNews = false;
-    if (folder.empty() || character.entry.id == InstanceID::Null) return;
+    if (folder.empty() || (keeper.empty() && character.entry.id == InstanceID::Null)) return;
     const TextsAreUtf8 texts;
     PFileNode document;
-    document.AddStringChild("account")->NewChild()->SetString(character.account.c_str());
-    RecordPrinter::AddField(document, "character", character.entry);
+    if (keeper.empty()) {
+        document.AddStringChild("account")->NewChild()->SetString(character.account.c_str());
+        RecordPrinter::AddField(document, "character", character.entry);
+    } else {
+        document.AddStringChild("keeper")->NewChild()->SetString(keeper.c_str());
+    }
     if (character.place.cellId) RecordPrinter::AddField(document, "place", character.place);
     PrintProperties(*document.AddStringChild("properties"), character.qualities);
     PFileNode& things = *document.AddStringChild("things");
@@ -104,13 +113,14 @@ void CharacterShelf::Write(Character& character) const {
     const auto kept = MakeRef<PFileNode>(character.kept);
     kept->SetString("kept");
     document.AddChild(kept);
-    char name[32];
-    std::snprintf(name, sizeof(name), "/%016llx.txt", static_cast<unsigned long long>(character.entry.id));
+    char number[17];
+    std::snprintf(number, sizeof(number), "%016llx", static_cast<unsigned long long>(character.entry.id));
+    const std::string path = folder + "/" + (keeper.empty() ? number : keeper) + ".txt";
     for (size_t end = folder.find('/'); !platform::IsFolder(folder); end = folder.find('/', end + 1)) {
         if (!platform::CreateFolder(folder.substr(0, end)) && end == folder.npos) break;
     }
-    const bool isWritten = PFileParser().WriteFile(document, (folder + name).c_str());
-    if (!isWritten) std::fprintf(stderr, "game: %s%s cannot be written\n", folder.c_str(), name);
+    const bool isWritten = PFileParser().WriteFile(document, path.c_str());
+    if (!isWritten) std::fprintf(stderr, "game: %s cannot be written\n", path.c_str());
 }
 
 void CharacterShelf::Turn() {
@@ -118,6 +128,9 @@ void CharacterShelf::Turn() {
         for (const auto& character : characters) {
             if (character->isNews) Write(*character);
         }
+    }
+    for (auto& [name, keeper] : keepers) {
+        if (keeper->isNews) Write(*keeper, name);
     }
 }
 
@@ -147,6 +160,12 @@ Character* CharacterShelf::Find(const std::string& account, InstanceID id) {
     Characters& characters = Of(account);
     const auto found = std::ranges::find(characters, id, [](const auto& each) { return each->entry.id; });
     return found == characters.end() || (*found)->entry.waitsForDeletion ? nullptr : found->get();
+}
+
+Character& CharacterShelf::FindKeeper(const std::string& name) {
+    std::unique_ptr<Character>& keeper = keepers[name];
+    if (!keeper) keeper = std::make_unique<Character>();
+    return *keeper;
 }
 
 bool CharacterShelf::IsTaken(const wpstring& name) const {

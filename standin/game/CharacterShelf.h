@@ -43,6 +43,8 @@ public:
     void ListenTo(GameServer& server);
     // Null when the account has none of that id, or one that waits for its deletion.
     Character* Find(const std::string& account, InstanceID id);
+    // Whoever plays nobody, but keeps things for others, has a file under his own name. He is made when there is none.
+    Character& FindKeeper(const std::string& name);
     // Writes what is news.
     void Turn();
 
@@ -67,11 +69,13 @@ private:
     void Tell(Session& client, uint32_t message, Fields... fields);
 
     void ReadAll();
-    void Write(Character& character) const;
+    // The character is his whose account is told, or else a keeper.
+    void Write(Character& character, const std::string& keeper = {}) const;
 
     const CharacterSet beginners;
     const std::string folder;
     std::map<std::string, Characters> accounts;
+    std::map<std::string, std::unique_ptr<Character>> keepers;
     std::set<InstanceID> ids;
     uint32_t messages = 0;
 };

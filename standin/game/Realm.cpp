@@ -96,8 +96,7 @@ void Realm::Turn(double seconds) {
     }
     if (now >= nextKeeping) {
         nextKeeping = now + KeepingPause;
-        ForEachVisitor([](Visitor& each) { each.Remember(); });
-        players.Turn();
+        KeepAll();
     }
     TakeAwayTheGone();
 }
@@ -141,6 +140,54 @@ Being* Realm::Make(const PString& name) {
     ThingText fresh = *text;
     fresh.body.physics.position = {};
     return Add(std::make_unique<Being>(*this, static_cast<InstanceID>(++lastId), fresh, name), fresh.script);
+}
+
+// --- what is kept ---
+
+std::vector<KeptThing> Realm::CollectThings(const Being& of, bool withHeld) {
+    std::vector<KeptThing> things;
+    ForEachBeing([&](const Being& each) {
+        const bool isHis = each.Container() == of.id || (withHeld && each.Bearer() == &of);
+        if (!isHis || each.name.IsEmpty()) return;
+        KeptThing& thing = things.emplace_back();
+        thing.name = each.name;
+        thing.qualities = std::make_unique<Qualities>();
+        thing.qualities->Assign(each.GetQualities());
+    });
+    return things;
+}
+
+void Realm::GiveBack(const std::vector<KeptThing>& things, const Being& owner) {
+    for (const KeptThing& kept : things) {
+        Being* const thing = Make(kept.name);
+        if (!thing) continue;  // nobody tells of such things any more
+        ForEachOwnProperty(*kept.qualities, [&]<PropertyKind kind>(uint32_t property, const auto& value) {
+            if constexpr (kind != PropertyKind::StringInfo) thing->GetQualities().Set<kind>(property, value);
+        });
+        thing->PutInto(owner.id);
+    }
+}
+
+void Realm::KeepContents(Being& being) {
+    if (being.name.IsEmpty() || being.AsVisitor()) return;
+    Character& keeper = players.FindKeeper(being.name.Text());
+    if (keepers.try_emplace(being.id, &keeper).second) GiveBack(keeper.things, being);
+}
+
+// All at once: what has gone from one to another is in one of their files, and in no more.
+void Realm::KeepAll() {
+    bool isAnybodyThere = false;
+    ForEachVisitor([&](Visitor& each) {
+        each.Remember();
+        isAnybodyThere = true;
+    });
+    for (const auto& [id, keeper] : keepers) {
+        const Being* const being = isAnybodyThere ? Find(id) : nullptr;
+        if (!being) continue;
+        keeper->things = CollectThings(*being, false);
+        keeper->isNews = true;
+    }
+    players.Turn();
 }
 
 void Realm::BeginTheFresh() {
@@ -208,14 +255,7 @@ void Realm::LetIn(Session& client) {
     auto made = std::make_unique<Visitor>(*this, *text, client, *played);
     Visitor& visitor = *made;
     if (!Add(std::move(made), text->script)) return;
-    for (const KeptThing& kept : played->things) {
-        Being* const thing = Make(kept.name);
-        if (!thing) continue;  // nobody tells of such things any more
-        ForEachOwnProperty(*kept.qualities, [&]<PropertyKind kind>(uint32_t property, const auto& value) {
-            if constexpr (kind != PropertyKind::StringInfo) thing->GetQualities().Set<kind>(property, value);
-        });
-        thing->PutInto(visitor.id);
-    }
+    GiveBack(played->things, visitor);
     visitor.Arrive();
     for (const auto& subject : subjects)
         realm_call::Entered.Begin(subject.get(), {visitor.Handle()});
@@ -224,8 +264,7 @@ void Realm::LetIn(Session& client) {
 void Realm::Leave(Visitor& visitor) {
     for (const auto& subject : subjects)
         realm_call::Left.Begin(subject.get(), {visitor.Handle()});
-    visitor.Remember();
-    players.Turn();
+    KeepAll();
     ForEachBeing([&](Being& each) { each.isGone |= each.Container() == visitor.id || each.Bearer() == &visitor; });
     visitor.isGone = true;
 }

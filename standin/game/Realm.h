@@ -37,6 +37,10 @@ public:
     OrnHandle FindSubject(const PString& className) const;
     // Another one like a thing of the texts; null when nobody has told of it. It is nowhere yet.
     Being* Make(const PString& name);
+    // What lies in it from now on is there again when the server begins anew; what lay there is back now.
+    void KeepContents(Being& being);
+    // What lies in somebody's packs, for his file, and maybe what he holds.
+    std::vector<KeptThing> CollectThings(const Being& of, bool withHeld);
     template <class Visit>
     void ForEachBeing(Visit&& visit) {
         // Whoever comes meanwhile is no part of it, and nobody goes.
@@ -81,6 +85,8 @@ private:
     bool Hear(Session& client, const Message& message);
     void HearScriptCall(Visitor& from, PackCursor& cursor);
     void LetIn(Session& client);
+    void GiveBack(const std::vector<KeptThing>& things, const Being& owner);
+    void KeepAll();
     void Leave(Visitor& visitor);
     Visitor* VisitorOf(const Session& client);
     void NoticeEachOther();
@@ -99,6 +105,7 @@ private:
     std::vector<std::unique_ptr<OrnProcess>> subjects;
     std::map<InstanceID, std::unique_ptr<Being>> beings;
     std::map<PString, InstanceID> named;
+    std::map<InstanceID, Character*> keepers;          // beings whose contents are kept
     std::set<std::pair<InstanceID, InstanceID>> near;  // a being, and a visitor whom it has noticed
     std::vector<InstanceID> fresh;                     // whose scripts have not begun
     std::map<uint64_t, InstanceID> awaited;            // characters, by the cookies of the connections to the world

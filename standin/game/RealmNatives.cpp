@@ -100,6 +100,7 @@ constexpr NativeMethod BeingMethods[] = {
              if (each.Container() == being.id) list.Append(ObjectOf(&each));
          });
      }>},
+    {30, "KeepContents", Plain<[](Being& being) { being.realm.KeepContents(being); }>},
     {29, "GetThing", Plain<[](Being& being) { return being.name.ToWide(); }>},
 
     {20, "Play", Plain<[](Being& being, uint32_t motion, uint32_t times) { being.Play(motion, times); }>},

@@ -78,14 +78,7 @@ PackBuffer Visitor::GetKept(const PString& name) const {
 void Visitor::Remember() {
     character.place = GetPlace();
     character.qualities.Assign(GetQualities());
-    character.things.clear();
-    realm.ForEachBeing([this](const Being& each) {
-        if ((each.Container() != id && each.Bearer() != this) || each.name.IsEmpty()) return;
-        KeptThing& thing = character.things.emplace_back();
-        thing.name = each.name;
-        thing.qualities = std::make_unique<Qualities>();
-        thing.qualities->Assign(each.GetQualities());
-    });
+    character.things = realm.CollectThings(*this, true);
     character.isNews = true;
 }
 

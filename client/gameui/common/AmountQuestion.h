@@ -8,6 +8,7 @@
 //
 // A question ends with its owner, and when he asks another one.
 
+#include <optional>
 #include <utility>
 
 #include "client/data/text/StringInfo.h"
@@ -20,12 +21,13 @@ public:
     AmountQuestion& operator=(const AmountQuestion&) = delete;
     ~AmountQuestion() { Cancel(); }
 
-    // It is withdrawn when the watched container is closed or goes.
-    void Ask(const StringInfo& label, uint32_t most, InstanceID watched, InstanceID other = InstanceID::Null) {
+    // It is withdrawn when the watched container is closed or goes. All of them are proposed, unless the asker knows better.
+    void Ask(const StringInfo& label, uint32_t most, InstanceID watched, InstanceID other = InstanceID::Null,
+             std::optional<uint32_t> proposed = {}) {
         Cancel();
         number = ++last;
         if (GameEventRegistry* const events = GameEventRegistry::Get())
-            events->Fire(game_event::AmountAsked, number, label, most, most, watched, other);
+            events->Fire(game_event::AmountAsked, number, label, proposed.value_or(most), most, watched, other);
     }
     void Cancel() {
         const uint32_t open = std::exchange(number, 0);

@@ -18,7 +18,15 @@ constexpr uint32_t Recipe = 0x40000006;
 namespace shortcut_property {
 constexpr uint32_t Kind = UIName("Token_ShortcutType");
 constexpr uint32_t Data = UIName("Token_ShortcutData");
+// Of what does not lie in a container, but is to be had from the window that knows the number.
+constexpr uint32_t Source = UIName("SourceContext");
 }  // namespace shortcut_property
+
+// Another one each time.
+inline uint32_t NewDragSource() {
+    static uint32_t last = 0;
+    return ++last;
+}
 
 // The player's coins, which lie in no place of their own.
 constexpr UIName CoinsField("CoinsField");

@@ -13,7 +13,7 @@
 namespace {
 
 constexpr UIName ListName("ContainerListBox"), Background("ItemBackground");
-constexpr uint32_t PlaceCountName = UIName("num_slots"), SourceContext = UIName("SourceContext");
+constexpr uint32_t PlaceCountName = UIName("num_slots");
 
 // What has changed in a container.
 enum Change : uint32_t { All = 0x40000001, Added, Removed, Free, Pending };
@@ -186,7 +186,7 @@ void ContainerListPanel::OnElementMessage(uint32_t, UIElement* sender, uint32_t,
     if (!dropped) return;
     const WeenieObject* const player = PlayerWeenie();
     if (dropped->GetId() == CoinsField) return DropMoney();
-    const int32_t context = dropped->GetIntProperty(SourceContext);
+    const int32_t context = dropped->GetIntProperty(shortcut_property::Source);
     if (context == 0) return DropItem(DraggedItem::Of(*dropped));
     if (player && container == player->GetID() && GameEventRegistry::Get())
         GameEventRegistry::Get()->Fire(game_event::IconDropped, DraggedItem::Of(*dropped).item, FindTarget(),

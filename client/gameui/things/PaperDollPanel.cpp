@@ -6,12 +6,9 @@
 #include "client/gameui/common/Player.h"
 #include "client/glue/calls/ItemCalls.h"
 #include "client/glue/calls/SelectionCalls.h"
-#include "client/objects/world/WorldObject.h"
 #include "client/ui/UITexts.h"
 #include "core/ids/Actions.h"
-#include "core/ids/IntProperties.h"
 #include "core/ids/Layouts.h"
-#include "core/ids/Motions.h"
 #include "core/ids/PartTypes.h"
 
 namespace {
@@ -72,15 +69,14 @@ PaperDollPanel::PaperDollPanel(UIController& parent)
     weenie->Events().Register(game_event::EquipmentChanged, *this);
     weenie->Events().Register(game_event::LookChanged, *this);
     weenie->Events().Register(game_event::MountChanged, *this);
-    BuildFigure();
+    figure.ShowIn(viewport, {.middle = 0.5f, .shown = 1.18f});
     FillItems();
 }
 
-// The figure goes with its scene.
 PaperDollPanel::~PaperDollPanel() {
     icons.clear();
     UIElement* own = viewport;
-    if (viewport) viewport->UnloadScene();
+    figure.Hide();
     if (own) DestroyElement(own);
 }
 
@@ -96,45 +92,8 @@ void PaperDollPanel::Refresh() {
 
 // --- the figure -----------------------------------------------------------------------------------------------------
 
-void PaperDollPanel::BuildFigure() {
-    scene = viewport ? UIManager::Get()->Scenes().SceneFor(viewport->GetSceneId()) : nullptr;
-    const WeenieObject* const weenie = PlayerWeenie();
-    const WorldObject* const seen = weenie ? weenie->GetWorldObject() : nullptr;
-    if (!scene || !seen) return;
-    SceneInstanceIds& ids = UIManager::Get()->Scenes().Makers().ids;
-    const InstanceID id = ids.Take();
-    std::unique_ptr<SceneFigure> made = figures.CreateModel(seen->GetDesc(), id);
-    if (!made) return ids.GiveBack(id);
-    figure = made.get();
-    (void)figure->Play(motion::Shown);
-    auto element = std::make_unique<ModelElement>(std::move(made), id, ids);
-    model = element.get();
-    scene->AddElement(std::move(element));
-    FrameFigure();
-}
-
-// His middle is that of the picture, which is as high as he is. Horns and the like do not count.
-void PaperDollPanel::FrameFigure() {
-    auto* const camera =
-        scene && viewport ? dynamic_cast<CameraElement*>(scene->FindById(viewport->GetCamera())) : nullptr;
-    const WeenieObject* const weenie = PlayerWeenie();
-    if (!camera || !figure || !weenie) return;
-    constexpr int32_t HornedRace = 4;
-    const int32_t race = weenie->GetInt(int_property::Race);
-    const float height = figure->GetHeight() * (race == HornedRace ? 0.75f : race > 0 ? 0.9f : 1);
-    constexpr float Margin = 1.18f;
-    camera->camera.isOrthographic = true;
-    camera->camera.orthographicHeight = height * Margin;
-    Frame place;
-    place.origin.z = -height / 2;
-    model->SetFrame(place);
-}
-
 void PaperDollPanel::OnLookChanged(WeenieObject& source, const VisualDesc& look) {
-    if (source.GetID() != player || keepsLook) return;
-    if (!figure) return BuildFigure();
-    (void)figure->SetLook(look);  // what cannot be had, he does without
-    FrameFigure();
+    if (source.GetID() == player && !keepsLook) figure.SetLook(look);
 }
 
 void PaperDollPanel::OnMountChanged(WeenieObject&, bool isMounted) {
@@ -217,22 +176,23 @@ void PaperDollPanel::OnElementMessage(uint32_t elementId, UIElement* sender, uin
         const auto icon = icons.find(picked);
         UIElement* const dragged = icon == icons.end() ? nullptr : icon->second->Icon();
         if (dragged) (void)UIManager::Get()->BeginDrag(dragged, {-dragged->GetWidth() / 2, -dragged->GetHeight() / 2});
-    } else if (!isPicking && scene && sender) {
+    } else if (!isPicking && figure.Scene() && sender) {
         const platform::Point at = UIManager::Get()->GetCursorPlace();
-        scene->RequestPick({at.x, at.y, at.x + 1, at.y + 1}, 1);
+        figure.Scene()->RequestPick({at.x, at.y, at.x + 1, at.y + 1}, 1);
         isPicking = true;
         picked = 0;
     }
 }
 
 void PaperDollPanel::OnMessage(uint32_t, uintptr_t) {
-    if (isPicking && scene && !scene->PickResults().empty()) FinishPick();
+    if (isPicking && figure.Scene() && !figure.Scene()->PickResults().empty()) FinishPick();
 }
 
 void PaperDollPanel::FinishPick() {
     isPicking = false;
-    const uint32_t part = scene->PickResults().front().part;
-    scene->RequestPick({}, 0);
+    UIScene& scene = *figure.Scene();
+    const uint32_t part = scene.PickResults().front().part;
+    scene.RequestPick({}, 0);
     const auto* const met = std::ranges::find(Parts, part, &std::pair<uint32_t, uint32_t>::first);
     if (met == std::end(Parts) || !UIManager::Get()->IsButtonHeld(action::CLICK_LEFT)) return;
     picked = met->second;

@@ -8,10 +8,8 @@
 #include <memory>
 
 #include "client/gameui/things/ItemIcon.h"
-#include "client/render/frame/UIScene.h"
-#include "client/scene/body/SceneFigures.h"
+#include "client/gameui/things/PlayerFigure.h"
 #include "client/ui/UIController.h"
-#include "client/ui/elements/UIViewport.h"
 
 class PaperDollPanel final : public UIPanelController, private GameEventListener {
 public:
@@ -33,8 +31,6 @@ private:
     void OnLookChanged(WeenieObject& source, const VisualDesc& look) override;
     void OnMountChanged(WeenieObject& source, bool isMounted) override;
 
-    void BuildFigure();
-    void FrameFigure();
     void FillItems();
     void AddItem(InstanceID item, uint32_t location);
     void RemoveItem(InstanceID item, uint32_t location);
@@ -44,10 +40,7 @@ private:
 
     InstanceID player = InstanceID::Null;
     UILink<UIViewport> viewport;
-    UIScene* scene = nullptr;
-    SceneFigures figures;
-    ModelElement* model = nullptr;  // the scene has it, and the figure in it
-    SceneFigure* figure = nullptr;
+    PlayerFigure figure;
     std::map<uint32_t, std::unique_ptr<ItemIcon>> icons;  // by location
     bool isPicking = false;
     uint32_t picked = 0;     // location

@@ -1,9 +1,9 @@
 #include "client/gameui/things/StackSplitPanel.h"
 
 #include <algorithm>
-#include <charconv>
 
 #include "client/events/GameEventRegistry.h"
+#include "client/gameui/common/TypedNumber.h"
 #include "client/objects/ObjectMaintainer.h"
 #include "client/objects/WeenieObject.h"
 #include "client/render/RenderDevice.h"
@@ -17,15 +17,6 @@ constexpr UIName Field("StackableField"), Label("Label"), Entry("AmountEntry"), 
 constexpr uint32_t OkButton = UIName("StackOkButton"), CancelButton = UIName("StackCancelButton"),
                    ToggleButton = UIName("AmountToggleButton"), Released = UIName("mouse_release_on"),
                    Highlighted = UIName("highlighted");
-
-// All of it must be a number; one that begins with "0x" is told in sixteens.
-bool ReadNumber(std::string_view text, uint32_t& number) {
-    const bool isHex = text.starts_with("0x") || text.starts_with("0X");
-    if (isHex) text.remove_prefix(2);
-    const char* const end = text.data() + text.size();
-    const auto read = std::from_chars(text.data(), end, number, isHex ? 16 : 10);
-    return !text.empty() && read.ec == std::errc() && read.ptr == end;
-}
 
 }  // namespace
 
@@ -114,7 +105,7 @@ void StackSplitPanel::Accept() {
     const UIElement* const entry = field->FindDescendantById(Entry);
     uint32_t amount = 0;
     const PString typed = entry ? const_cast<UIElement*>(entry)->AsText()->GetText().ToNarrow() : PString();
-    if (!ReadNumber(typed.AsView(), amount)) return Say(InterfaceText("ID_Stack_UIntPlease"));
+    if (!ReadTypedNumber(typed.AsView(), amount)) return Say(InterfaceText("ID_Stack_UIntPlease"));
     if (amount > maximum) {
         StringInfo text = InterfaceText("ID_Stack_MaxQuantity");
         text.SetVariableUInt(StringHash("size"), maximum);

@@ -1,5 +1,6 @@
 #include "tools/show/gluemessages/MessageFields.h"
 
+#include "client/glue/containers/Collections.h"
 #include "client/glue/messages/GlueMessageHeader.h"
 #include "client/glue/messages/NameIdListRecord.h"
 #include "client/qualities/appearance/CharacterSet.h"
@@ -64,16 +65,25 @@ private:
     void Fill(const PFileNode& node, gmWeenieDesc& field) {
         ReadDescription(text, node, field);
     }
-    // Numbers, and objects that scripts say to each other: said [ 3 quest [ quest_id [ 1 ] ] ]
+    // Numbers, and what else scripts say to each other: said [ 3 id [ 0x100000007 ] name [ village.stt:Oil ] quest [ quest_id [ 1 ] ] ]
     void Fill(const PFileNode& node, PackBuffer& field) {
         for (const RefHandle<PFileNode>& each : node.Children()) {
             int32_t number = 0;
             const bool isDone = each->ValueIs("said")    ? Append<PackBuffer>(*each, field)
+                                : each->ValueIs("id")    ? AppendId(*each, field)
+                                : each->ValueIs("ids")   ? Append<std::vector<InstanceID>>(*each, field)
+                                : each->ValueIs("name")  ? Append<StringInfo>(*each, field)
+                                : each->ValueIs("words") ? Append<wpstring>(*each, field)
                                 : each->ValueIs("quest") ? Append<gmQuestInfo>(*each, field)
                                 : each->ValueIs("act")   ? Append<gmActInfo>(*each, field)
                                                          : each->GetInt(number) && field.Append(number);
             if (!isDone) each->ReportError("scripts say nothing like that");
         }
+    }
+    bool AppendId(const PFileNode& node, PackBuffer& field) {
+        InstanceID id = InstanceID::Null;
+        text.ReadBelow(node, id);
+        return field.Append(static_cast<int64_t>(id));
     }
     template <class T>
     bool Append(const PFileNode& node, PackBuffer& field) {

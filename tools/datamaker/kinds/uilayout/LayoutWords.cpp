@@ -38,6 +38,8 @@ constexpr struct {
      "parent1x "
      "parent1y parent2x parent2y precludeheight right_margin straight_away_pix top_margin usage_cursor_x "
      "usage_cursor_y x_ x_view y_ y_view"},
+    // From the window to which it belongs.
+    {{Int, "int"}, "relative_x_position relative_y_position"},
     // Where the world lies on its map.
     {{Int, "int"}, "macroxoffset macroyoffset"},
     {{Float, "float"}, "macroscale"},
@@ -59,7 +61,7 @@ constexpr struct {
     {{Id, "id", Referred::State}, "item_normal_state item_selected_state"},
     {{Token, "token"}, "entry tooltip_entry"},
     {{DataId, "data"},
-     "alert armdid font id_picture id_sound music nologininfo primsong stringtable uiscene usage_cursor"},
+     "alert armdid font id_picture id_sound music nologininfo primsong sold_icon stringtable uiscene usage_cursor"},
     {{Text, "text"}, "camera"},
 };
 

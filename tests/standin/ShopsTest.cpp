@@ -1,0 +1,273 @@
+// Buying and selling by the sample's own rules: two players, whose wishes arrive as soon as they are said.
+
+#include "client/data/ClientDatabase.h"
+#include "client/data/names/DIDNameService.h"
+#include "client/data/text/StringTableInfo.h"
+#include "client/net/GlueMessages.h"
+#include "client/scene/land/RgnData.h"
+#include "client/script/PackBuffer.h"
+#include "core/PackedBytes.h"
+#include "core/ids/IntProperties.h"
+#include "core/ids/Languages.h"
+#include "standin/game/Realm.h"
+#include "tests/client/net/Stage.h"
+
+namespace {
+
+constexpr const char* Anna = "anna";
+constexpr const char* Bo = "bo";
+
+// What clients ask (sample/scripts/realm/calls.orn).
+enum Wish : uint32_t { Consignments = 0x0402, Buy = 0x0404, Consign = 0x0405, Restock = 0x0406, Collect = 0x0407 };
+
+class ShopsTest : public Stage {
+protected:
+    void SetUp() override {
+        Stage::SetUp();
+        SetVariable("PROJECT_DAT", SAMPLE_DATA);
+        ASSERT_TRUE(database.OpenDatFiles("vantor.dat", true) && database.OpenLocalDat(language::English));
+        ASSERT_TRUE(LoadStringTableInfo() && names.Read((std::string(SAMPLE_DATA "/") + names.FileName).c_str()));
+        ASSERT_TRUE(RgnData::SetCurrentByNumber(standin::Realm::Region));
+        std::vector<platform::FolderEntry> files;
+        ASSERT_TRUE(platform::ListFolder("sample/scripts/realm", files));
+        for (const platform::FolderEntry& each : files) {
+            const bool isBook = each.name.ends_with(".things");
+            ASSERT_TRUE(!isBook || book.ReadFile("sample/scripts/realm/" + each.name));
+        }
+        characters->SetWorld(*world, {ServerHost, WorldPort});
+        Start();
+        Enter(Anna);
+        Enter(Bo);
+    }
+    void TearDown() override {
+        realm.reset();
+        first.packets.reset();
+        first.client.reset();
+        RgnData::ClearCurrent();
+        UnloadStringTableInfo();
+        Stage::TearDown();
+    }
+    void Start() {
+        realm.reset();
+        CharacterSet beginners;
+        beginners.entries.resize(1);
+        beginners.entries[0].id = InstanceID{0x20000000'00000001};
+        shelf.emplace(beginners, In("characters"));
+        realm.emplace(*characters, *world, *shelf, book);
+        ASSERT_TRUE(realm->Start("sample/scripts/realm.orn"));
+    }
+    // Comes into the world, beside the miller.
+    void Enter(const char* account) {
+        if (isConnected) {
+            first = {std::move(client), std::move(packets)};
+            BeginClient();
+        }
+        isConnected = false;
+        ASSERT_TRUE(Connect(account).IsSuccess());
+        ASSERT_TRUE(Passes([&] { return isConnected; }));
+        ComeBack(account);
+    }
+    void ComeBack(const char* account) {
+        ASSERT_TRUE(SendEnterWorld(IdOf(account), account));
+        ASSERT_TRUE(Passes([&] { return realm->Find(IdOf(account)); }));
+        Self(account).Put(Miller().GetPlace());
+        Say(account, Consignments, int32_t{1});
+    }
+    bool Passes(const std::function<bool()>& holds, double seconds = 20) {
+        return Until(
+            [&] {
+                if (first.client) first.client->Tick();
+                if (first.packets) first.packets->Service();
+                realm->Turn(network.now);
+                return holds();
+            },
+            seconds);
+    }
+    void Wait(double seconds) {
+        (void)Passes([] { return false; }, seconds);
+    }
+    static DataID IdOfSource(std::string_view name) {
+        static std::string sources;
+        if (sources.empty()) (void)platform::ReadWholeFile("sample/data/names.txt", sources);
+        const size_t end = sources.find(" " + std::string(name) + "\n");
+        return end == sources.npos ? 0 : static_cast<DataID>(std::stoul(sources.substr(end - 8, 8), nullptr, 16));
+    }
+
+    // --- who is there ---
+    static InstanceID IdOf(const char* account) {
+        return account == Anna ? InstanceID{0x20000000'00000001} : InstanceID{0x20000000'00000002};
+    }
+    standin::Being& Self(const char* account) { return *realm->Find(IdOf(account)); }
+    standin::Being& Miller() { return *realm->Find(PString("miller")); }
+    static int32_t IntOf(standin::Being& being, uint32_t property, int32_t otherwise = 0) {
+        (void)being.GetQualities().InqInt(property, otherwise);
+        return otherwise;
+    }
+    int32_t Coins(const char* account) { return IntOf(Self(account), int_property::Money); }
+    void SetCoins(const char* account, int32_t coins) {
+        Self(account).GetQualities().SetInt(int_property::Money, coins);
+    }
+
+    // --- what they have ---
+    standin::Being* FindThing(InstanceID container, const char* thing) {
+        standin::Being* found = nullptr;
+        realm->ForEachBeing([&](standin::Being& each) {
+            if (each.Container() == container && each.name == thing) found = &each;
+        });
+        return found;
+    }
+    int32_t Count(const char* account, const char* thing) {
+        int32_t count = 0;
+        realm->ForEachBeing([&](standin::Being& each) {
+            if (each.Container() == IdOf(account) && each.name == thing) count += IntOf(each, int_property::Count, 1);
+        });
+        return count;
+    }
+    InstanceID Give(const char* account, const char* thing, int32_t count = 0) {
+        standin::Being& given = *realm->Make(thing);
+        if (count) given.GetQualities().SetInt(int_property::Count, count);
+        given.PutInto(IdOf(account));
+        Wait(1);  // until it has a place in his packs
+        return given.id;
+    }
+    // The newest of its kind that lies with the miller.
+    InstanceID Ware(const char* thing) {
+        const standin::Being* const ware = FindThing(Miller().id, thing);
+        return ware ? ware->id : InstanceID::Null;
+    }
+    static int32_t Key(InstanceID sale) { return static_cast<int32_t>(sale); }
+
+    // --- what they want ---
+    void Say(const char* account, uint32_t what, auto... values) {
+        constexpr uint32_t ScriptCall = 0x10053;
+        PackBuffer said;
+        ASSERT_TRUE((said.Append(values) && ...));
+        standin::Message message;
+        message.data = PackToBytes(ScriptCall, what, said);
+        for (const auto& [id, session] : world->Clients()) {
+            if (world->AccountOf(*session) == account) return world->hear(*session, message);
+        }
+        FAIL() << account << " is not there";
+    }
+    void WantsToBuy(const char* account, InstanceID ware, int32_t count, int32_t price) {
+        Say(account, Buy, static_cast<int64_t>(ware), count, price, int32_t{0});
+    }
+    void WantsToSell(const char* account, InstanceID thing, int32_t count, int32_t price) {
+        Say(account, Consign, static_cast<int64_t>(thing), count, price);
+    }
+
+    struct {
+        std::unique_ptr<ClientNet> client;
+        std::unique_ptr<PacketController> packets;
+    } first;
+    ClientDatabase database;
+    DIDNameService names;
+    standin::ThingBook book{IdOfSource};
+    std::optional<standin::CharacterShelf> shelf;
+    std::optional<standin::Realm> realm;
+};
+
+TEST_F(ShopsTest, SellsWhatIsThereToWhoCanPay) {
+    const InstanceID oil = Ware("oil"), axe = Ware("axe");
+    ASSERT_EQ(Coins(Anna), 20);
+    for (const auto& [count, price] : std::initializer_list<std::pair<int32_t, int32_t>>{
+             {0, 3}, {-1, 3}, {7, 3}, {101, 3}, {0x7FFFFFFF, 3}, {1, 2}, {1, 0}, {1, -3}}) {
+        WantsToBuy(Anna, oil, count, price);
+        EXPECT_EQ(Count(Anna, "oil"), 0) << count << " for " << price;
+    }
+    WantsToBuy(Anna, IdOf(Bo), 1, 3);
+    WantsToBuy(Anna, InstanceID{77}, 1, 3);
+    EXPECT_EQ(Coins(Anna), 20);
+    WantsToBuy(Anna, oil, 6, 3);
+    EXPECT_EQ(Count(Anna, "oil"), 6);
+    EXPECT_EQ(Coins(Anna), 2);
+    WantsToBuy(Anna, oil, 1, 3);
+    EXPECT_EQ(Count(Anna, "oil"), 6) << "she has no money left";
+
+    // There are two axes, and each takes a place.
+    SetCoins(Anna, 1000);
+    WantsToBuy(Anna, axe, 2, 18);
+    EXPECT_EQ(Count(Anna, "axe"), 0);
+    for (int i = 0; i < 3; i++)
+        WantsToBuy(Anna, axe, 1, 18);
+    EXPECT_EQ(Count(Anna, "axe"), 2);
+    EXPECT_EQ(Coins(Anna), 1000 - 36);
+
+    SetCoins(Bo, 1000);
+    for (int i = 0; i < 48; i++)
+        realm->Make("brass")->PutInto(IdOf(Bo));
+    Wait(1);
+    WantsToBuy(Bo, oil, 1, 3);
+    EXPECT_EQ(Count(Bo, "oil"), 0) << "his packs are full";
+    EXPECT_EQ(Coins(Bo), 1000);
+
+    Position away = Miller().GetPlace();
+    away.frame.origin.y += 40;
+    Self(Anna).Put(away);
+    WantsToBuy(Anna, oil, 1, 3);
+    EXPECT_EQ(Count(Anna, "oil"), 6);
+}
+
+TEST_F(ShopsTest, KeepsWhatPlayersLeaveThere) {
+    const InstanceID flasks = Give(Bo, "oil", 9);
+    for (const auto& [count, price] :
+         std::initializer_list<std::pair<int32_t, int32_t>>{{0, 5}, {10, 5}, {-1, 5}, {1, 0}, {1, -5}, {1, 10001}}) {
+        WantsToSell(Bo, flasks, count, price);
+        EXPECT_EQ(Count(Bo, "oil"), 9) << count << " for " << price;
+    }
+    WantsToSell(Anna, flasks, 1, 5);
+    EXPECT_EQ(Count(Bo, "oil"), 9) << "they are not hers";
+    EXPECT_EQ(Coins(Bo), 20);
+
+    WantsToSell(Bo, flasks, 5, 5);
+    EXPECT_EQ(Count(Bo, "oil"), 4);
+    EXPECT_EQ(Coins(Bo), 18) << "the miller takes one coin of sixteen";
+    InstanceID sale = Ware("oil");
+    Say(Bo, Restock, static_cast<int64_t>(flasks), int32_t{1}, Key(sale));
+    EXPECT_EQ(Count(Bo, "oil"), 3);
+    EXPECT_EQ(Coins(Bo), 17);
+    WantsToBuy(Bo, sale, 1, 5);
+    EXPECT_EQ(Count(Bo, "oil"), 3) << "nobody buys his own";
+    WantsToBuy(Anna, sale, 2, 5);
+    EXPECT_EQ(Count(Anna, "oil"), 2);
+    EXPECT_EQ(Coins(Anna), 10);
+
+    // The plug is pulled; Bo comes back.
+    Wait(3);
+    Start();
+    ComeBack(Bo);
+    EXPECT_EQ(Coins(Bo), 17);
+    std::vector<InstanceID> his;
+    realm->ForEachBeing([&](standin::Being& each) {
+        constexpr uint32_t Owner = 964;
+        InstanceID owner = InstanceID::Null;
+        (void)each.GetQualities().InqIID(Owner, owner);
+        if (each.Container() == Miller().id && owner == IdOf(Bo)) his.push_back(each.id);
+    });
+    ASSERT_EQ(his.size(), 2u);
+    for (const InstanceID each : {his[0], his[1], his[0], his[1]})
+        Say(Bo, Collect, Key(each));
+    EXPECT_EQ(Coins(Bo), 27);
+    EXPECT_EQ(Count(Bo, "oil"), 7);
+}
+
+// Whoever is heard first.
+TEST_F(ShopsTest, SellsNothingTwice) {
+    SetCoins(Anna, 200);
+    for (const bool isTakenBack : {true, false}) {
+        const InstanceID spear = Give(Bo, "spear");
+        const int32_t before = Coins(Anna) + Coins(Bo);
+        const int32_t spears = Count(Anna, "spear") + Count(Bo, "spear");
+        WantsToSell(Bo, spear, 1, 32);
+        ASSERT_EQ(Ware("spear"), spear);
+        if (isTakenBack) Say(Bo, Collect, Key(spear));
+        WantsToBuy(Anna, spear, 1, 32);
+        if (!isTakenBack) Say(Bo, Collect, Key(spear));
+        Say(Bo, Collect, Key(Ware("spear")));
+        EXPECT_EQ(Count(Anna, "spear"), isTakenBack ? 0 : 1);
+        EXPECT_EQ(Count(Anna, "spear") + Count(Bo, "spear"), spears);
+        EXPECT_EQ(Coins(Anna) + Coins(Bo), before - 2) << "but for what the miller takes";
+    }
+}
+
+}  // namespace
