@@ -15,9 +15,11 @@
 #include "client/gameui/play/ToolbarPanel.h"
 #include "client/gameui/things/CatalogPanel.h"
 #include "client/gameui/things/ConsignmentPanel.h"
+#include "client/gameui/things/CraftPanel.h"
 #include "client/gameui/things/ExternalContainerPanel.h"
 #include "client/gameui/things/InventoryPanel.h"
 #include "client/gameui/things/NewSalePanel.h"
+#include "client/gameui/things/PetPanel.h"
 #include "client/gameui/things/ShopPanel.h"
 #include "client/gameui/things/ShortcutPanel.h"
 #include "client/gameui/things/StackSplitPanel.h"
@@ -62,6 +64,8 @@ constexpr PanelRow ScreenPanels[] = {
     {MakePanel<ShopPanel>},
     {MakePanel<ConsignmentPanel>},
     {MakePanel<NewSalePanel>},
+    {MakePanel<CraftPanel>},
+    {MakePanel<PetPanel>},
     {MakePanel<ChatPanel>},
 };
 

@@ -75,11 +75,29 @@ public:
 
 class RecipeAdaptor {
 public:
+    // How many can be made at once, and what that takes. A band is a colour of the name, from 0 for what is easy to 6 for what is
+    // too hard.
+    enum FirstWord : uint8_t {
+        Least,
+        Most,
+        Usual,
+        FillsItself,
+        SlotCount,
+        HasBand,
+        Band,
+        Difficulty,
+        DifficultyGrows,
+        Margin,
+        HasMargin
+    };
+    // Before them stands the time of SetReadyTime.
+    enum SecondWord : uint8_t { Icon = 2, Craft, Cost, CostGrows, IsLocked, Listed = 8 };
+
     uint32_t id = 0;
     StringInfo name;
     StringInfo secondText;
-    uint32_t word2 = 0xFFFFFFFF;
-    std::array<uint32_t, 11> firstWords{};  // the last two: the source, and whether there is one
+    uint32_t charges = 0xFFFFFFFF;  // how often it can still be used, for those that wear off
+    std::array<uint32_t, 11> firstWords{};
     std::array<uint32_t, 9> secondWords{};
 
     // When it can be made again, in game time.
@@ -89,13 +107,14 @@ public:
         return time;
     }
     void SetReadyTime(double time) { std::memcpy(secondWords.data(), &time, sizeof(time)); }
-    DataID GetIcon() const { return secondWords[2]; }
-    uint32_t GetCraft() const { return secondWords[3]; }
-    bool IsListed() const { return secondWords[8] != 0; }
+    DataID GetIcon() const { return secondWords[Icon]; }
+    uint32_t GetCraft() const { return secondWords[Craft]; }
+    bool IsListed() const { return secondWords[Listed] != 0; }
 
-    void SetSource(uint32_t source) {
-        firstWords[9] = source;
-        firstWords[10] = 1;
+    // Who lacks more of the skill than this cannot make it.
+    void SetMargin(uint32_t margin) {
+        firstWords[Margin] = margin;
+        firstWords[HasMargin] = 1;
     }
 
     template <class Each>
@@ -103,7 +122,7 @@ public:
         each("id", Never, &RecipeAdaptor::id);
         each("name", Never, &RecipeAdaptor::name);
         each("second_text", Never, &RecipeAdaptor::secondText);
-        each("word_2", Never, &RecipeAdaptor::word2);
+        each("charges", Never, &RecipeAdaptor::charges);
         each("first_words", Never, &RecipeAdaptor::firstWords);
         each("second_words", Never, &RecipeAdaptor::secondWords);
     }
@@ -111,16 +130,16 @@ public:
 
 class IngredientAdaptor {
 public:
-    uint32_t word1 = 0;
+    uint32_t slot = 0;  // from 1 on
     uint32_t word2 = 0;
-    StringInfo text;
+    StringInfo name;
     uint32_t word3 = 0;
 
     template <class Each>
     static void Members(Each each) {
-        each("word_1", Never, &IngredientAdaptor::word1);
+        each("slot", Never, &IngredientAdaptor::slot);
         each("word_2", Never, &IngredientAdaptor::word2);
-        each("text", Never, &IngredientAdaptor::text);
+        each("name", Never, &IngredientAdaptor::name);
         each("word_3", Never, &IngredientAdaptor::word3);
     }
 };

@@ -91,6 +91,12 @@ private:
         T object;
         if constexpr (std::same_as<T, PackBuffer>) {
             Fill(node, object);
+        } else if constexpr (std::same_as<T, std::vector<InstanceID>>) {
+            for (const RefHandle<PFileNode>& each : node.Children()) {
+                uint64_t id = 0;
+                if (!each->GetUInt64(id)) return false;
+                object.push_back(InstanceID{id});
+            }
         } else {
             text.ReadBelow(node, object);
         }
