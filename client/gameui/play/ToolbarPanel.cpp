@@ -25,9 +25,15 @@ constexpr struct {
     uint32_t button;
     const char* page;
 } HelpButtons[] = {
-    {UIName("SkillHelpButton"), "ID_Help_Skill"},           {UIName("QuestHelpButton"), "ID_Help_Quest"},
-    {UIName("NavigationHelpButton"), "ID_Help_Navigation"}, {UIName("OverviewMapHelpButton"), "ID_Help_OverviewMap"},
+    {UIName("SkillHelpButton"), "ID_Help_Skill"},
+    {UIName("QuestHelpButton"), "ID_Help_Quest"},
+    {UIName("NavigationHelpButton"), "ID_Help_Navigation"},
+    {UIName("OverviewMapHelpButton"), "ID_Help_OverviewMap"},
     {UIName("ExaminationHelpButton"), "ID_Help_Examine"},
+    {UIName("ShopHelpButton"), "ID_Help_Shop"},
+    {UIName("CatalogHelpButton"), "ID_Help_ShopCatalog"},
+    {UIName("NewSaleHelpButton"), "ID_Help_ShopConsignment"},
+    {UIName("ConsignmentHelpButton"), "ID_Help_ShopConsignment"},
 };
 
 // A button that comes and goes, and the part of the strip that makes room for it. Null where one of them is missing.

@@ -12,8 +12,7 @@ constexpr UIName Catalog("Catalog"), Store("StoreElement");
 constexpr uint32_t Header = UIName("StoreHeader"), StoreList = UIName("StoreList"), Icon = UIName("StoreIcon"),
                    Name = UIName("StoreName"), Size = UIName("StoreSize"), Field = UIName("SelectionField"),
                    StoreId = UIName("StoreID"), Chosen = UIName("selected"), EnterButton = UIName("EnterStoreButton"),
-                   ConsignmentButton = UIName("ConsignmentButton"), CloseButton = UIName("CatalogCloseButton"),
-                   HelpButton = UIName("CatalogHelpButton");
+                   ConsignmentButton = UIName("ConsignmentButton"), CloseButton = UIName("CatalogCloseButton");
 
 uint32_t StoreOf(const UIElement* field) {
     return field ? static_cast<uint32_t>(field->GetIntProperty(StoreId)) : 0;
@@ -21,9 +20,9 @@ uint32_t StoreOf(const UIElement* field) {
 
 }  // namespace
 
-CatalogPanel::CatalogPanel(UIController& parent) : ShopWindow(parent, Catalog, "ID_Help_ShopCatalog") {
+CatalogPanel::CatalogPanel(UIController& parent) : ShopWindow(parent, Catalog) {
     ListenToPlayer(game_event::CatalogOpened, game_event::CatalogClosed);
-    for (const uint32_t button : {EnterButton, ConsignmentButton, CloseButton, HelpButton})
+    for (const uint32_t button : {EnterButton, ConsignmentButton, CloseButton})
         ListenToElement(button, ui_message::MouseReleaseOn);
     ListenToElement(Field, ui_message::MousePress);
 }
@@ -88,7 +87,6 @@ void CatalogPanel::OnElementMessage(uint32_t elementId, UIElement* sender, uint3
         case Field: return Press(*sender, static_cast<uint32_t>(data));
         case EnterButton: return Enter();
         case ConsignmentButton: return void(weenie_call::EnterConsignments(player));
-        case HelpButton: return ShowHelp();
         default:
             weenie_call::LeaveCatalog(player);
             if (player) player->Events().Fire(game_event::CatalogClosed, *player);

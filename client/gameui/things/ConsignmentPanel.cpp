@@ -16,10 +16,9 @@ constexpr UIName Consignment("Consignment"), Portrait("Portrait");
 constexpr uint32_t ItemList = UIName("ItemList"), Name = UIName("ConsignmentName"),
                    Description = UIName("ConsignmentDesc"), NextButton = UIName("ConsignmentNextButton"),
                    PreviousButton = UIName("ConsignmentPrevButton"), CloseButton = UIName("ConsignmentCloseButton"),
-                   HelpButton = UIName("ConsignmentHelpButton"), NewButton = UIName("NewConsignmentButton"),
-                   CollectButton = UIName("CollectConsignmentButton"), Stock = UIName("StockQuantity"),
-                   SaleId = UIName("SaleID"), Sold = UIName("sold"), Expired = UIName("expired"),
-                   Active = UIName("active"), RelativeX = UIName("relative_x_position"),
+                   NewButton = UIName("NewConsignmentButton"), CollectButton = UIName("CollectConsignmentButton"),
+                   Stock = UIName("StockQuantity"), SaleId = UIName("SaleID"), Sold = UIName("sold"),
+                   Expired = UIName("expired"), Active = UIName("active"), RelativeX = UIName("relative_x_position"),
                    RelativeY = UIName("relative_y_position");
 
 constexpr int32_t RowsOfPage = 7;
@@ -41,7 +40,7 @@ uint32_t SaleOf(const UIElement* row) {
 
 }  // namespace
 
-ConsignmentPanel::ConsignmentPanel(UIController& parent) : ShopWindow(parent, Consignment, "ID_Help_ShopConsignment") {
+ConsignmentPanel::ConsignmentPanel(UIController& parent) : ShopWindow(parent, Consignment) {
     ListenToPlayer(game_event::ConsignmentsOpened, game_event::ConsignmentsChanged, game_event::ConsignmentsClosed,
                    game_event::CatalogClosed, game_event::SelectionChanged, game_event::LookChanged,
                    game_event::MountChanged);
@@ -50,7 +49,7 @@ ConsignmentPanel::ConsignmentPanel(UIController& parent) : ShopWindow(parent, Co
         events->Register(game_event::PopupAnswered, *this);
         events->Register(game_event::AmountChosen, *this);
     }
-    for (const uint32_t button : {NextButton, PreviousButton, CloseButton, HelpButton, NewButton, CollectButton})
+    for (const uint32_t button : {NextButton, PreviousButton, CloseButton, NewButton, CollectButton})
         ListenToElement(button, ui_message::MouseReleaseOn);
     ListenToElement(Consignment, ui_message::LocationChanged);
     ListenToElement(ItemList, ui_message::StopDragItem);
@@ -168,7 +167,6 @@ void ConsignmentPanel::OnElementMessage(uint32_t elementId, UIElement* sender, u
         case NextButton: return ScrollPage(1);
         case PreviousButton: return ScrollPage(-1);
         case CollectButton: return Collect(sales.Selected());
-        case HelpButton: return ShowHelp();
         case NewButton:
             if (GameEventRegistry* const events = GameEventRegistry::Get())
                 events->Fire(game_event::SaleBegun, InstanceID::Null, 0u);

@@ -13,8 +13,7 @@ namespace {
 
 constexpr UIName Field("NewSaleField"), Target("NewSale"), Price("NewSalePrice");
 constexpr uint32_t Icon = UIName("NewSaleIcon"), Description = UIName("NewSaleDesc"), Chosen = UIName("selected"),
-                   AddButton = UIName("AddSaleButton"), CloseButton = UIName("NewSaleCloseButton"),
-                   HelpButton = UIName("NewSaleHelpButton");
+                   AddButton = UIName("AddSaleButton"), CloseButton = UIName("NewSaleCloseButton");
 
 bool IsOwnItem(const UIElement& dragged) {
     return DraggedItem::Of(dragged).container != InstanceID::Null;
@@ -27,14 +26,14 @@ const WeenieObject* FindThing(InstanceID thing) {
 
 }  // namespace
 
-NewSalePanel::NewSalePanel(UIController& parent) : ShopWindow(parent, Field, "ID_Help_ShopConsignment") {
+NewSalePanel::NewSalePanel(UIController& parent) : ShopWindow(parent, Field) {
     ListenToPlayer(game_event::CatalogClosed, game_event::ConsignmentsClosed);
     if (GameEventRegistry* const events = GameEventRegistry::Get()) {
         events->Register(game_event::SaleBegun, *this);
         events->Register(game_event::PopupAnswered, *this);
         events->Register(game_event::AmountChosen, *this);
     }
-    for (const uint32_t button : {AddButton, CloseButton, HelpButton})
+    for (const uint32_t button : {AddButton, CloseButton})
         ListenToElement(button, ui_message::MouseReleaseOn);
     ListenToElement(Target, ui_message::MouseOver);
     ListenToElement(Target, ui_message::StopDragItem);
@@ -74,8 +73,6 @@ void NewSalePanel::OnElementMessage(uint32_t elementId, UIElement* sender, uint3
         if (const UIElement* const accepted = AcceptedDrop(data)) Drop(*accepted);
     } else if (elementId == AddButton) {
         Propose();
-    } else if (elementId == HelpButton) {
-        ShowHelp();
     } else {
         SetActive(false);
         weenie_call::LeaveShop(PlayerWeenie());

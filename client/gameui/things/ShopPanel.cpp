@@ -17,8 +17,8 @@ constexpr UIName Shop("Shop"), SortName("SortName"), SortText("SortText"), NextB
     PreviousButton("ShopPrevButton");
 constexpr uint32_t ItemList = UIName("ItemList"), PurchaseButton = UIName("PurchaseButton"), Name = UIName("ShopName"),
                    Description = UIName("ShopDesc"), Portrait = UIName("Portrait"),
-                   CloseButton = UIName("ShopCloseButton"), HelpButton = UIName("ShopHelpButton"),
-                   Stock = UIName("StockQuantity"), Unavailable = UIName("unavailable"), KeyInput = UIName("key_input"),
+                   CloseButton = UIName("ShopCloseButton"), Stock = UIName("StockQuantity"),
+                   Unavailable = UIName("unavailable"), KeyInput = UIName("key_input"),
                    CharacterInput = UIName("character_input"), Deactivated = UIName("deactivated");
 
 constexpr uint32_t RowsOfPage = 7;
@@ -43,7 +43,7 @@ void ShowStock(UIElement& row, const UIShopSale& sale) {
 
 }  // namespace
 
-ShopPanel::ShopPanel(UIController& parent) : ShopWindow(parent, Shop, "ID_Help_Shop"), source(NewDragSource()) {
+ShopPanel::ShopPanel(UIController& parent) : ShopWindow(parent, Shop), source(NewDragSource()) {
     ListenToPlayer(game_event::ShopOpened, game_event::SalesChanged, game_event::StockChanged, game_event::SalesPaged,
                    game_event::ShopClosed, game_event::CatalogClosed, game_event::PurchaseAsked,
                    game_event::SelectionChanged);
@@ -52,8 +52,7 @@ ShopPanel::ShopPanel(UIController& parent) : ShopWindow(parent, Shop, "ID_Help_S
         events->Register(game_event::PopupAnswered, *this);
         events->Register(game_event::AmountChosen, *this);
     }
-    for (const uint32_t button :
-         {uint32_t{NextButton}, uint32_t{PreviousButton}, CloseButton, HelpButton, PurchaseButton})
+    for (const uint32_t button : {uint32_t{NextButton}, uint32_t{PreviousButton}, CloseButton, PurchaseButton})
         ListenToElement(button, ui_message::MouseReleaseOn);
     for (const uint32_t message : {KeyInput, CharacterInput, Deactivated})
         ListenToElement(SortText, message);
@@ -173,8 +172,6 @@ void ShopPanel::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t
         TurnPage(elementId == NextButton);
     } else if (elementId == PurchaseButton) {
         if (sales.Selected()) Choose(sales.SelectedItem(), 0);
-    } else if (elementId == HelpButton) {
-        ShowHelp();
     } else if (elementId == CloseButton) {
         WeenieObject* const player = PlayerWeenie();
         weenie_call::LeaveShop(player);

@@ -4,15 +4,12 @@
 
 #include "client/gameui/common/TypedNumber.h"
 #include "client/glue/calls/SelectionCalls.h"
-#include "client/outside/HelpComponent.h"
 #include "client/ui/UIScreenManager.h"
 #include "client/ui/UITexts.h"
 #include "client/ui/elements/UIText.h"
 #include "core/GameClock.h"
-#include "core/ids/PlayTexts.h"
 
-ShopWindow::ShopWindow(UIController& parent, UIName element, const char* page)
-    : UIPanelController(parent), name(element), helpPage(StringHash(page)) {
+ShopWindow::ShopWindow(UIController& parent, UIName element) : UIPanelController(parent), name(element) {
     UIPanelController::SetActive(false);
 }
 
@@ -24,9 +21,9 @@ ShopWindow::~ShopWindow() {
 
 void ShopWindow::SetActive(bool on) {
     if (on && !window) Make();
-    const bool wasShown = IsShown();
+    const bool wasActive = IsActive();
     UIPanelController::SetActive(on && window);
-    if (wasShown && !IsShown()) hiddenSince = GameClock::GameTime();
+    if (wasActive && !IsActive()) hiddenSince = GameClock::GameTime();
     if (!IsShown()) Withdraw();
     if (window) window->SetVisible(IsShown());
 }
@@ -56,7 +53,7 @@ void ShopWindow::OnMessage(uint32_t, uintptr_t) {
     constexpr double Keeping = 120;  // seconds
     if (IsShown()) {
         Turn();
-    } else if (window && GameClock::GameTime() - hiddenSince > Keeping) {
+    } else if (!IsActive() && GameClock::GameTime() - hiddenSince > Keeping) {
         Release();
     }
 }
@@ -83,10 +80,6 @@ StringInfo ShopWindow::NameOf(const WeenieObject& thing, uint32_t count) {
     text.SetVariableUInt(StringHash("quantity"), count);
     text.SetVariableStringInfo(StringHash("product"), name);
     return text;
-}
-
-void ShopWindow::ShowHelp() const {
-    if (HelpComponent::Get()) (void)HelpComponent::Get()->ShowTopic(helpPage, string_table::Help);
 }
 
 void ShopWindow::ShowMessage(const StringInfo& text) {

@@ -15,10 +15,9 @@ public:
     void SetActive(bool on) override;
 
 protected:
-    // Its element, and the page of the help that tells of it.
-    ShopWindow(UIController& parent, UIName element, const char* page);
+    ShopWindow(UIController& parent, UIName element);
 
-    // Null, like all that is in it, while there is no window.
+    // Null, like all that is in it, while there is no window; an active one has it.
     UIElement* Window() const { return window; }
     UIElement* Find(uint32_t part) const { return window ? window->FindDescendantById(part) : nullptr; }
     static UIElement* MakeElement(UIName element) { return CreateElementFromLayout(layout::Popups, element); }
@@ -30,7 +29,6 @@ protected:
     // "5 flasks of oil"; of one thing its name alone.
     static StringInfo NameOf(const WeenieObject& thing, uint32_t count);
 
-    void ShowHelp() const;
     void ShowMessage(const StringInfo& text);
     void AskWhether(const StringInfo& text);
     // Once.
@@ -52,7 +50,6 @@ private:
     void Release();
 
     const UIName name;
-    const uint32_t helpPage;
     UILink<> window;
     uint32_t question = 0;  // popup
     double hiddenSince = 0;

@@ -53,7 +53,6 @@ void StackSplitPanel::OnAmountAsked(uint32_t newRequest, const StringInfo& label
     Say(LiteralText({}));
     if (UIElement* const name = field->FindDescendantById(Label)) name->SetText(label);
     if (UIElement* const toggle = field->FindDescendantById(ToggleButton)) toggle->SetBoolProperty(Highlighted, false);
-    ShowNumber(initial);
     PutAtMouse();
     const ObjectMaintainer* const objects = ObjectMaintainer::Get();
     if (WeenieObject* const container = objects ? objects->GetWeenieObject(watched) : nullptr) {
@@ -61,6 +60,7 @@ void StackSplitPanel::OnAmountAsked(uint32_t newRequest, const StringInfo& label
         container->Events().Register(game_event::ObjectLeft, *this);
     }
     SetActive(true);
+    ShowNumber(initial);  // what cannot be seen takes no keys
 }
 
 void StackSplitPanel::PutAtMouse() {

@@ -257,6 +257,7 @@ TEST_F(ShopsTest, OthersSellForHim) {
     (void)log->Take();
     Drop(101, "NewSaleField", "NewSale");
     ASSERT_TRUE(IsSeen("StackableField"));
+    EXPECT_TRUE(Find("AmountEntry").IsActive()) << "he can type at once";
     Type("AmountEntry", u"3");
     PressButton("StackOkButton");
     RunFrame();
