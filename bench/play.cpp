@@ -1,9 +1,11 @@
-// What all panels over the land cost in each frame, drawing aside, when fifty people stand there with their names and their
-// marks on the radar. There is no peer for that, but a limit.
+// What all panels over the land cost in each frame, when fifty people stand there with their names and their marks on the radar,
+// and when all of them talk at once. There is no peer for that, but a limit.
 
 #include <cstdlib>
 
 #include "bench/Bench.h"
+#include "client/gameui/common/Player.h"
+#include "client/glue/calls/PresenceCalls.h"
 #include "platform/File.h"
 #include "platform/Format.h"
 #include "platform/Process.h"
@@ -12,6 +14,7 @@
 namespace {
 
 constexpr int People = 50, Frames = 300;
+constexpr int LinesInAFrame = 17;  // a thousand a second
 
 // They stand in rows before the player.
 std::string Crowd() {
@@ -26,6 +29,28 @@ std::string Crowd() {
     return text;
 }
 
+template <class Work>
+void Measure(PlayStage& stage, const char* name, double most, Work work) {
+    std::vector<double> times;
+    for (int i = 0; i < Frames; i++) {
+        stage.RunFrame();
+        times.push_back(bench::Seconds(work));
+    }
+    std::printf("%-44s %12.4f ms %12.4f ms at most\n", name, bench::Median(times) * 1e3, most);
+}
+
+// By the player's script into the windows, where it is written and drawn.
+void HearAll() {
+    StringInfo name;
+    name.SetLiteral(u"Bertram the Miller's Son", true);
+    for (int i = 0; i < LinesInAFrame; i++) {
+        const uint32_t room = 1 + static_cast<uint32_t>(i % 3);
+        weenie_call::RoomSpoke(PlayerWeenie(), name,
+                               u"Has anybody seen the brass for the great lamp? I am at the mill.", room, 0);
+    }
+    UIManager::Get()->Update();
+}
+
 }  // namespace
 
 int main() {
@@ -38,13 +63,8 @@ int main() {
     (void)platform::DeleteFile(file);
     if (!isReady) return EXIT_FAILURE;
     stage.Pass(2);
-    std::vector<double> times;
-    for (int i = 0; i < Frames; i++) {
-        stage.RunFrame();
-        times.push_back(bench::Seconds([] { UIManager::Get()->BroadcastMessage(ui_notice::Frame); }));
-    }
-    constexpr double Most = 0.2;
-    std::printf("%-44s %12.4f ms %12.4f ms at most\n", "50 names and the radar, in a frame", bench::Median(times) * 1e3,
-                Most);
+    Measure(stage, "50 names and the radar, in a frame", 0.2,
+            [] { UIManager::Get()->BroadcastMessage(ui_notice::Frame); });
+    Measure(stage, "1,000 lines of talk a second, in a frame", 2, HearAll);
     return EXIT_SUCCESS;
 }

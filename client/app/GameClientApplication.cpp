@@ -121,8 +121,8 @@ void GameClientApplication::FollowMigration() {
     using enum SubscriptionMigration::Verdict;
     const SubscriptionMigration::Verdict verdict = migration ? migration->Update() : Awaited;
     if (verdict == Awaited) return;
+    if (verdict == EndProgram) return Quit();  // with the check still open, so that nobody logs in any more
     migration.reset();
-    if (verdict == EndProgram) Quit();
 }
 
 NetErrorRecord GameClientApplication::Connect() {

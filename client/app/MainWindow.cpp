@@ -273,7 +273,8 @@ void MainWindow::MessagePump() {
 
 void MainWindow::HandleMessages() {
     platform::Message each;
-    while (platform::PeekMessage(each) && each.message != window_message::Quit) {
+    while (platform::PeekMessage(each)) {
+        if (each.message == window_message::Quit) return RequestQuit();  // of a dialog, or a script's debugger
         if (ImePreFilter(each) || (HelpComponent::Get() && HelpComponent::Get()->TranslateAccelerator(each))) continue;
         platform::TranslateMessage(each);
         platform::DispatchMessage(each);

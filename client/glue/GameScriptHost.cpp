@@ -45,7 +45,8 @@ public:
     }
 
     AssertionChoice AskAboutAssertion(const PString& report) override {
-        if (!ReportFlags::Test(ReportFlags::ShowAssertions)) return AssertionChoice::NotAsked;
+        constexpr uint32_t OfScripts = 0x80;  // of the report flags, too
+        if (!ReportFlags::Test(ReportFlags::ShowAssertions | OfScripts)) return AssertionChoice::NotAsked;
         switch (CrashDialog::RunThreaded("Orn Assertion Failed", ReportRecord(report))) {
             case ReportChoice::Debug: return AssertionChoice::Debug;
             case ReportChoice::End: return AssertionChoice::EndProgram;

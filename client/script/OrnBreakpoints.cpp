@@ -22,7 +22,7 @@ ptrdiff_t DepthOf(const OrnContext& context) {
 }  // namespace
 
 uint32_t OrnBreakpoints::Add(std::optional<uint32_t> place, const Scope& scope, bool once) {
-    if (!place) return 0;
+    if (!place || !std::ranges::binary_search(Instructions(), *place)) return 0;
     breakpoints.push_back({++lastNumber, *place, scope, once});
     Mark();
     return lastNumber;
@@ -54,24 +54,37 @@ uint32_t OrnBreakpoints::Inside(uint32_t place) const {
     return OrnInstruction::Of(word).operation == OrnOperation::Enter ? place + 1 : place;
 }
 
+std::vector<uint32_t> OrnBreakpoints::Instructions() const {
+    const std::vector<uint8_t>& bytes = program.Library()->code;
+    std::vector<uint32_t> code(bytes.size() / 4), places;
+    if (!code.empty()) std::memcpy(code.data(), bytes.data(), code.size() * 4);
+    for (size_t at = 0; at < code.size();) {
+        places.push_back(static_cast<uint32_t>(at));
+        at += std::max<size_t>(OrnInstruction::InstructionLength(std::span(code).subspan(at)), 1);
+    }
+    return places;
+}
+
 // Breakpoints, and whatever a step could end at.
 void OrnBreakpoints::Mark() {
     std::vector<uint32_t> places;
     for (const Breakpoint& each : breakpoints)
         places.push_back(each.place);
-    if (step & (ToOpcode | ToFunction)) {
-        const std::vector<uint8_t>& bytes = program.Library()->code;
-        std::vector<uint32_t> code(bytes.size() / 4);
-        std::memcpy(code.data(), bytes.data(), code.size() * 4);
-        bool isFirst = false;
-        for (size_t at = 0; at < code.size();) {
-            if ((step & ToOpcode) || isFirst) places.push_back(static_cast<uint32_t>(at));
-            isFirst = OrnInstruction::Of(code[at]).operation == OrnOperation::Enter;
-            at += std::max<size_t>(OrnInstruction::InstructionLength(std::span(code).subspan(at)), 1);
+    if (step) {
+        const std::vector<uint32_t> all = Instructions();
+        const auto add = [&](uint32_t place) {
+            if (std::ranges::binary_search(all, place)) places.push_back(place);
+        };
+        if (step & ToOpcode) {
+            places = all;
+        } else if (step & ToFunction) {
+            for (const uint32_t each : all) {
+                if (Inside(each) != each) add(each + 1);
+            }
+        } else {
+            for (const OrnDebugInfo::Line& each : program.DebugInfo().Lines())
+                add(Inside(each.offset / 4));
         }
-    } else if (step) {
-        for (const OrnDebugInfo::Line& each : program.DebugInfo().Lines())
-            places.push_back(Inside(each.offset / 4));
     }
     program.SetBreaks(places);
 }

@@ -66,6 +66,8 @@ private:
         uint32_t file = 0, line = 0;
         bool operator==(const Line&) const = default;
     };
+    // Of all instructions, in their order. Only there may the code be marked, whatever a library tells of lines.
+    std::vector<uint32_t> Instructions() const;
     void Mark();
     bool EndsStep(const OrnContext& context, uint32_t place) const;
     bool HitsBreakpoint(const OrnContext& context, uint32_t place);

@@ -412,14 +412,15 @@ PString OrnDebugConsole::FramesText(OrnContext& of, bool withVariables) {
         const uint32_t* const ip = isInnermost ? machine.Breakpoints().PlaceOf(of) : frame->ip - 1;
         text.AppendFormat("#%u%s\n", number++, machine.Program().PlaceText(ip));
         if (!withVariables) continue;
-        for (const auto& [name, variable] : VariablesOf(ip, frame->fp))
+        for (const auto& [name, variable] : VariablesOf(of, ip, frame->fp))
             text.AppendFormat("      %s = %s\n", name, ValueText(variable));
     }
     return text;
 }
 
-std::vector<std::pair<PString, OrnDebugConsole::Variable>> OrnDebugConsole::VariablesOf(const uint32_t* ip,
-                                                                                        const OrnSlot* fp) const {
+std::vector<std::pair<PString, OrnDebugConsole::Variable>> OrnDebugConsole::VariablesOf(OrnContext& of,
+                                                                                        const uint32_t* ip,
+                                                                                        OrnSlot* fp) const {
     std::vector<std::pair<PString, Variable>> variables;
     const OrnProgram& program = machine.Program();
     const PString* const function = program.DebugInfo().FindSymbol(program.Code().OffsetOf(ip));
@@ -427,13 +428,13 @@ std::vector<std::pair<PString, OrnDebugConsole::Variable>> OrnDebugConsole::Vari
     if (!fp) return variables;
     variables.push_back({"this", {fp - 1}});
     if (!record) return variables;
-    const OrnSlot* below = fp - 1;
-    const OrnSlot* above = fp;
+    int64_t above = fp - of.StackStart(), below = above - 1;
     for (const NamedRecord::Entry& each : record->entries) {
         const uint32_t slots = std::clamp(each.Slots(), 1u, 2u);
-        if (!each.IsLocal()) below -= slots;
-        variables.push_back({each.first, {each.IsLocal() ? above : below, slots}});
-        if (each.IsLocal()) above += slots;
+        const int64_t place = each.IsLocal() ? above : below - slots;
+        (each.IsLocal() ? above : below) = each.IsLocal() ? place + slots : place;
+        // A library can name more than there is.
+        if (const OrnSlot* const slot = of.StackSlot(place, slots)) variables.push_back({each.first, {slot, slots}});
     }
     return variables;
 }
@@ -442,7 +443,7 @@ std::vector<std::pair<PString, OrnDebugConsole::Variable>> OrnDebugConsole::Vari
 OrnDebugConsole::Variable OrnDebugConsole::FindVariable(std::string_view name) {
     const OrnCallFrame* const frame = context->ip ? context->frame : context->frame - 1;
     if (frame <= context->Frames()) return {};
-    const auto variables = VariablesOf(machine.Breakpoints().PlaceOf(*context), frame->fp);
+    const auto variables = VariablesOf(*context, machine.Breakpoints().PlaceOf(*context), frame->fp);
     const auto found = std::ranges::find_if(variables, [&](const auto& each) { return each.first.AsView() == name; });
     return found != variables.end() ? found->second : FindField(frame->fp[-1].Handle(), name);
 }
@@ -454,7 +455,7 @@ OrnDebugConsole::Variable OrnDebugConsole::FindField(OrnHandle object, std::stri
         if (!machine.Program().IsA(record->classIndex, type.classIndex)) continue;
         for (const ClassDescription::Member& member : type.members) {
             const uint32_t slot = member.words[0], slots = std::clamp(member.words[1], 1u, 2u);
-            if (member.name.AsView() == name && slot + slots <= record->slotCount)
+            if (member.name.AsView() == name && slots <= record->slotCount && slot <= record->slotCount - slots)
                 return {record->Slots() + slot, slots};
         }
     }

@@ -87,7 +87,7 @@ private:
     Variable FindField(OrnHandle object, std::string_view name);
     PString ValueText(const Variable& variable);
     // Of the function that an instruction belongs to, with the names that its library has for them.
-    std::vector<std::pair<PString, Variable>> VariablesOf(const uint32_t* ip, const OrnSlot* fp) const;
+    std::vector<std::pair<PString, Variable>> VariablesOf(OrnContext& of, const uint32_t* ip, OrnSlot* fp) const;
 
     OrnInterpreter& machine;
     OrnContext* context = nullptr;

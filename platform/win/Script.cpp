@@ -266,6 +266,13 @@ Progress Pause(const Step& step, uint32_t begun) {
     return std::exchange(step.isBegun, true) && isOver ? Progress::Done : Progress::NotYet;
 }
 
+Progress Await(const Step& step, uint32_t) {
+    std::string text;
+    if (step.words.size() != 2) return Progress::Wrong;
+    const bool isWritten = ReadWholeFile(step.words[0].text, text) && text.find(step.words[1].text) != text.npos;
+    return isWritten ? Progress::Done : Progress::NotYet;
+}
+
 Progress Expect(const Step& step, uint32_t) {
     if (step.words.size() != 2) return Progress::Wrong;
     const Window target = FindTarget(step.words[0]);
@@ -309,6 +316,7 @@ constexpr VerbName Verbs[] = {{"wait", Wait},
                               {"return", WorkWindow<InputEvent::Kind::Focus>},
                               {"lose", Lose},
                               {"pause", Pause},
+                              {"await", Await},
                               {"expect", Expect},
                               {"shot", Shoot},
                               {"quit", Quit}};
@@ -427,7 +435,8 @@ bool PlayScriptStep(WindowThread& thread) {
     if (!hasWindow && Screen::Get().HasWindows()) return false;
     const Step& step = player.steps[player.next];
     const Progress progress = hasWindow ? step.verb(step, player.begun) : Progress::NotYet;
-    const bool isLate = progress == Progress::NotYet && Ticks() - player.begun > Patience;
+    const uint32_t patience = step.verb == Await ? 6 * Patience : Patience;
+    const bool isLate = progress == Progress::NotYet && Ticks() - player.begun > patience;
     if (progress == Progress::Wrong || isLate) {
         std::fprintf(stderr, "%s: %s\n", step.line.c_str(), isLate ? "waited in vain" : "cannot be done");
         std::_Exit(1);

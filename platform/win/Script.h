@@ -15,6 +15,7 @@
 //   leave, return             to another program, and back to this one
 //   lose                      the graphics device, as when another program takes the display
 //   pause 200                 that many milliseconds
+//   await server.log "ann"    for a minute, until another program has written that into its file
 //   expect 1008 "ann"         the text of a control; a difference is told, and ends the program with 1
 //   shot worlds.png           the screen as a picture
 //   quit                      ends the program with 0

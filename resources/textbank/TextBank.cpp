@@ -77,9 +77,8 @@ const TextBankEntry TextBankEntries[] = {
     {206, "The data file '%1' appears to be corrupted!"},
     {207, "Failed to save data. Are you out of disk space, or are your data files read-only?"},
     {208,
-     "The web browser that is needed to check your subscription was not found. Press OK to open the page where it can "
-     "be "
-     "downloaded, or Cancel to go on playing."},
+     "The web browser that is needed to check your subscription was not found. Press OK to end the game and install "
+     "one, or Cancel to go on playing."},
     {209,
      "The installed web browser, version %1, is too old to check your subscription. Press OK to open the page where a "
      "newer "

@@ -27,7 +27,7 @@ bool Accounts::Load(const std::string& folder) {
     const bool isThere = platform::FileExists(folder + "/accounts.ini") && platform::FileExists(folder + "/worlds.ini");
     if (!isThere || !people.Load(folder + "/accounts.ini") || !places.Load(folder + "/worlds.ini")) return false;
     for (const std::string& name : people.Sections()) {
-        Account account{name, people.Get(name, "password"), {}};
+        Account account{name, people.Get(name, "password"), {}, people.Get(name, "keeper") == "1"};
         std::istringstream names(people.Get(name, "worlds"));
         for (std::string world; std::getline(names, world, ',');)
             account.worlds.push_back(world);

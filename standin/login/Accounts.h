@@ -20,6 +20,7 @@ struct Account {
     std::string name;
     std::string password;
     std::vector<std::string> worlds;
+    bool isKeeper = false;  // helps players who call for help
 };
 
 // What a client proves itself with.

@@ -13,8 +13,18 @@ namespace {
 class PresenceDesk final : public Service {
 public:
     PresenceDesk() {
-        server.issueTicket = [this](const std::string& name) { return accounts.IssueTicket({name, {}, {}}, false); };
+        if (!accounts.Load(Accounts::FindFolder()))
+            std::printf("presence: without accounts.ini there are no keepers\n");
+        server.issueTicket = [this](const std::string& name, const std::string& proof) {
+            if (proof.empty()) return accounts.IssueTicket({name, {}, {}}, false);
+            const Account* const account = accounts.Check({Credentials::Ticket, name, proof});
+            return account ? accounts.IssueTicket(*account) : std::string();
+        };
         server.isTicketOf = Accounts::IsTicketOf;
+        server.isKeeper = [this](const std::string& name, const std::string& ticket) {
+            const Account* const account = accounts.Check({Credentials::Ticket, name, ticket});
+            return account && account->isKeeper;
+        };
         server.tell = [](const std::string& what) { std::printf("presence: %s\n", what.c_str()); };
         http.Serve("/presence", [this](const HttpRequest& request) {
             PresencePost post;

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "platform/CodePage.h"
+#include "platform/Format.h"
 #include "platform/RandomBytes.h"
 #include "platform/Text.h"
 
@@ -13,6 +14,7 @@ namespace {
 
 constexpr double LongestSilence = 5;  // seconds
 constexpr size_t LongestName = 32, LongestText = 2000, MostFriends = 200, MostPeople = 1000, MostWaiting = 1000;
+constexpr uint32_t KeepersRoom = 4;  // in which nobody can speak: those who call for help are heard there
 constexpr uint32_t LastRoom = 1000;
 constexpr uint32_t LoggedIn = 1;
 
@@ -21,6 +23,21 @@ std::u16string PlainName(const std::u16string& name) {
     std::u16string plain = name.substr(0, name.find(u'@'));
     std::ranges::transform(plain, plain.begin(), [](char16_t unit) { return platform::ToLower(unit); });
     return plain;
+}
+
+// For a log, in which each has a line of his own.
+std::string LineOf(std::u16string text) {
+    std::ranges::replace_if(
+        text, [](char16_t unit) { return unit < u' '; }, u' ');
+    return platform::ToUtf8(text);
+}
+
+// What the game reads beside what is said: a version, a number, and no name.
+Bytes NoteWith(uint32_t number) {
+    constexpr uint32_t Version = 1, NoName = 0;
+    Writer writer;
+    writer.Put(Version).Put(number).Put(NoName);
+    return std::move(writer.bytes);
 }
 
 }  // namespace
@@ -37,7 +54,8 @@ PresencePost PresenceServer::Answer(const PresencePost& post, double now) {
         if (!isNew || session == 0) return {};
         found = people.try_emplace(session, Person{.name = name}).first;
         reply.session = session;
-        const std::string ticket = issueTicket(platform::ToUtf8(name));
+        const Bytes& proof = post.notes[0].block;
+        const std::string ticket = issueTicket(platform::ToUtf8(name), {proof.begin(), proof.end()});
         reply.notes.push_back({.kind = PresenceNote::Hello, .block = {ticket.begin(), ticket.end()}});
     }
     Person& person = found->second;
@@ -62,7 +80,7 @@ void PresenceServer::Turn(double now) {
         const Person gone = std::move(each->second);
         each = people.erase(each);
         if (!gone.isKnown) continue;
-        tell(platform::ToUtf8(gone.name) + " leaves");
+        tell(LineOf(gone.name) + " leaves");
         if (!Find(gone.name)) TellFriends(gone, 0);
     }
 }
@@ -71,10 +89,11 @@ uint32_t PresenceServer::Do(Person& asker, const PresenceNote& request, Presence
     using enum PresenceNote::Kind;
     if (request.name.size() > LongestName * 2 || request.text.size() > LongestText) return TooLong;
     if (request.kind == ShowTicket) {
-        const std::string name = platform::ToUtf8(asker.name);
-        if (!isTicketOf(name, {request.block.begin(), request.block.end()})) return WrongTicket;
+        const std::string name = platform::ToUtf8(asker.name), ticket(request.block.begin(), request.block.end());
+        if (!isTicketOf(name, ticket)) return WrongTicket;
+        asker.isKeeper = isKeeper(name, ticket);
         if (std::exchange(asker.isKnown, true)) return 0;
-        tell(name + " comes");
+        tell(LineOf(asker.name) + " comes");
         TellFriends(asker, LoggedIn);
         PresenceNote list{.kind = Friends, .people = DescribeAll(lists[asker.name].friends)};
         if (!list.people.empty()) asker.waiting.push_back(std::move(list));
@@ -82,13 +101,13 @@ uint32_t PresenceServer::Do(Person& asker, const PresenceNote& request, Presence
     }
     if (!asker.isKnown) return NotLoggedIn;
     Lists& own = lists[asker.name];
-    const Name other = PlainName(request.name);
+    // Those who are there may be called as in the game.
+    const Person* const there = Find(PlainName(request.name));
+    const Name other = there ? there->name : PlainName(request.name);
     switch (request.kind) {
         case ListFriends: answer.people = DescribeAll(own.friends); return 0;
         case AddFriend: {
-            // Those who are there may be called as in the game.
-            const Person* const there = Find(other);
-            const uint32_t result = Change(own.friends, there ? there->name : other, true);
+            const uint32_t result = Change(own.friends, other, true);
             if (result == 0) asker.waiting.push_back({.kind = Friends, .people = DescribeAll(own.friends)});
             return result;
         }
@@ -104,17 +123,19 @@ uint32_t PresenceServer::Do(Person& asker, const PresenceNote& request, Presence
             TellFriends(asker, LoggedIn | asker.flags);
             return 0;
         case SetLocation:
-            // Whoever only tells how he is, stays where he is.
-            if (!request.text.empty()) asker.place = request.text;
             if (request.number) asker.flags = request.number & ~uint32_t{LoggedIn};
             TellFriends(asker, LoggedIn | asker.flags);
+            // Whoever only tells how he is, stays where he is.
+            if (request.text.empty() || request.text == asker.place) return 0;
+            if (!MayBeCalled(asker, PlainName(request.text))) return NameTaken;
+            asker.place = request.text;
+            ForEachFriendOf(asker, [this](Person& each) {
+                each.waiting.push_back({.kind = Friends, .people = DescribeAll(lists[each.name].friends)});
+            });
             return 0;
         case SendToRoom:
         case SendToUser: return SayTo(asker, request);
-        case CallForHelp:
-            tell(platform::ToUtf8(asker.name) + " calls for help: " + platform::ToUtf8(request.text));
-            answer.number = ++calls;
-            return 0;
+        case CallForHelp: answer.number = TellKeepers(asker, request); return 0;
         default: return 0xC112000F;  // there is no such request
     }
 }
@@ -124,6 +145,28 @@ uint32_t PresenceServer::Change(std::set<Name>& list, const Name& name, bool add
     if (name.empty() || name.size() > LongestName || !isAccount(platform::ToUtf8(name))) return InvalidUser;
     if (list.size() >= MostFriends) return 0xC112001A;  // too many
     return list.insert(name).second ? uint32_t{0} : AlreadyInList;
+}
+
+uint32_t PresenceServer::TellKeepers(const Person& asker, const PresenceNote& request) {
+    const std::u16string about = request.name.empty() ? std::u16string() : u"(" + request.name + u") ";
+    tell(LineOf(asker.name) + platform::Format(" calls for help, %04x: ", request.number) +
+         LineOf(about + request.text));
+    for (auto& [session, each] : people) {
+        if (!each.isKeeper || each.waiting.size() >= MostWaiting) continue;
+        each.waiting.push_back({.kind = PresenceNote::RoomSays,
+                                .number = KeepersRoom,
+                                .name = asker.name,
+                                .text = about + request.text,
+                                .block = NoteWith(request.number)});
+    }
+    return ++calls;
+}
+
+bool PresenceServer::MayBeCalled(const Person& person, const Name& place) const {
+    if (place.empty() || place == person.name) return true;
+    return !lists.contains(place) && std::ranges::none_of(people, [&](const auto& each) {
+        return each.second.isKnown && each.second.name != person.name && PlainName(each.second.place) == place;
+    });
 }
 
 // Rooms have everybody in them.
@@ -141,7 +184,7 @@ uint32_t PresenceServer::SayTo(Person& speaker, const PresenceNote& request) {
         listener->waiting.push_back(std::move(said));
         return 0;
     }
-    if (request.number == 0 || request.number > LastRoom) return InvalidRoom;
+    if (request.number == 0 || request.number > LastRoom || request.number == KeepersRoom) return InvalidRoom;
     for (auto& [session, each] : people) {
         const bool hears = &each != &speaker && each.isKnown && !Ignores(each.name, speaker.name);
         if (hears && each.waiting.size() < MostWaiting) each.waiting.push_back(said);
@@ -150,10 +193,14 @@ uint32_t PresenceServer::SayTo(Person& speaker, const PresenceNote& request) {
 }
 
 PresenceServer::Person* PresenceServer::Find(const Name& name) {
-    const auto found = std::ranges::find_if(people, [&](const auto& each) {
-        return each.second.isKnown && (each.second.name == name || PlainName(each.second.place) == name);
-    });
-    return found == people.end() ? nullptr : &found->second;
+    const auto find = [&](auto nameOf) {
+        const auto found = std::ranges::find_if(
+            people, [&](const auto& each) { return each.second.isKnown && nameOf(each.second) == name; });
+        return found == people.end() ? nullptr : &found->second;
+    };
+    // An account that is made later may bear the name by which somebody has been called for long.
+    Person* const known = find([](const Person& each) { return each.name; });
+    return known ? known : find([](const Person& each) { return PlainName(each.place); });
 }
 
 PresenceNote::Person PresenceServer::Describe(const Name& name) {
@@ -169,9 +216,14 @@ std::vector<PresenceNote::Person> PresenceServer::DescribeAll(const std::set<Nam
 }
 
 void PresenceServer::TellFriends(const Person& about, uint32_t presence) {
-    for (auto& [session, each] : people) {
-        if (!each.isKnown || !lists[each.name].friends.contains(about.name)) continue;
+    ForEachFriendOf(about, [&](Person& each) {
         each.waiting.push_back({.kind = PresenceNote::Friend, .number = presence, .name = about.name});
+    });
+}
+
+void PresenceServer::ForEachFriendOf(const Person& whom, const std::function<void(Person&)>& tell) {
+    for (auto& [session, each] : people) {
+        if (each.isKnown && lists[each.name].friends.contains(whom.name)) tell(each);
     }
 }
 

@@ -2,7 +2,7 @@
 
 // Who is there, who are friends, and who says what to whom. People are known by the names of their accounts, whatever
 // domain stands behind them, and may be spoken to by the name that they bear in the game, too, which they tell as the place
-// where they are.
+// where they are. That may not be the name of another account.
 
 #include <functional>
 #include <map>
@@ -19,15 +19,21 @@ public:
         InvalidUser = 0xC1120012,
         Denied = 0xC1120018,
         WrongTicket = 0xC1121006,
+        NameTaken = 0xC1120014,
         AlreadyInList = 0xC1121009,
         NotInList = 0xC1121401,
         InvalidRoom = 0xC1121800,
         TooLong = 0xC1120005,
     };
 
-    std::function<std::string(const std::string& name)> issueTicket;
+    // For who says a name; whoever shows a proof with it, which may be empty, gets a ticket that is one. Empty for nobody.
+    std::function<std::string(const std::string& name, const std::string& proof)> issueTicket;
     std::function<bool(const std::string& name, const std::string& ticket)> isTicketOf;
     std::function<bool(const std::string& name)> isAccount = [](const std::string&) { return true; };
+    // Whether the ticket proves somebody to whom players who call for help are shown.
+    std::function<bool(const std::string& name, const std::string& ticket)> isKeeper = [](const auto&, const auto&) {
+        return false;
+    };
     // What happens, for whoever keeps a log. No ticket is among it.
     std::function<void(const std::string& what)> tell = [](const auto&) {};
 
@@ -45,6 +51,7 @@ private:
         std::u16string place{};
         uint32_t flags = 0;
         bool isKnown = false;  // has shown his ticket
+        bool isKeeper = false;
         double lastHeard = 0;
         std::vector<PresenceNote> waiting{};
     };
@@ -55,10 +62,15 @@ private:
     uint32_t Do(Person& asker, const PresenceNote& request, PresenceNote& answer);
     uint32_t Change(std::set<Name>& list, const Name& name, bool adds) const;
     uint32_t SayTo(Person& speaker, const PresenceNote& request);
+    // Of a player who calls for help. Answers the call's number.
+    uint32_t TellKeepers(const Person& asker, const PresenceNote& request);
+    // False for a name by which others know somebody else.
+    bool MayBeCalled(const Person& person, const Name& place) const;
     Person* Find(const Name& name);
     PresenceNote::Person Describe(const Name& name);
     std::vector<PresenceNote::Person> DescribeAll(const std::set<Name>& names);
-    // To those who count him among their friends.
+    // Those who count him among their friends.
+    void ForEachFriendOf(const Person& whom, const std::function<void(Person&)>& tell);
     void TellFriends(const Person& about, uint32_t presence);
     bool Ignores(const Name& listener, const Name& speaker) { return lists[listener].ignored.contains(speaker); }
 

@@ -21,7 +21,7 @@ struct PresenceNote {
     };
 
     enum Kind : uint32_t {
-        Hello = 0x1300,  // the name: who comes. The answer's block: his ticket
+        Hello = 0x1300,  // the name: who comes; the block: a proof, or nothing. The answer's block: his ticket
         ListFriends = 0x4200,
         AddFriend = 0x4201,
         RemoveFriend = 0x4202,

@@ -102,7 +102,8 @@ void ChatOptionsPage::Reload() {
     }
     const auto placeOf = [](const GameplayOptionsProfile& of, uint32_t window) {
         const auto* const found = std::ranges::find(chat_channel::All, of.GetKeyedValue16(window), &ChatChannel::bit);
-        return found == std::end(chat_channel::All) ? 0 : RowOf(*found);
+        const bool isOffered = found != std::end(chat_channel::All) && IsPlaceToSpeak(*found);
+        return RowOf(isOffered ? *found : *std::ranges::find(chat_channel::All, chat_channel::Say, &ChatChannel::bit));
     };
     for (uint32_t i = 0; i < Windows; i++)
         show(devoted[i], placeOf(profile, i + 1), placeOf(usual, i + 1));
@@ -118,15 +119,17 @@ void ChatOptionsPage::Apply() {
         filters[i] = profile.GetFilterMask(i + 1) & AlwaysKept;
     for (const Row& row : rows) {
         const uint32_t bit = row.channel.bit;
-        weenie_call::SetChannelFontSize(player, bit, Sizes[row.size->GetShown()].second);
-        weenie_call::SetChannelColor(player, bit, row.color->GetShown());
-        if (row.popsUp) weenie_call::SetChannelPopup(player, bit, row.popsUp->GetShown());
+        // What he did not change may be something that no control can show.
+        if (row.size->IsModified()) weenie_call::SetChannelFontSize(player, bit, Sizes[row.size->GetShown()].second);
+        if (row.color->IsModified()) weenie_call::SetChannelColor(player, bit, row.color->GetShown());
+        if (row.popsUp && row.popsUp->IsModified()) weenie_call::SetChannelPopup(player, bit, row.popsUp->GetShown());
         for (size_t i = 0; i < Windows; i++) {
             if (row.shown[i]) filters[i] = row.shown[i]->GetShown() ? filters[i] | bit : filters[i] & ~bit;
         }
     }
     for (uint32_t i = 0; i < Windows; i++) {
-        weenie_call::SetWindowChannel(player, i + 1, chat_channel::All[devoted[i]->GetShown()].bit);
+        if (devoted[i]->IsModified())
+            weenie_call::SetWindowChannel(player, i + 1, chat_channel::All[devoted[i]->GetShown()].bit);
         weenie_call::SetChannelFilter(player, i + 1, filters[i]);
     }
     player->Events().Fire(game_event::ChatSettingsChanged, *player);  // this page hears it, too

@@ -123,10 +123,12 @@ void ChatWindow::ApplySettings() {
                             profile.GetChannelPopup(each.bit)};
     }
     const bool isInUse = entry && !isLabelShown && (IsEntryFocused() || entry->GetTextLength() > 0);
-    if (!wasLabelEverShown && devotedChannel == chat_channel::Say) {
-        ShowLabel(InterfaceText("ID_Chat_ChatEntry"));
-    } else if (!wasLabelEverShown || (devotedChannel != channelBefore && !isInUse)) {
-        ShowDevotedLabel();
+    if (!wasLabelEverShown || (devotedChannel != channelBefore && !isInUse)) {
+        if (devotedChannel == chat_channel::Say) {
+            ShowLabel(InterfaceText("ID_Chat_ChatEntry"));
+        } else {
+            ShowDevotedLabel();
+        }
     }
     wasLabelEverShown = true;
 

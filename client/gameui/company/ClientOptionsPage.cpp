@@ -1,5 +1,6 @@
 #include "client/gameui/company/ClientOptionsPage.h"
 
+#include "client/render/GraphicsOptions.h"
 #include "client/services/CrashReporter.h"
 #include "client/ui/UIScreenManager.h"
 #include "core/config/OptionRow.h"
@@ -33,7 +34,8 @@ std::unique_ptr<OptionControl> MakeControl(OptionsHost& page, const Option& opti
 }
 
 void Save() {
-    if (!Preferences::GetInstance()->SaveAll()) CrashReporter::DebugPrint("The preferences could not be saved");
+    const bool isSaved = Preferences::GetInstance()->SaveAll() && graphics_options::StorePreset();
+    if (!isSaved) CrashReporter::DebugPrint("The preferences could not be saved");
 }
 
 }  // namespace

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "client/gameui/company/OwnPresence.h"
 #include "client/glue/calls/SelectionCalls.h"
 #include "client/glue/calls/SocialCalls.h"
-#include "client/glue/game/GameServices.h"
 #include "client/objects/world/WorldObject.h"
 #include "client/ui/UITexts.h"
 #include "client/ui/elements/UIMenu.h"
@@ -31,11 +31,6 @@ constexpr OwnStatus OwnStatuses[] = {
     {BraskenUserStatus::DoNotDisturb, "ID_FriendStatus_DoNotDisturb", "ID_EmoteYawnCmd"},
     {Away, "ID_FriendStatus_AwayFromKeyboard", "ID_EmoteAFKCmd"},
 };
-
-Presence* GetPresence() {
-    const GameServices* const services = GameServices::OfGame();
-    return services ? services->presence : nullptr;
-}
 
 // Of a player's character that is in sight and not his own; empty for all others.
 wpstring NameOfOther(InstanceID object) {
@@ -87,7 +82,7 @@ void FriendsPage::OnFriendsListed(WeenieObject&, const Friends& friends) {
 }
 
 void FriendsPage::OnFriendAdded(WeenieObject&, const wpstring&) {
-    if (Presence* const presence = GetPresence()) (void)presence->ListFriends(0);
+    if (Presence* const presence = OwnPresence()) (void)presence->ListFriends(0);
 }
 
 void FriendsPage::OnFriendRemoved(WeenieObject&, const wpstring& name) {
@@ -97,6 +92,8 @@ void FriendsPage::OnFriendRemoved(WeenieObject&, const wpstring& name) {
         people->erase(found);
         return Rebuild();
     }
+    // He may have been called as in the game.
+    if (Presence* const presence = OwnPresence()) (void)presence->ListFriends(0);
 }
 
 // Who is no friend, does not become one by his coming.
@@ -115,6 +112,7 @@ void FriendsPage::OnFriendChanged(WeenieObject&, const BraskenUserStatus& status
 
 void FriendsPage::Rebuild() {
     if (!list) return;
+    const wpstring selected = SelectedFriend();
     list->Flush();
     const auto add = [this](const Friends& people, UIName marker) {
         if (people.empty()) return;
@@ -125,7 +123,14 @@ void FriendsPage::Rebuild() {
     add(online, OnlineMarker);
     add(offline, OfflineMarker);
     list->EndBatch();
+    if (!selected.IsEmpty()) list->SelectIndex(RowOf(selected), false);
     UpdateButtons();
+}
+
+wpstring FriendsPage::SelectedFriend() const {
+    const UIElement* const row = list->GetSelectedItem();
+    const UIElement* const name = row ? row->FindDescendantById(FriendName) : nullptr;
+    return name ? name->GetWideTextProperty(NameId) : wpstring();
 }
 
 void FriendsPage::AddRow(const BraskenUserStatus& person) {
@@ -162,7 +167,7 @@ int32_t FriendsPage::RowOf(const wpstring& name) const {
 }
 
 void FriendsPage::OnSelectionChanged(WeenieObject&, InstanceID object) {
-    if (!list || !GetPresence()) return;
+    if (!list || !OwnPresence()) return;
     const wpstring name = NameOfOther(object);
     list->SelectIndex(name.IsEmpty() ? -1 : RowOf(name), false);
     UpdateButtons();
@@ -178,7 +183,7 @@ void FriendsPage::UpdateButtons() {
         UIElement* const name = list->GetItem(i)->FindDescendantById(FriendName);
         if (name) name->SetState(list->GetItem(i) == row ? SelectedName : ui_state::Normal);
     }
-    addButton->SetBoolProperty(ui_property::Ghosted, row || !GetPresence() || other.IsEmpty() || RowOf(other) >= 0);
+    addButton->SetBoolProperty(ui_property::Ghosted, row || !OwnPresence() || other.IsEmpty() || RowOf(other) >= 0);
     removeButton->SetBoolProperty(ui_property::Ghosted, !row || !row->FindDescendantById(FriendName));
 }
 
@@ -188,21 +193,20 @@ void FriendsPage::OnElementMessage(uint32_t elementId, UIElement*, uint32_t, uin
     if (elementId == StatusMenu && !isFilling) SetOwnStatus();
     if (elementId != AddButton) return;
     const wpstring name = NameOfOther(weenie_call::Selected(PlayerWeenie()));
-    Presence* const presence = GetPresence();
+    Presence* const presence = OwnPresence();
     if (presence && !name.IsEmpty()) (void)presence->AddFriend(name);
 }
 
 void FriendsPage::Remove() const {
-    const UIElement* const row = list->GetSelectedItem();
-    const UIElement* const name = row ? row->FindDescendantById(FriendName) : nullptr;
-    Presence* const presence = GetPresence();
-    if (presence && name) (void)presence->RemoveFriend(name->GetWideTextProperty(NameId));
+    const wpstring name = SelectedFriend();
+    Presence* const presence = OwnPresence();
+    if (presence && !name.IsEmpty()) (void)presence->RemoveFriend(name);
 }
 
 void FriendsPage::SetOwnStatus() const {
     const auto row = static_cast<uint32_t>(statusMenu->GetSelectedIndex());
     if (row >= std::size(OwnStatuses)) return;
-    if (Presence* const presence = GetPresence()) (void)presence->SetLocation(OwnStatuses[row].code, {});
+    if (Presence* const presence = OwnPresence()) (void)presence->SetLocation(OwnStatuses[row].code, {});
     StringInfo gesture;
     gesture.Set(StringHash(OwnStatuses[row].gesture), string_table::Gestures);
     weenie_call::Perform(PlayerWeenie(), gesture);

@@ -30,6 +30,7 @@ private:
     void UpdateButtons();
     // The row in which he stands, or -1.
     int32_t RowOf(const wpstring& name) const;
+    wpstring SelectedFriend() const;
     void Remove() const;
     void SetOwnStatus() const;
 

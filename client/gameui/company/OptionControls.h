@@ -76,7 +76,9 @@ public:
     bool ApplyOption(const Option& registered) override {
         if (!option.CopyFrom(registered)) return false;
         SetLabel(option.GetStringTable(), option.GetNameToken(), option.GetHelpToken());
-        if (Preferences* const preferences = Preferences::GetInstance()) preferences->LinkTarget(option);
+        // What keys change, too, counts as stored.
+        if (Preferences* const preferences = Preferences::GetInstance())
+            (void)(preferences->LinkTarget(option) && preferences->LinkSource(option));
         ShowValue();
         return true;
     }
@@ -85,7 +87,9 @@ public:
             Show(static_cast<const Kind&>(announced).GetValue());
     }
     bool IsModified() const override { return GetShown() != option.GetValue(); }
-    void Commit() override { option.SetValue(GetShown()); }
+    void Commit() override {
+        if (IsModified()) option.SetValue(GetShown());
+    }
     void ShowValue() override { Show(option.GetValue()); }
     void ShowDefault() override { Show(option.GetDefault()); }
 

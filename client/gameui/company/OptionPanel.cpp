@@ -9,8 +9,9 @@
 
 namespace {
 
-constexpr UIName LeaveButton("LeaveButton"), QuitButton("QuitButton");
-constexpr uint32_t HelpButton = UIName("OptionsHelpButton"), CommandTab = UIName("CommandTab");
+constexpr UIName LeaveButton("LeaveButton"), QuitButton("QuitButton"), AssistanceButton("AssistanceButton");
+constexpr UIName CommandTab("CommandTab"), AssistanceTab("AssistanceTab");
+constexpr uint32_t HelpButton = UIName("OptionsHelpButton");
 constexpr uint32_t HelpTexts = 0x4100004E;
 
 }  // namespace
@@ -19,10 +20,14 @@ OptionPanel::OptionPanel(UIController& parent)
     : SidePanel(parent, {UIName("OptionField"), UIName("OptionButton"), UIName("OptionCloseButton")}),
       client(*this),
       character(*this),
-      chat(*this) {
-    for (const uint32_t button : {uint32_t{LeaveButton}, uint32_t{QuitButton}, HelpButton})
+      chat(*this),
+      assistance(*this) {
+    for (const uint32_t button : {uint32_t{LeaveButton}, uint32_t{QuitButton}, uint32_t{AssistanceButton}, HelpButton})
         ListenToElement(button, ui_message::MouseReleaseOn);
-    ListenToElement(CommandTab, ui_message::Closed);
+    for (const uint32_t message : {ui_message::Opened, ui_message::Closed}) {
+        ListenToElement(CommandTab, message);
+        ListenToElement(AssistanceTab, message);
+    }
     GameEventRegistry::Get()->Register(game_event::PopupAnswered, *this);
 }
 
@@ -53,9 +58,19 @@ void OptionPanel::DismissQuestions() {
 }
 
 void OptionPanel::UpdateButtons() {
-    for (const UIName name : {LeaveButton, QuitButton}) {
+    for (const UIName name : {LeaveButton, QuitButton, AssistanceButton}) {
         UIElement* const button = Field() ? Field()->FindDescendantById(name) : nullptr;
         if (button) button->SetBoolProperty(ui_property::Ghosted, quit || logOut);
+    }
+    // Two tabs have nothing that could be applied.
+    const auto isOpen = [](UIName name) {
+        const UIElement* const tab = UIManager::Get()->FindElement(name);
+        return tab && tab->GetStateId() == ui_state::Open;
+    };
+    const bool hasOptions = !isOpen(CommandTab) && !isOpen(AssistanceTab);
+    for (const UIName name : {UIName("ApplyButton"), UIName("RecallButton"), UIName("DefaultButton")}) {
+        UIElement* const button = Field() ? Field()->FindDescendantById(name) : nullptr;
+        if (button) button->SetVisible(hasOptions);
     }
 }
 
@@ -64,6 +79,9 @@ void OptionPanel::OnElementMessage(uint32_t elementId, UIElement* sender, uint32
     if (elementId == LeaveButton && !logOut) logOut = Ask("ID_Option_LogoutText");
     if (elementId == QuitButton && !quit) quit = Ask("ID_Option_QuitText");
     if (elementId == CommandTab) DismissQuestions();
+    if (elementId == AssistanceButton) {
+        if (UIElement* const tab = UIManager::Get()->FindElement(AssistanceTab)) tab->SetState(ui_state::Open);
+    }
     if (elementId == HelpButton && HelpComponent::Get())
         (void)HelpComponent::Get()->ShowTopic(StringHash("ID_Help_Option"), HelpTexts);
     UpdateButtons();

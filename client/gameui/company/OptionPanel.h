@@ -1,10 +1,12 @@
 #pragma once
 
-// The window of options: a tab for the computer, for the character and for talk, and one with the ways out of the game.
+// The window of options: a tab for the computer, for the character and for talk, one to call for help, and one with the ways
+// out of the game.
 // Whoever shuts it with changes that were not applied is asked about them.
 
 #include "client/events/GameEventListener.h"
 #include "client/gameui/common/SidePanel.h"
+#include "client/gameui/company/AssistancePage.h"
 #include "client/gameui/company/CharacterOptionsPage.h"
 #include "client/gameui/company/ChatOptionsPage.h"
 #include "client/gameui/company/ClientOptionsPage.h"
@@ -26,6 +28,7 @@ private:
     ClientOptionsPage client;
     CharacterOptionsPage character;
     ChatOptionsPage chat;
+    AssistancePage assistance;
     OptionsPage* const pages[3] = {&client, &character, &chat};
     uint32_t confirm = 0, quit = 0, logOut = 0;  // popups
 };

@@ -4,8 +4,11 @@
 #include "client/outside/TalkClientLoader.h"
 #include "client/services/CrashReporter.h"
 #include "core/PackedBytes.h"
+#include "platform/Clock.h"
 
 namespace {
+
+constexpr uint32_t LongestLogIn = 30'000;  // milliseconds
 
 template <class Tell>
 RefHandle<VaskRequestSink> WhenDone(Tell tell) {
@@ -28,7 +31,9 @@ private:
 SpeakerNote ReadNote(std::span<const uint8_t> bytes) {
     SpeakerNote note;
     PackCursor cursor = PackCursor::ToUnPack(bytes);
-    return note.Serialize(cursor) ? note : SpeakerNote();
+    if (!note.Serialize(cursor)) return {};
+    note.speaker = ForeignText(note.speaker.Text());
+    return note;
 }
 
 std::vector<uint8_t> WriteNote(const SpeakerNote& note) {
@@ -73,6 +78,7 @@ bool PresenceService::Load(const PString& library, const PString& ticket) {
 
 void PresenceService::Begin(const wpstring& host, uint16_t port, uint16_t productNumber, bool withTicket) {
     usesTicket = withTicket;
+    deadline = platform::Ticks() + LongestLogIn;
     if (client.IsConnected()) {
         state = !usesTicket ? LogIn::Done : Renew() ? LogIn::UnderWay : LogIn::Refused;
     } else {
@@ -92,13 +98,14 @@ void PresenceService::OnLine(Line line) {
             if (isAwaited && !(usesTicket && Renew())) state = usesTicket ? LogIn::Refused : LogIn::Done;
             return;
         case Line::ConnectedAgain:
-            if (isAwaited && usesTicket && !Renew()) state = LogIn::Refused;
+            if (isAwaited && !(usesTicket && Renew())) state = usesTicket ? LogIn::Refused : LogIn::Done;
             if (!isAwaited && usesTicket) tell(game_event::ReAuthenticationWanted);
             return;
         case Line::NotConnected:
             if (isAwaited) state = LogIn::Unreachable;
             return;
-        default: isProofAwaited = false; tell(game_event::PresenceLost);
+        case Line::Lost: isProofAwaited = false; [[fallthrough]];
+        default: tell(game_event::PresenceLost);
     }
 }
 
@@ -117,6 +124,10 @@ std::span<const uint8_t> PresenceService::GetTicket() const {
 
 void PresenceService::Update() {
     if (isLoaded) client.DispatchEvents();
+    if (state == LogIn::UnderWay && static_cast<int32_t>(platform::Ticks() - deadline) >= 0) {
+        CrashReporter::DebugPrint("Presence: the service does not answer the log-in");
+        state = LogIn::Unreachable;
+    }
     if (!isProofAwaited || !proof->IsDone()) return;
     isProofAwaited = false;
     const online::Result result = proof->GetResult();
@@ -132,12 +143,14 @@ void PresenceService::Update() {
 // --- what scripts ask ------------------------------------------------------------------------------------------------
 
 uint32_t PresenceService::SendToUser(const wpstring& user, const wpstring& text, const SpeakerNote& note) {
+    if (user.IsEmpty() || text.IsEmpty()) return false;
     return client.SendToUserEx(user, text, WriteNote(note), WhenDone([=, this](uint32_t error, const VaskEvent&) {
                                    replies.SentToUser(user, text, error);
                                }));
 }
 
 uint32_t PresenceService::SendToRoom(uint32_t room, const wpstring& text, const SpeakerNote& note) {
+    if (room == 0 || text.IsEmpty()) return false;
     const std::vector<uint8_t> bytes = WriteNote(note);
     const auto tell = [=, this](uint32_t error) { replies.SentToRoom(room, text, error); };
     ITalkClient* const talk = TalkClientLoader::GetClient();
@@ -217,5 +230,5 @@ void PresenceService::OnPrivateText(const wpstring& user, const wpstring& text, 
 
 void PresenceService::OnRoomMessage(int32_t room, const wpstring& speaker, const wpstring& text,
                                     std::span<const uint8_t> note) {
-    OnRoomText(static_cast<uint32_t>(room), speaker, text, note);
+    OnRoomText(static_cast<uint32_t>(room), ForeignText(speaker.Text()), ForeignText(text.Text()), note);
 }

@@ -61,6 +61,7 @@ private:
     VaskClient client;
     bool isLoaded = false;
     LogIn state = LogIn::None;
+    uint32_t deadline = 0;  // of the log-in, in ticks
     bool usesTicket = false;
     RefHandle<VaskAuthSink> proof;
     bool isProofAwaited = false;

@@ -27,6 +27,9 @@ public:
     virtual void OnPrivateText(const wpstring& /*user*/, const wpstring& /*text*/, std::span<const uint8_t> /*note*/) {}
 };
 
+// What somebody else wrote, as the game may keep and show it: not longer than anybody writes, and on one line.
+wpstring ForeignText(const char16_t* text);
+
 class VaskClient final : private IVaskEventSink {
 public:
     using Sink = RefHandle<VaskRequestSink>;

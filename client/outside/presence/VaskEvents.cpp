@@ -72,13 +72,8 @@ constexpr RequestName RequestNames[] = {
     {0x10201, "CallGetStatus"},
 };
 
-// A text of the library's, as the game may keep and show it: not longer than anybody writes, and on one line.
 wpstring TextAt(uintptr_t place) {
-    constexpr size_t Longest = 4096;
-    std::u16string text;
-    for (const auto* each = reinterpret_cast<const char16_t*>(place); each && *each && text.size() < Longest; each++)
-        text += *each < u' ' ? u' ' : *each;
-    return wpstring(text);
+    return ForeignText(reinterpret_cast<const char16_t*>(place));
 }
 
 std::span<const uint8_t> BytesAt(uintptr_t place) {
@@ -88,11 +83,19 @@ std::span<const uint8_t> BytesAt(uintptr_t place) {
 
 }  // namespace
 
+wpstring ForeignText(const char16_t* text) {
+    constexpr size_t Longest = 4096;
+    std::u16string line;
+    for (; text && *text && line.size() < Longest; text++)
+        line += *text < u' ' ? u' ' : *text;
+    return wpstring(line);
+}
+
 void VaskAuthSink::OnDone(online::Result answer, const VaskEvent& event) {
     using namespace vask_result;
-    if (event.id == TicketBrought) {
+    if (event.id == TicketBrought && !online::Failed(answer)) {
         const std::span<const uint8_t> brought = BytesAt(event.a);
-        if (!online::Failed(answer)) ticket.assign(brought.begin(), brought.end());
+        ticket.assign(brought.begin(), brought.end());
         return;
     }
     const bool isKept = !online::Failed(answer) || answer == AlreadyTicketed || answer == Banned;
@@ -130,8 +133,10 @@ online::Result VaskClient::OnEvent(const VaskEvent& event) {
 }
 
 online::Result VaskClient::OnResult(const VaskEvent& event) {
-    const Sink sink = event.hasData ? TakeBack(event.first) : Sink();
     const auto result = event.hasData ? static_cast<online::Result>(event.second) : vask_result::NotInited;
+    Sink sink = event.hasData ? TakeBack(event.first) : Sink();
+    // A ticket comes ahead of the answer for which its sink waits.
+    if (sink && event.id == TicketBrought && !online::Failed(result)) lent.push_back(sink);
     const auto known = std::ranges::find(RequestNames, event.id, &RequestName::id);
     if (known == std::end(RequestNames)) return Internal;
     const bool hasFailed = online::Failed(result);
@@ -171,11 +176,11 @@ online::Result VaskClient::OnConnectionChange(const VaskEvent& event) {
         isConnected = false;
     }
     ForEachListener([&](VaskListener& each) { each.OnLine(state); });
-    if (!isConnected && wasConnected && state != Other) {
-        const online::Result result = client->Connect(host.Text(), port);
-        if (result != IVaskClient::Started)
-            CrashReporter::DebugPrint("Vask: failed Connect, hr=0x%x == %s", result, vask_result::NameOf(result));
-    }
+    if (isConnected || !wasConnected || state == Other) return online::Ok;
+    const online::Result result = client->Connect(host.Text(), port);
+    if (result == IVaskClient::Started) return online::Ok;
+    CrashReporter::DebugPrint("Vask: failed Connect, hr=0x%x == %s", result, vask_result::NameOf(result));
+    if (state != NotConnected) ForEachListener([](VaskListener& each) { each.OnLine(NotConnected); });
     return online::Ok;
 }
 

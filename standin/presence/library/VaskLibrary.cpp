@@ -22,11 +22,12 @@ namespace {
 
 using online::Result;
 
-constexpr Result BufferTooSmall = 0xC1120002, InvalidStatus = 0xC1120004, ConnectionDropped = 0xC1120409;
+constexpr Result BufferTooSmall = 0xC1120002, InvalidStatus = 0xC1120004, ConnectionDropped = 0xC1120409,
+                 ProtocolError = 0xC1120C04;
 constexpr uint32_t Disconnected = 0x1301, NotConnected = 0x1302;
 constexpr std::chrono::milliseconds Pause(100), PauseAfterFailure(1000);
 
-// For whom the program was started. Nobody asks for a proof of it.
+// For whom the program was started.
 std::u16string AccountOfProgram() {
     const std::vector<std::string> arguments = platform::ProgramArguments();
     for (size_t i = 1; i + 1 < arguments.size(); i++) {
@@ -42,7 +43,8 @@ std::u16string TextOf(const char16_t* text) {
 // Posts what waits, again and again, until it is stopped or the service is gone.
 class Line {
 public:
-    explicit Line(std::string serviceUrl) : url(std::move(serviceUrl)), thread([this] { Run(); }) {}
+    Line(std::string serviceUrl, Bytes ownProof)
+        : url(std::move(serviceUrl)), proof(std::move(ownProof)), thread([this] { Run(); }) {}
     ~Line() {
         {
             const std::lock_guard lock(mutex);
@@ -80,7 +82,7 @@ private:
     void Run() {
         client.connectPatience = client.silencePatience = 5000;
         PresencePost post;
-        post.notes.push_back({.kind = PresenceNote::Hello, .name = AccountOfProgram()});
+        post.notes.push_back({.kind = PresenceNote::Hello, .name = AccountOfProgram(), .block = proof});
         uint64_t session = 0;
         while (!isStopped) {
             if (!Exchange(post)) break;
@@ -106,6 +108,7 @@ private:
     }
 
     const std::string url;
+    const Bytes proof;
     platform::HttpClient client{"VaskDll/1.0"};
     std::mutex mutex;
     std::condition_variable wake;
@@ -145,7 +148,8 @@ public:
     }
     Result Connect(const char16_t* host, uint16_t port) override {
         line.reset();
-        line = std::make_unique<Line>("http://" + platform::ToUtf8(host) + ":" + std::to_string(port) + "/presence");
+        const std::string url = "http://" + platform::ToUtf8(host) + ":" + std::to_string(port) + "/presence";
+        line = std::make_unique<Line>(url, proof);
         return Started;
     }
     Result Disconnect() override {
@@ -208,8 +212,7 @@ public:
         return online::Ok;
     }
     Result SetTicket(const VaskBlock& given) override {
-        ticket.assign(given.bytes, given.bytes + given.size);
-        isOwnTicket = true;
+        proof.assign(given.bytes, given.bytes + given.size);
         return online::Ok;
     }
     Result Authenticate(const VaskBlock& shown, VaskRequestSink* sink) override {
@@ -251,11 +254,9 @@ private:
 
         VaskEvent event{.id = note.kind};
         switch (note.kind) {
-            case Hello:
-                if (!isOwnTicket) ticket = note.block;
-                break;
+            case Hello: ticket = note.block; break;
             case Disconnected:
-            case NotConnected: EndRequests(sink); break;
+            case NotConnected: break;
             case Friends: event.first = people.size(), event.second = list; break;
             case Friend: event.first = name, event.second = note.number; break;
             case RoomSays:
@@ -266,18 +267,20 @@ private:
             default: {
                 const auto found = sinks.find(note.request);
                 if (found == sinks.end()) return;
-                event.first = reinterpret_cast<uintptr_t>(found->second.sink), event.second = note.result;
+                const Asked asked = found->second;
                 sinks.erase(found);
+                event.first = reinterpret_cast<uintptr_t>(asked.sink), event.second = note.result;
+                // Whoever asked reads the answer as one to his question.
+                if (asked.kind != note.kind) event.id = asked.kind, event.second = ProtocolError;
                 const bool isList = note.kind == ListFriends || note.kind == ListIgnored;
                 event.a = isList ? people.size() : note.number, event.b = isList ? list : 0;
             }
         }
+        // Nobody will answer what was asked before the line ended. Its end comes first, so that nobody asks there again.
+        const bool isEnd = note.kind == Disconnected || note.kind == NotConnected;
+        const std::map<uint32_t, Asked> unanswered = isEnd ? std::exchange(sinks, {}) : std::map<uint32_t, Asked>();
         sink.OnEvent(event);
-    }
-
-    // Nobody will answer them any more.
-    void EndRequests(IVaskEventSink& sink) {
-        for (const auto& [request, asked] : std::exchange(sinks, {})) {
+        for (const auto& [request, asked] : unanswered) {
             sink.OnEvent(
                 {.id = asked.kind, .first = reinterpret_cast<uintptr_t>(asked.sink), .second = ConnectionDropped});
         }
@@ -285,8 +288,8 @@ private:
 
     std::atomic<uint32_t> references{1};
     std::unique_ptr<Line> line;
-    Bytes ticket;
-    bool isOwnTicket = false;
+    Bytes ticket;                     // the service's
+    Bytes proof;                      // what the program had for one; the service may ask for none
     std::map<uint32_t, Asked> sinks;  // by their requests
     uint32_t lastRequest = 0;
 };

@@ -42,8 +42,11 @@ protected:
     void SetUp() override {
         ScriptCompiler compiler;
         compiler.AddText(Source, "purse.orn");
-        ASSERT_TRUE(Load(compiler.Finish())) << testing::PrintToString(compiler.Errors());
+        const auto library = compiler.Finish();
+        Falsify(*library);
+        ASSERT_TRUE(Load(library)) << testing::PrintToString(compiler.Errors());
     }
+    virtual void Falsify(OrnLibraryLoader&) {}
     bool ReadCommand(PString& line) override {
         if (commands.empty()) return false;
         line = commands.front().c_str();
@@ -117,6 +120,28 @@ TEST_F(DebuggerTest, StopsWhereItIsTold) {
     EXPECT_EQ(places({"b remove all", "b process 77 add 17", "g", "g"}), "9 ");
     EXPECT_EQ(places({"b remove all", "options orndebug 0", "g"}), "9 ");
     EXPECT_EQ(places({}), "");
+}
+
+class FalseLibraryTest : public DebuggerTest {
+    void Falsify(OrnLibraryLoader& library) override {
+        for (LineTable& each : library.lines)
+            each.lines.insert(each.lines.end(), {{0x7FFFFFFC, 1000}, {UINT32_MAX, 1001}});
+        for (NamedRecord& each : library.namedRecords) {
+            if (!each.entries.empty()) each.entries.resize(20000, each.entries.back());
+        }
+        for (ClassDescription& type : library.classDescriptions) {
+            for (ClassDescription::Member& each : type.members)
+                each.words[0] = UINT32_MAX;
+        }
+    }
+};
+
+TEST_F(FalseLibraryTest, IsNotBelieved) {
+    EXPECT_THAT(Ask("b add 1000"), HasSubstr("There is no such place in the program.\n"));
+    EXPECT_THAT(Ask("? coins"), HasSubstr("There is no coins here.\n"));
+    EXPECT_THAT(Ask("frame list"), HasSubstr("more = 4 (0x4)\n"));
+    commands = {"n", "n"};
+    EXPECT_EQ(Call("Purse.Add", Slots(4)), OrnResult::Finished);
 }
 
 // Marks in the code change nothing of what it does, and go without a trace.

@@ -4,10 +4,15 @@
 
 #include "client/events/GameEventRegistry.h"
 #include "client/gameui/company/ChatChannels.h"
+#include "client/glue/GameScriptHost.h"
 #include "client/glue/calls/OptionCalls.h"
 #include "client/ui/UITexts.h"
 #include "client/ui/elements/UIListBox.h"
+#include "client/ui/elements/UIMenu.h"
 #include "client/ui/elements/UIText.h"
+#include "core/config/BoolOption.h"
+#include "core/config/OptionTable.h"
+#include "core/config/Preferences.h"
 #include "tests/client/gameui/play/PlayTest.h"
 
 namespace {
@@ -127,6 +132,82 @@ TEST_F(TalkTest, OptionsHoldOnceTheyAreApplied) {
     EXPECT_TRUE(IsSeen("ConfirmationField")) << "he is asked before it is lost";
     PressButton("NoButton");
     EXPECT_EQ(box->GetProperty(ui_property::Highlighted), !was);
+}
+
+TEST_F(TalkTest, APictureThatIsNotSeenGoesBack) {
+    struct Display final : PreferenceListener {
+        void OnPreferencesChanged(const OptionList&) override {}
+    } display;
+    Strike(action::OPTIONS);
+    BoolOption fullScreen{OptionNamed("FullScreen")};
+    Preferences::GetInstance()->AddKeyListener(fullScreen.Key(), &display);
+    const bool was = fullScreen.GetValue();
+    UIElement& section = *Find("ClientList").AsListBox()->GetItem(0);
+    const auto toggle = [&] {
+        UIElement* const header = section.FindDescendantById(UIName("TreeHeader"));
+        if (section.FindDescendantById(UIName("TreeList"))->AsListBox()->Count() == 0)
+            UIManager::Get()->SendElementMessage(header->GetId(), header, ui_message::MouseReleaseOn, 0);
+        UIElement* const box = section.FindDescendantById(UIName("CheckboxButton"));
+        box->SetBoolProperty(ui_property::Highlighted, !box->GetProperty(ui_property::Highlighted));
+        PressButton("ApplyButton");
+        RunFrame();
+        EXPECT_EQ(fullScreen.GetValue(), !was) << "it can be seen";
+    };
+    toggle();
+    PressButton("NoButton");  // which it also says by itself
+    EXPECT_EQ(fullScreen.GetValue(), was);
+    toggle();
+    PressButton("YesButton");
+    EXPECT_EQ(fullScreen.GetValue(), !was);
+
+    // Somebody changes it by a key: nothing is left to apply.
+    fullScreen.SetValue(was);
+    Preferences::GetInstance()->AnnounceOption(fullScreen);
+    EXPECT_TRUE(Find("ApplyButton").GetProperty(ui_property::Ghosted));
+    Strike(action::OPTIONS);
+    EXPECT_FALSE(IsSeen("ConfirmationField"));
+    Preferences::GetInstance()->RemoveKeyListener(fullScreen.Key());
+}
+
+TEST_F(TalkTest, HelpIsCalledWithAllThatItNeeds) {
+    struct Keepers final : Presence {
+        uint32_t CallForHelp(uint32_t number, const wpstring& user, const wpstring& text) override {
+            told = platform::Format("%x %s: %s", number, user.ToNarrow().Text(), text.ToNarrow().Text());
+            return isThere;
+        }
+        std::string told;
+        bool isThere = false;
+    } keepers;
+    GameScriptHost::Services().presence = &keepers;
+    Strike(action::OPTIONS);
+    Find("AssistanceTab").SetState(ui_state::Open);
+    RunFrame();
+    EXPECT_TRUE(IsSeen("AssistancePage"));
+    EXPECT_EQ(TextOf("CallTypeSelection"), "What is it about?");
+    const auto isGhosted = [] { return Find("AssistanceSendButton").GetProperty(ui_property::Ghosted); };
+    EXPECT_TRUE(isGhosted());
+    dynamic_cast<UIMenu&>(Find("CallTypeMenu")).SelectIndex(8);
+    EXPECT_FALSE(isGhosted());
+    const auto send = [this] {
+        PressButton("AssistanceSendButton");
+        RunFrame();
+        const bool hasFailed = IsSeen("MessageField");
+        if (hasFailed) PressButton("OkButton");
+        return !hasFailed;
+    };
+    EXPECT_FALSE(send()) << "about whom?";
+    Find("AbuserNameEntryText").AsText()->SetTextString(u"Bo");
+    EXPECT_FALSE(send()) << "what has he done?";
+    Find("AssistanceDescriptionEntryText").AsText()->SetTextString(u"he shouts");
+    EXPECT_EQ(keepers.told, "");
+    EXPECT_FALSE(send()) << "nobody hears";
+    EXPECT_EQ(keepers.told, "e000 Bo: he shouts");
+    EXPECT_EQ(TextOf("AbuserNameEntryText"), "Bo") << "what he wrote is not lost";
+    keepers.isThere = true;
+    EXPECT_TRUE(send());
+    EXPECT_EQ(TextOf("AssistanceDescriptionEntryText"), "");
+    EXPECT_TRUE(isGhosted());
+    GameScriptHost::Services().presence = nullptr;
 }
 
 // Whatever stands after a slash means one thing.

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "client/qualities/records/Presence.h"
+#include "core/PackCursor.h"
 #include "standin/presence/PresenceServer.h"
 
 namespace standin {
@@ -11,7 +13,9 @@ namespace {
 class PresenceServerTest : public testing::Test {
 protected:
     PresenceServerTest() {
-        server.issueTicket = [](const std::string& name) { return "ticket of " + name; };
+        server.issueTicket = [](const std::string& name, const std::string&) { return "ticket of " + name; };
+        server.isKeeper = [](const std::string& name, const std::string&) { return name == "kim"; };
+        server.tell = [this](const std::string& what) { log += what + "\n"; };
         server.isTicketOf = [](const std::string& name, const std::string& ticket) {
             return ticket == "ticket of " + name;
         };
@@ -35,6 +39,7 @@ protected:
     }
 
     PresenceServer server;
+    std::string log;
 };
 
 TEST_F(PresenceServerTest, FriendsSeeEachOtherComeAndGo) {
@@ -59,6 +64,40 @@ TEST_F(PresenceServerTest, FriendsSeeEachOtherComeAndGo) {
     EXPECT_EQ(news.notes.at(0).kind, PresenceNote::Friend);
     EXPECT_EQ(news.notes.at(0).number, 0u);
     EXPECT_EQ(server.Answer({bo, {}}, 7).session, 0u) << "he has to come in anew";
+}
+
+TEST_F(PresenceServerTest, NobodyIsCalledLikeAnother) {
+    const uint64_t ada = Enter(u"Ada"), bo = Enter(u"Bo");
+    const auto call = [&](uint64_t session, const char16_t* place) {
+        return Ask(session, {.kind = PresenceNote::SetLocation, .text = place}).notes.at(0).result;
+    };
+    EXPECT_EQ(call(bo, u"ADA"), PresenceServer::NameTaken);
+    EXPECT_EQ(call(ada, u"The Miller"), 0u);
+    EXPECT_EQ(call(bo, u"the miller"), PresenceServer::NameTaken);
+    Ask(bo, {.kind = PresenceNote::SendToUser, .name = u"ada", .text = u"hi"});
+    EXPECT_EQ(server.Answer({ada, {}}, 0).notes.at(0).text, u"hi");
+    EXPECT_EQ(Ask(ada, {.kind = PresenceNote::AddFriend, .name = u"Bo"}).notes.at(0).result, 0u);
+    EXPECT_EQ(call(bo, u"The Smith"), 0u);
+    EXPECT_EQ(server.Answer({ada, {}}, 0).notes.back().people.at(0).text, u"The Smith");
+    EXPECT_EQ(Ask(ada, {.kind = PresenceNote::RemoveFriend, .name = u"the smith"}).notes.at(0).result, 0u);
+}
+
+TEST_F(PresenceServerTest, KeepersHearWhoCallsForHelp) {
+    const uint64_t ada = Enter(u"Ada"), kim = Enter(u"Kim"), bo = Enter(u"Bo");
+    const PresencePost called =
+        Ask(ada, {.kind = PresenceNote::CallForHelp, .number = 0xE000, .name = u"Bo", .text = u"he\nshouts"});
+    EXPECT_EQ(called.notes.at(0).number, 1u);
+    EXPECT_TRUE(log.ends_with("ada calls for help, e000: (Bo) he shouts\n")) << log;
+    const PresencePost heard = server.Answer({kim, {}}, 0);
+    ASSERT_EQ(heard.notes.size(), 1u);
+    EXPECT_EQ(heard.notes[0].name, u"ada");
+    SpeakerNote note;
+    PackCursor cursor = PackCursor::ToUnPack(heard.notes[0].block);
+    EXPECT_TRUE(note.Serialize(cursor));
+    EXPECT_EQ(note.flags, 0xE000u);
+    EXPECT_TRUE(server.Answer({bo, {}}, 0).notes.empty());
+    const PresenceNote falseCall{.kind = PresenceNote::SendToRoom, .number = heard.notes[0].number, .text = u"x"};
+    EXPECT_EQ(Ask(bo, falseCall).notes.at(0).result, PresenceServer::InvalidRoom);
 }
 
 TEST_F(PresenceServerTest, ReadsNothingThatIsCut) {

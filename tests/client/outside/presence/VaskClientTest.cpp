@@ -119,8 +119,13 @@ TEST_F(VaskClientTest, ALostConnectionIsMadeAgain) {
     EXPECT_EQ(Take(), "line 4; ");
     Happen({.id = 0x1300});
     EXPECT_EQ(Take(), "line 2; ");
+    standin.answer = 0xC1120401;
+    Happen({.id = 0x1301});
+    EXPECT_EQ(Take(), "line 3; line 4; ") << "it is not even tried";
+    standin.answer = IVaskClient::Started;
+    Happen({.id = 0x1300});
     client.reset();
-    EXPECT_EQ(standin.calls, "connect there 7; connect there 7; disconnect; ");
+    EXPECT_EQ(standin.calls, "connect there 7; connect there 7; connect there 7; disconnect; ");
 }
 
 TEST_F(VaskClientTest, ShowsTheLibrarysTicket) {
@@ -137,6 +142,19 @@ TEST_F(VaskClientTest, ShowsTheLibrarysTicket) {
         EXPECT_EQ(sink->GetResult(), kept) << std::hex << answer;
     }
     EXPECT_FALSE(proof->IsDone());
+    // The service may bring another one before it answers, or fail to.
+    const uint8_t bytes[] = {'n', 'e', 'w'};
+    const VaskBlock brought{3, bytes};
+    const auto sink = MakeRef<VaskAuthSink>();
+    ASSERT_TRUE(client->Authenticate(sink));
+    Happen({.id = 0xF203, .first = Word(standin.sinks.back()), .a = Word(&brought)});
+    EXPECT_FALSE(sink->IsDone());
+    Happen({.id = 0xF200, .first = Word(standin.sinks.back())});
+    EXPECT_TRUE(sink->IsDone());
+    EXPECT_EQ(sink->GetTicket().size(), 3u);
+    ASSERT_TRUE(client->Authenticate(proof));
+    Happen({.id = 0xF203, .first = Word(standin.sinks.back()), .second = 0xC1120010});
+    EXPECT_TRUE(proof->IsDone()) << "nobody waits for ever";
 }
 
 TEST(VaskResult, HasNamesAndNumbers) {

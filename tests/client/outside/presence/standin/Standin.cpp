@@ -43,7 +43,7 @@ struct Library final : IVaskClient, IVaskFriends, IVaskRooms, IVaskCalls, IVaskT
     }
     Result Connect(const char16_t* host, uint16_t port) override {
         Note("connect " + Narrow(host) + " " + std::to_string(port));
-        return Started;
+        return TheStandin().answer;
     }
     Result Disconnect() override { return Note("disconnect"); }
     Result DispatchQueue(IVaskEventSink* sink) override {
