@@ -1,10 +1,12 @@
 // The servers that the client and its libraries talk to until real ones exist.
 //
-//     standin [--port N] [--realm RULES DATA SOURCES]
+//     standin [--port N] [--line DELAY JITTER LOST DOUBLED] [--realm RULES DATA SOURCES]
 //
 // The game's servers lie at N and N + 2 (7304 when not given), each with a second port for confirmations, that of the
 // online libraries at N + 4, the log-in and the launcher's pages at N + 6, the chat at N + 8, the
 // presence service at N + 9.
+//
+// The game's packets may go over a bad line: milliseconds, and so many of a hundred.
 //
 // The rules are those of the game's world (sample/scripts/realm.orn), with the folders of the data files and of their sources.
 
@@ -73,6 +75,10 @@ int main(int count, char** arguments) {
         if (is("--port", 1)) {
             port = static_cast<uint16_t>(std::atoi(arguments[i + 1]));
             i += 2;
+        } else if (is("--line", 4)) {
+            const auto number = [&](int place) { return std::atoi(arguments[i + place]); };
+            world.line = BadLine::Faults{number(1), number(2), number(3), number(4)};
+            i += 5;
         } else if (is("--realm", 3)) {
             const unsigned ownPage = platform::DefaultCodePage();
             world.rules = arguments[i + 1];
@@ -84,7 +90,7 @@ int main(int count, char** arguments) {
             platform::SetDefaultCodePage(ownPage);
             i += 4;
         } else {
-            std::fputs("standin [--port N] [--realm RULES DATA SOURCES]\n", stderr);
+            std::fputs("standin [--port N] [--line DELAY JITTER LOST DOUBLED] [--realm RULES DATA SOURCES]\n", stderr);
             return 2;
         }
     }

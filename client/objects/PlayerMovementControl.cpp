@@ -157,6 +157,7 @@ bool PlayerMovementControl::Steer(InputActionDispatcher& input, const CameraMana
     if (!controller.IsMovingTo()) controller.SetMotionInput(wish);
     if (!isSteered) return hasMoved;
     turn = 0;
+    if (controller.IsMovingTo()) return hasMoved;  // the server leads him, wherever he looks
     const Heading heading = camera->GetViewHeading();
     object.FaceAtOnce(heading);
     controller.SetHeadingTarget(heading, true);

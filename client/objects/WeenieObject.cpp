@@ -7,6 +7,7 @@
 #include "client/objects/ObjectMaintainer.h"
 #include "client/objects/WeenieCalls.h"
 #include "client/objects/world/WorldObject.h"
+#include "client/qualities/motion/MovementParameters.h"
 #include "core/StringCursor.h"
 #include "core/ids/BoolProperties.h"
 #include "core/ids/FloatProperties.h"
@@ -334,6 +335,10 @@ void WeenieObject::OnContacts(const CollisionProfile& contacts) {
 
 void WeenieObject::OnRemoteResult(uint32_t code) {
     weenie_call::Arrived(process.get(), code);
+}
+
+void WeenieObject::OnMovementReturn(const MovementReturn& outcome) {
+    weenie_call::Arrived(process.get(), outcome.status);
 }
 
 // --- whom it notices, and who notices it ------------------------------------------------------------------------------

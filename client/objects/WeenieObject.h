@@ -173,6 +173,7 @@ public:
     void OnVisualDescChange() override;
     void OnContacts(const CollisionProfile& contacts) override;
     void OnRemoteResult(uint32_t code) override;
+    void OnMovementReturn(const MovementReturn& outcome) override;
     bool MayBeNoticed(const DetectionParameters& wanted, DetectionProfile& profile) override;
     void OnDetection(uint32_t number, const DetectionProfiles& found, DetectionStatus status) override;
     void OnMissileEvent(MissileEvent event) override;

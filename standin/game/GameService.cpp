@@ -64,7 +64,9 @@ std::unique_ptr<Service> MakeGameService(uint16_t port, const WorldText& text) {
             std::fprintf(stderr, "game: port %d cannot be had\n", place);
             return nullptr;
         }
-        servers[isWorld] = std::make_unique<GameServer>(role, std::move(sockets[0]), std::move(sockets[1]));
+        std::unique_ptr<platform::DatagramPort> line = std::move(sockets[0]);
+        if (text.line) line = std::make_unique<BadLine>(std::move(line), *text.line);
+        servers[isWorld] = std::make_unique<GameServer>(role, std::move(line), std::move(sockets[1]));
         servers[isWorld]->isTicketOf = Accounts::IsTicketOf;
         servers[isWorld]->tell = [](const std::string& account, const std::string& what) {
             std::printf("game: %s %s\n", account.c_str(), what.c_str());

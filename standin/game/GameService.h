@@ -4,10 +4,12 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 
 #include "client/qualities/appearance/CharacterSet.h"
 #include "standin/Service.h"
 #include "standin/game/ThingBook.h"
+#include "standin/udp/BadLine.h"
 
 namespace standin {
 
@@ -15,6 +17,7 @@ struct WorldText {
     std::string rules;                  // a program of scripts
     const ThingBook* things = nullptr;  // which must live as long; without them there is no world
     CharacterSet characters;            // whom a new account begins with
+    std::optional<BadLine::Faults> line;
 };
 std::unique_ptr<Service> MakeGameService(uint16_t port, const WorldText& world = {});
 

@@ -4,6 +4,7 @@
 
 #include "client/glue/containers/ScriptList.h"
 #include "client/glue/natives/PropertyFunctions.h"
+#include "client/qualities/motion/PhysicsStory.h"
 #include "client/script/ScriptWait.h"
 #include "core/GameClock.h"
 #include "standin/game/Ground.h"
@@ -24,7 +25,12 @@ namespace standin {
 
 namespace {
 
-enum Message : uint32_t { PlayersScript = 0x10066, ObjectsScript = 0x10067, TextForPlayer = 0x100C6 };
+enum Message : uint32_t {
+    PlayersScript = 0x10066,
+    ObjectsScript = 0x10067,
+    StoryBegins = 0x100A8,
+    TextForPlayer = 0x100C6
+};
 
 Realm& RealmOf(OrnContext& context) {
     return static_cast<RealmScripts&>(context.Machine().Services()).realm;
@@ -104,6 +110,9 @@ constexpr NativeMethod BeingMethods[] = {
     {29, "GetThing", Plain<[](Being& being) { return being.name.ToWide(); }>},
 
     {20, "Play", Plain<[](Being& being, uint32_t motion, uint32_t times) { being.Play(motion, times); }>},
+    // A motion, and what happens at its beats. What flies then the clients' scripts know (sample/scripts/hunter.orn).
+    {30, "PlayStory",
+     Plain<[](Being& being, const PhysicsStory& story) { being.realm.TellSeers(being, StoryBegins, story); }>},
     {21, "StopPlaying", Plain<[](Being& being, uint32_t motion) { being.StopPlaying(motion); }>},
     {22, "StartEffect",
      Plain<[](Being& being, uint32_t effect, float strength) { being.StartEffect(effect, strength); }>},

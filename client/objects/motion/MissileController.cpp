@@ -38,16 +38,20 @@ using Targeting = MissileTargetingParameters;
 constexpr uint32_t HasSpeed = Targeting::HasWordA, HasPitch = Targeting::HasWordB, HasReach = Targeting::HasWordC;
 constexpr uint32_t AimsInCone = Targeting::Switch40, AimsAllAround = Targeting::Switch400;
 
+constexpr float Fastest = 1e9f;  // the square of what is much faster is no number
+
 bool IsSound(const MissileParameters& parameters) {
     const auto isFinite = [&](Parameter which) { return std::isfinite(Measure(parameters, which)); };
     return std::ranges::all_of(Measures, isFinite) && Measure(parameters, MinimumSpeed) >= 0 &&
+           Measure(parameters, MaximumSpeed) <= Fastest &&
            Measure(parameters, MaximumSpeed) >= Measure(parameters, MinimumSpeed);
 }
 bool IsSound(const Targeting& targeting) {
     const auto isFinite = [&](uint32_t flag, uint32_t word) {
         return !targeting.IsSet(flag) || std::isfinite(std::bit_cast<float>(word));
     };
-    return isFinite(HasSpeed, targeting.WordA()) && isFinite(HasPitch, targeting.WordB()) &&
+    const bool isTooFast = targeting.IsSet(HasSpeed) && std::fabs(std::bit_cast<float>(targeting.WordA())) > Fastest;
+    return !isTooFast && isFinite(HasSpeed, targeting.WordA()) && isFinite(HasPitch, targeting.WordB()) &&
            isFinite(HasReach, targeting.WordC()) && targeting.Source().offset.IsFinite() &&
            targeting.Target().offset.IsFinite();
 }
@@ -248,7 +252,8 @@ void MissileController::LimitTurn(const Vector& goal, float seconds) {
 
 void MissileController::Integrate(const Vector& velocity, float seconds, Frame& frame) {
     if (!isFlying) return;
-    Vector acceleration = turn - velocity * Measure(parameters, Drag);
+    // In a long step, drag does no more than stop it.
+    Vector acceleration = turn - velocity * std::min(Measure(parameters, Drag), 1 / seconds);
     if (Choice(parameters, HasGravity)) acceleration += flight.GetGravity();
     const Vector carried = Choice(parameters, HasWind) ? velocity + flight.GetWind() : velocity;
     frame.origin += carried * seconds + acceleration * (seconds * seconds / 2);

@@ -40,6 +40,7 @@ bool MoveToManager::MoveTo(const MovementParameters& newRequest, bool needsObjec
     Finish(MoveOutcome::Cancelled);
     request = asked;
     target = {};
+    unseenTime = 0;
     isActive = true;
     Begin();
     return true;
@@ -103,13 +104,14 @@ void MoveToManager::Finish(MoveOutcome outcome) {
 
 void MoveToManager::Update(float seconds, Vector& input, Heading& heading) {
     if (!isActive) return;
+    unseenTime += seconds;
     Vector step;
     const bool hasMoved = StepMove(seconds, step, heading);
     if (!isActive) return;
     input = step;
     if (!hasMoved) return;
     input = {};
-    if (!request.Waypoints().IsEmpty()) return StartMoving();
+    if (!TargetsObject(request) && !request.Waypoints().IsEmpty()) return StartMoving();
     if (!StepTurn(heading)) return;
     if (AsksToRepeat(request)) return StartMoving();
     Finish(MoveOutcome::Arrived);
@@ -145,12 +147,14 @@ bool MoveToManager::StepTurn(Heading& heading) {
     return turn->Step(mover.GetHeading(), heading) == MoveState::Done;
 }
 
-// False while nothing is known of it, and when it is lost, which ends the request.
+// False while nothing is known of it, and when it is lost, which ends the request. So does somebody who never comes.
 bool MoveToManager::FindTarget() {
+    constexpr float Patience = 10;
     if (const IMover* const found = mover.FindMover(request.TargetObject())) {
         target = {found->GetPosition(), found->GetRadius(), found->GetHeight(), target.status};
+        unseenTime = 0;
     } else if (target.status != TargetStatus::Reported) {
-        if (target.status != TargetStatus::Unknown) Finish(MoveOutcome::TargetLost);
+        if (target.status != TargetStatus::Unknown || unseenTime > Patience) Finish(MoveOutcome::TargetLost);
         return false;
     }
     return true;
@@ -187,7 +191,7 @@ bool MoveToManager::Serialize(PackCursor& cursor) {
         way.reset();
         turn.reset();
         before.reset();
-        stuckTime = 0;
+        stuckTime = unseenTime = 0;
         if (flags & Moves) way.emplace(mover.GetID());
         if (flags & Turns) turn.emplace(mover.GetID());
     }

@@ -56,4 +56,5 @@ private:
     MoveProgressMonitor progress;
     std::optional<Position> before;
     float stuckTime = 0;
+    float unseenTime = 0;  // for which the other one has not been there
 };

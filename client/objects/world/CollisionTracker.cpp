@@ -104,6 +104,7 @@ void CollisionTracker::RecordContact(WorldObject& other) {
         const bool isQuiet = other.HasFlag08();
         if (contact->value != isQuiet && contact->isActive) contact->isChanged = true;
         contact->value = isQuiet;
+        contact->isForced = false;  // they meet again
         contact->lastSeen = GameClock::GameTime();
     } else {
         ContactRecord made;
@@ -136,6 +137,7 @@ void CollisionTracker::Watch(WorldObject& other) {
     const PropertyCollection* const told = other.GetGroupProperties();
     if (!told) return;
     if (WatchedPropertySet* const known = watched.Find(other.GetNumber())) {
+        known->isForced = false;
         known->lastSeen = GameClock::GameTime();
         return;
     }

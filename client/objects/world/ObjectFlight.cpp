@@ -31,8 +31,9 @@ bool ObjectFlight::FindPoint(const MissileTargetingParameters::ObjectPoint& poin
     return true;
 }
 
+// Nobody else would end it.
 void ObjectFlight::OnMissileEvent(MissileEvent event) {
-    if (object.GetOwner()) object.GetOwner()->OnMissileEvent(event);
+    object.GetOwner() ? object.GetOwner()->OnMissileEvent(event) : controller.Reset(InstanceID::Null);
 }
 
 // Who has sent it out has it again; without one it fades.

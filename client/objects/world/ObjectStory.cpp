@@ -56,16 +56,18 @@ void ObjectStory::Show(InstanceID other) {
 
 // Like its source, or made of data of its own.
 InstanceID ObjectStory::CreateMissile(InstanceID source, const MissileInfo& missile) {
+    constexpr double Longest = 60;  // seconds: one that turns after its target for ever has missed it
     IObjectRegister* const known = object.Register();
     const WorldObject* const model = missile.firstSwitch ? Find(source) : nullptr;
     const DataID data = model && model->GetVisual() ? model->GetVisual()->GetDataID() : missile.wordA;
-    WorldObject* const made = known ? known->CreateLocalObject(data, 0) : nullptr;
+    WorldObject* const made = known ? known->CreateLocalObject(data, Longest) : nullptr;
     if (!made) return InstanceID::Null;
     if (model) {
         (void)made->RebuildVisual(model->GetDesc());
         made->SetScale(model->GetScale());
     }
     made->SetTrackerParameters(missile.collision);
+    made->SetFaceMovement(true);
     if (missile.wordB) (void)made->AttachTo(&object, missile.wordB);
     return made->GetID();
 }
@@ -74,6 +76,7 @@ void ObjectStory::LaunchMissile(InstanceID missileId, const MissileInfo& missile
     WorldObject* const flying = Find(missileId);
     if (!flying) return;
     flying->Detach();
+    flying->PassThrough(object.GetID());  // it begins in his hands
     if (flying->StartFlight(missile.parameters, missile.targeting) != MissileResult::Ok) RemoveSoon(missileId);
 }
 

@@ -88,7 +88,6 @@ bool WorldObject::FinishSetup() {
     if (!visual) return false;
     SetFlag(object_flag::HasPolygons, visual->HasPolygons());
     SetScale(scale);
-    TellOwnSpeeds();
     animTime = GameClock::GameTime();
     return true;
 }
@@ -96,11 +95,10 @@ bool WorldObject::FinishSetup() {
 // Whoever comes down no faster than after a jump has not fallen.
 void WorldObject::TellOwnSpeeds() {
     constexpr float Slack = 1.1f;
-    const MotionValues& values = GetGroundMotionValues();
-    if (tracker && GetMovementController()) {
-        tracker->SetOwnSpeeds(values.GetValue(MotionValues::SpeedAhead),
-                              Slack * values.GetValue(MotionValues::JumpSpeed));
-    }
+    const IMotionController* const controller = GetMovementController();
+    if (!tracker || !controller) return;
+    const float ahead = GetGroundMotionValues().GetValue(MotionValues::SpeedAhead) * controller->GetSpeedScale();
+    tracker->SetOwnSpeeds(ahead, Slack * GetJumpSpeed());
 }
 
 WorldObject::~WorldObject() {
@@ -163,6 +161,7 @@ void WorldObject::SetScale(const Vector& newScale) {
     reach = 0;
     for (int corner = 0; corner < 8 && !box.IsEmpty(); corner++)
         reach = std::max(reach, box.GetCorner(corner).Length());
+    TellOwnSpeeds();
 }
 
 BBox WorldObject::GetScaledBox() const {

@@ -355,7 +355,6 @@ public:
     // --- what the server says ---
     // Newer ones win over older ones: of positions, of places where it was put, of journeys, of the player's movements.
     uint16_t GetUpdateStamp(uint32_t kind) const { return kind < updateStamps.size() ? updateStamps[kind] : 0; }
-    void BumpUpdateStamp(uint32_t kind) { updateStamps[kind & 3]++; }
     // Whether what bears the stamp is news; older news are none from then on.
     bool CheckStamp(uint32_t kind, uint16_t stamp) {
         if (!IsNewerStamp(stamp, updateStamps[kind & 3])) return false;
@@ -530,6 +529,7 @@ private:
     void LeaveGround();
     bool MayJump() const;
     bool LaunchJump();
+    float GetJumpSpeed() const;
     Vector ClampVelocity(const Vector& wanted) const;
 
     // --- contact ---

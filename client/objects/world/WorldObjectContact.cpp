@@ -53,6 +53,11 @@ void WorldObject::ApplyTransition(const Transition& move) {
     slideNormal = met.slidingNormal;
     SetState(state_bit::SlideNormalValid, met.isSlidingNormalValid);
     NoteContacts(met);
+    const bool hasLanded = !stoodSafely && IsOnWalkable() && move.path.placementMode == PlacementMode::Moving;
+    if (tracker && hasLanded) {
+        tracker->SetEnvironmentContact(contact.plane.normal, velocity);
+        SetUpdateContacts(true);
+    }
     CollisionResponse(met, stoodSafely);
 
     if (HasPolygons()) {
@@ -106,7 +111,7 @@ bool WorldObject::GetGroundDistance(float& out) const {
     constexpr float Far = 1000, Above = 0.1f;
     out = 0;
     if (!IsInWorld()) return false;
-    if (HasContact()) return true;
+    if (HasContact() || GetMotionMode() == motion_state::Levitating) return true;
     for (const float side : {-1.0f, 1.0f}) {
         LOSParameters sight;
         if (id != InstanceID::Null) (void)sight.weenieFilter.AddToFirst(id);
@@ -179,7 +184,10 @@ StepResult WorldObject::FindCollisions(Transition& transition) {
     const StepResult result = visual->FindCollisions(transition, Standing());
     path.detectsOnly = before;
     if (result != StepResult::Ok && isMoving) (void)transition.info.AddCollidedObject(*this, isOpen);
-    return isOpen ? StepResult::Ok : result;
+    if (isOpen || result == StepResult::Ok) return StepResult::Ok;
+    // What was shot at it does not slide by.
+    const MissileController* const flight = mover ? mover->GetFlight() : nullptr;
+    return flight && flight->IsHeadingFor(id) ? StepResult::Collided : result;
 }
 
 bool WorldObject::TestRay(LOSParameters& query) {

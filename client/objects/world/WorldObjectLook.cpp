@@ -26,6 +26,7 @@ bool WorldObject::SetMotionSystem(DataID description) {
 
 void WorldObject::SetMotionScale(float factor) {
     if (IMotionController* const controller = GetMovementController()) controller->SetSpeedScale(factor);
+    TellOwnSpeeds();
 }
 
 bool WorldObject::ApplyAnimationRecord(uint32_t motion) {
@@ -174,6 +175,10 @@ bool WorldObject::ApplyDescGroups(const PropertyCollection& properties) {
     for (const PropertyGroup& group : properties.Groups()) {
         for (const BaseProperty& property : group.properties)
             isWhole &= ApplyPropertyGroup(group.id, property);
+    }
+    if (tracker) {
+        tracker->RefreshObjectProperties(groupProperties.get());
+        SetUpdateContacts(true);
     }
     return isWhole;
 }

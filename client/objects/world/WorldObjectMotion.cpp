@@ -210,7 +210,7 @@ void WorldObject::Damp(float seconds, const IMotionController& controller) {
 }
 
 bool WorldObject::IsAtRest() const {
-    if (flight && flight->IsFlying()) return false;
+    if (IsRemotelyDriven()) return false;  // it may still wait for its target
     if (!visual || !IsInWorld() || !IsSimulated() || IsAttached()) return true;
     for (const Vector* moving : {&velocity, &acceleration, &pendingDisplacement, &omega, &angularAccel}) {
         if (!moving->IsNearZero()) return false;
@@ -304,6 +304,12 @@ void WorldObject::PushFrom(InstanceID target, float speed, bool scaleByDistance,
 
 void WorldObject::SetJumpScale(float factor) {
     if (factor >= 0) jumpScale = factor;
+    TellOwnSpeeds();
+}
+
+float WorldObject::GetJumpSpeed() const {
+    constexpr float Least = 0.5f;
+    return jumpScale * GetGroundMotionValues().GetValue(MotionValues::JumpSpeed) * std::max(Least, scale.z);
 }
 
 bool WorldObject::MayJump() const {
@@ -325,12 +331,10 @@ bool WorldObject::Jump() {
 }
 
 bool WorldObject::LaunchJump() {
-    constexpr float Least = 0.5f;
     if (!MayJump()) return false;
     LeaveGround();
     ResetSequencer();
-    const float speed = GetGroundMotionValues().GetValue(MotionValues::JumpSpeed);
-    velocity.z = jumpScale * speed * std::max(Least, scale.z);
+    velocity.z = GetJumpSpeed();
     SetUpdateMotion(true);
     SetMotionMode(motion_state::Air);
     jumpCount++;
@@ -340,5 +344,4 @@ bool WorldObject::LaunchJump() {
 void WorldObject::StopMovement() {
     if (IMotionController* const controller = GetMovementController()) controller->StopAll();
     if (watcher) watcher->Reset();
-    BumpUpdateStamp(1);
 }

@@ -128,6 +128,7 @@ bool WorldObject::PlaceAt(const Position& place, bool allowSlide) {
         isPlaced = EnterWorldAt(wanted, allowSlide);
     }
     StopMovement();
+    SetUpdateMotion(true);  // there may be no ground under it
     return isPlaced;
 }
 
@@ -174,6 +175,7 @@ WorldObject::Placed WorldObject::TryPlace(const Position& wanted, const SetPosit
         return Placed::Ok;
     }
     const bool slides = request.TestFlags(SetPositionStruct::Slides);
+    SetState(state_bit::SlideNormalValid, false);  // that was at a wall elsewhere
     Outfit(move, 0);
     move.path.retriesPlacement = slides;
     move.InitPath(found, nullptr, place);

@@ -169,12 +169,14 @@ void WorldObject::EndFlight(InstanceID launcher, double fade) {
     known->ScheduleExpiry(id);
 }
 
-// Nothing else moves it meanwhile.
+// Nothing else moves it meanwhile. What nobody decides for does not try again.
 void WorldObject::StepFlight(float seconds, Frame& way) {
-    const MissileResult result = flight->Controller().Update();
-    if (result != MissileResult::Ok && result != MissileResult::TargetLost && owner)
-        owner->OnRemoteResult(static_cast<uint32_t>(result));
-    flight->Controller().Integrate(velocity, seconds, way);
+    MissileController& controller = flight->Controller();
+    const MissileResult result = controller.Update();
+    if (result != MissileResult::Ok && result != MissileResult::TargetLost) {
+        owner ? owner->OnRemoteResult(static_cast<uint32_t>(result)) : controller.Reset(InstanceID::Null);
+    }
+    controller.Integrate(velocity, seconds, way);
 }
 
 void WorldObject::PlayStory(const PhysicsStory& told) {

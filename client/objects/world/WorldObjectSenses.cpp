@@ -1,5 +1,6 @@
 // What an object notices: whom it touches on its way, and whom it looks out for; and how others notice it.
 
+#include <algorithm>
 #include <bit>
 
 #include "client/objects/world/WorldObject.h"
@@ -28,8 +29,12 @@ void WorldObject::NoteContacts(const CollisionInfo& met) {
                        block ? block->WaterTypeValue() : 0);
     tracker->EndStep();
 
-    // Nobody else would end it.
-    const bool hasHit = met.isCollisionNormalValid || !met.collidedObjects.IsEmpty();
+    // Nobody else would end it. Whom it passes through it has not hit.
+    const bool hasHit = met.isCollisionNormalValid || std::ranges::any_of(met.collidedObjects, [this](auto* each) {
+                            const auto* const other = dynamic_cast<const WorldObject*>(each);
+                            bool isListed;
+                            return !other || !ArePairBlocked(*other, isListed);
+                        });
     if (hasHit && !owner && flight && flight->IsFlying()) flight->Controller().Reset(InstanceID::Null);
 }
 

@@ -104,6 +104,25 @@ TEST_F(ControlTest, KeysMoveHimAlikeAtAnyFrameRate) {
     EXPECT_EQ(object->GetJumpCount(), 1u);
 }
 
+// One step makes him fast, the next one leads him on, and he is drawn on his way there.
+TEST_F(ControlTest, KeysAreSeenAfterThreeFrames) {
+    const auto see = [&] { return (void)object->UpdateViewDistance({}), object->GetWorldPosition(); };
+    const auto passFrame = [&] {
+        clock.Pass(static_cast<double>(Step));
+        GameClock::Update();
+        PlayerMovementControl::Get()->Update();
+        scene.Update();
+    };
+    for (int i = 0; i < 60; i++)
+        passFrame();
+    const Position before = see();
+    Press(action::MOVE_FORWARD);
+    int frames = 0;
+    for (; frames < 30 && see().Distance(before) < 0.001f; frames++)
+        passFrame();
+    EXPECT_LE(frames, 3);
+}
+
 TEST_F(ControlTest, TheServerHearsOfEachChangeOnce) {
     PlayerReports reports;
     reports.Begin(object);

@@ -138,7 +138,7 @@ bool FindWay(const Tour& tour, PathFinder_Normal& finder, PathCache& cache, std:
 // From place to place, with frames of that many seconds; false when he gets stuck, which is told.
 bool Walk(Tour& tour, const std::vector<Vector>& places, double frame, std::vector<Vector>& walked) {
     constexpr float Near = 0.15f;
-    constexpr int MostPatience = 40;  // steps that bring him no nearer
+    const auto MostPatience = static_cast<int>(0.7 / frame);  // steps of three frames that bring him no nearer
     for (const Vector& place : places) {
         float nearest = FLT_MAX;
         for (int patience = MostPatience; nearest > Near && patience > 0; patience--) {

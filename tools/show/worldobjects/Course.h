@@ -69,6 +69,8 @@ public:
         return made ? (objects[id] = std::move(made)).get() : nullptr;
     }
     void Remove(InstanceID id) { objects.erase(id); }
+    // That was added.
+    WorldObject* Last() const { return objects.empty() ? nullptr : objects.rbegin()->second.get(); }
 
     // All take a step, as ObjectStepDriver has them.
     void Step(float seconds) {

@@ -145,6 +145,8 @@ TEST_F(MissileTest, RefuseWhatCannotBe) {
     MissileController& flight = missile.Flight();
     kind.SetGroup(1, {NAN, 1.0f});
     EXPECT_EQ(flight.Start(kind, aim), MissileResult::BadParameters);
+    kind.SetGroup(1, {1e20f, 1.0f});  // its square is no number
+    EXPECT_EQ(flight.Start(kind, aim), MissileResult::BadParameters);
     kind.SetGroup(1, {1.0f, 2.0f});
     EXPECT_EQ(flight.Start(kind, aim), MissileResult::BadParameters);
     kind.SetGroup(1, {20.0f, 2.0f});

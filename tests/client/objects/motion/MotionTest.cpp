@@ -327,6 +327,19 @@ TEST_F(MotionTest, FollowsWhoRuns) {
     }
     Run(0.2f, 0.1f);
     EXPECT_EQ(mover.outcomes, (std::vector{0u, 55u}));
+
+    // Nobody is waited for for ever, and whoever is there already needs no way.
+    ASSERT_TRUE(mover.Motion().MoveTo(after, true));
+    Run(11, 0.1f);
+    EXPECT_EQ(mover.outcomes, (std::vector{0u, 55u, 55u}));
+    PlainMover hen(place, InstanceID{7}, Person);
+    hen.PlaceAt(mover.GetPosition(), true);
+    List<Position> way;
+    way.Append(Position(0x01010001, Frame({50, 0, 0}, {})));
+    after.SetWaypoints(way);
+    ASSERT_TRUE(mover.Motion().MoveTo(after, true));
+    Run(1, 0.1f);
+    EXPECT_EQ(mover.outcomes, (std::vector{0u, 55u, 55u, 0u}));
 }
 
 TEST_F(MotionTest, TellsFollowersWhenItGoesElsewhere) {

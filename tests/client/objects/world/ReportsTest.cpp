@@ -85,6 +85,13 @@ TEST_F(ReportsTest, ThePlayerGoesWhereHeLikesUnlessHeIsPut) {
     EXPECT_TRUE(player.ApplyServerPosition(told));
     EXPECT_NEAR(Seen(player).x - green.x, 5, 0.1f);
 
+    // Also after something here has put him elsewhere.
+    ASSERT_TRUE(player.PlaceAt(course.Above(green, 0), true));
+    told = Tell(green + Vector{8, 0, 0}, 0);
+    told.teleportStamp = told.forcedPositionStamp = 1;
+    EXPECT_TRUE(player.ApplyServerPosition(told));
+    EXPECT_NEAR(Seen(player).x - green.x, 8, 0.1f);
+
     MovementParameters nowhere;
     WorldObject& other = PutDown(green + Vector{-5, 0, 0});
     EXPECT_FALSE(other.HandlePlayerMotion(nowhere, 1));
@@ -144,6 +151,57 @@ TEST_F(ReportsTest, ArrowsFlyToWhomTheyAreMeantFor) {
             nearest = std::min(nearest, arrow->GetPosition().HorizontalDistance(target.GetPosition()));
     }
     EXPECT_LE(nearest, 1);
+}
+
+// Knows what flies in a story.
+struct Archer final : IObjectOwner {
+    MissileInfo arrow;
+
+    bool DescribeMissile(const PhysicsStory&, const StoryHookData&, MissileInfo& out) override {
+        out = arrow;
+        return true;
+    }
+};
+
+TEST_F(ReportsTest, ArrowsOfStoriesEndWhereTheyHit) {
+    WorldObject& archer = PutDown(green);
+    WorldObject& target = PutDown(green + Vector{2, 18, 0});
+    Archer rules;
+    archer.SetOwner(&rules);
+    MissileInfo& arrow = rules.arrow;
+    arrow.wordA = Spear;
+    arrow.parameters.SetGroup(1, {20.0f, 5.0f});
+    arrow.parameters.SetGroup(4, {2.0f, 1u});
+    arrow.targeting.SetSource({archer.GetID()});
+    arrow.targeting.SetSwitch(MissileTargetingParameters::Switch40);
+    arrow.targeting.SetSwitch(MissileTargetingParameters::Switch400);
+    PhysicsStory story;
+    StoryHookData release;
+    release.kind = 3;
+    story.hooks.insert(release);
+
+    // At somebody, beside him, and at nobody.
+    const struct {
+        const char* name;
+        InstanceID target;
+        Vector beside;
+        float reach;
+    } Cases[] = {{"hits", target.GetID(), {}, 18}, {"misses", target.GetID(), {6, 0, 0}, 40}, {"nobody", {}, {}, 0}};
+    for (const auto& [name, whom, beside, reach] : Cases) {
+        SCOPED_TRACE(name);
+        if (whom != InstanceID::Null) arrow.targeting.SetTarget({.object = whom, .offset = beside});
+        if (whom == InstanceID::Null) arrow.targeting.SetTarget({InstanceID{99}});
+        archer.PlayStory(story);
+        const WorldObject* const flying = course.Last();
+        ASSERT_TRUE(flying && flying != &target);
+        Vector end = green;
+        for (int i = 0; i < 40 && flying->IsRemotelyDriven(); i++) {
+            course.Step(Others);
+            if (flying->IsInWorld()) end = Seen(*flying);
+        }
+        EXPECT_EQ(flying->IsRemotelyDriven(), whom == InstanceID::Null);  // he may still come
+        EXPECT_NEAR((end - green).HorizontalLength(), reach, 2);
+    }
 }
 
 }  // namespace

@@ -13,12 +13,15 @@ struct Listener final : IObjectOwner {
     std::vector<std::pair<InstanceID, bool>> contacts;  // who, and whether he comes
     std::vector<InstanceID> found;
     std::optional<DetectionStatus> status;
-    size_t properties = 0;  // that begin or end
+    size_t properties = 0, ownProperties = 0;  // that begin or end
+    size_t falls = 0;
 
     void OnContacts(const CollisionProfile& profile) override {
         for (const ObjCollisionProfile& report : profile.reports)
             contacts.emplace_back(report.object, report.state != 0);
         properties += profile.properties[0].size();
+        ownProperties += profile.properties[3].size();
+        falls += profile.pointState == CollisionProfile::Part::Value;
     }
     void OnDetection(uint32_t, const DetectionProfiles& profiles, DetectionStatus how) override {
         found.clear();
@@ -63,9 +66,15 @@ TEST_F(SensesTest, ContactsBeginLastAndEnd) {
     Run(0.2f);
     EXPECT_TRUE(walker.IsSettled() && other.IsSettled());
 
-    // Who leaves the world touches nobody.
+    // Who is met again before anybody was told is not lost.
     meet();
     ASSERT_EQ(mine.contacts.size(), 3u);
+    walker.ForgetContact(other.GetID());
+    walker.Update(Others);
+    Run(0.2f);
+    EXPECT_EQ(mine.contacts.size(), 3u);
+
+    // Who leaves the world touches nobody.
     walker.LeaveWorld();
     EXPECT_EQ(mine.contacts.size(), 4u);
     Run(0.2f);
@@ -81,6 +90,7 @@ TEST_F(SensesTest, WhatIsTouchedPushes) {
     ASSERT_TRUE(push.InitFromName(property::PushOnGroundSpeed));
     push.Value().Set(Vector{2, 0, 0});
     wind.Set(push);
+    fan.SetOwner(&his);
     ASSERT_TRUE(fan.ApplyDescGroups(wind));
 
     const float before = walker.GetPosition().frame.origin.x;
@@ -95,6 +105,23 @@ TEST_F(SensesTest, WhatIsTouchedPushes) {
     Run(1);
     EXPECT_EQ(walker.GetPosition().frame.origin.x, after);  // it has let go of him
     EXPECT_EQ(mine.properties, 2u);
+    EXPECT_EQ(his.ownProperties, 1u);  // what it is itself is told as well
+}
+
+// Only what is harder than a jump of his own is a fall.
+TEST_F(SensesTest, WhoJumpsHigherFallsNoDeeper) {
+    WorldObject& jumper = PutDown(green);
+    jumper.SetOwner(&mine);
+    jumper.SetJumpScale(2);
+    Run(0.5f);
+    ASSERT_TRUE(jumper.Jump());
+    jumper.SetUpdateMotion(true);
+    Run(4, Players);
+    EXPECT_TRUE(jumper.HasContact());
+    EXPECT_EQ(mine.falls, 0u);
+    ASSERT_TRUE(jumper.PlaceAt(course.Above(green, 9), true));
+    Run(4, Players);
+    EXPECT_GT(mine.falls, 0u);
 }
 
 TEST_F(SensesTest, NoticesWhoIsInTheVolumeAndInSight) {
