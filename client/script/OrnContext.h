@@ -50,6 +50,12 @@ public:
         sp += SlotsOf<T>;
         return true;
     }
+    bool PushAll(std::span<const OrnSlot> values) {
+        if (static_cast<size_t>(StackEnd() - sp) < values.size()) return false;
+        for (const OrnSlot& value : values)
+            *sp++ = value;
+        return true;
+    }
     bool PushHandle(OrnHandle handle) { return Push(OrnSlot::OfHandle(handle)); }
 
     // Finished too when the class has no such function; the result's slot then keeps what was pushed.

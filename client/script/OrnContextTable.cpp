@@ -22,7 +22,7 @@ PString OrnContextTable::ProcessText() const {
 PString OrnContextTable::ContextText() const {
     uint32_t total = 0;
     for (const OrnProcess* const process : *this)
-        total += process->Contexts().Count();
+        total += static_cast<uint32_t>(process->Contexts().size());
     PString text;
     text.Format("contexts:\n  total: %lu\n", total);
     return text;

@@ -17,20 +17,9 @@ OrnInterpreter::~OrnInterpreter() {
     glue.objects = nullptr;
 }
 
-OrnContext* OrnInterpreter::TakeContext() {
-    if (!freeContexts) {
-        contexts.push_back(std::make_unique<OrnContext>(*this));
-        return contexts.back().get();
-    }
-    OrnContext* const context = freeContexts;
-    freeContexts = context->nextFree;
-    return context;
-}
-
-void OrnInterpreter::GiveBack(OrnContext* context) {
-    context->timers.reset();
-    context->nextFree = freeContexts;
-    freeContexts = context;
+OrnContext* OrnInterpreter::MakeContext() {
+    contexts.push_back(std::make_unique<OrnContext>(*this));
+    return contexts.back().get();
 }
 
 bool OrnInterpreter::RunInitialiser(OrnHandle object) {
@@ -77,11 +66,6 @@ OrnHandle OrnInterpreter::HandleForDataIdChecked(uint32_t dataId, int32_t classI
 
 OrnHandle OrnInterpreter::NewObjectOfClassName(const PString& name) {
     return objects.CreateScriptObject(program.ClassIndexByName(name), nullptr, true, false);
-}
-
-OrnInterpreter::Running::Running(OrnContext& runs) : machine(runs.Machine()), context(runs), outer(machine.innermost) {
-    if (++machine.nestedRuns > MostNestedRuns) machine.StopAll("too many scripts run inside each other");
-    machine.innermost = this;
 }
 
 void OrnInterpreter::ReportStop(const PString& reason, const OrnContext* context) {

@@ -34,8 +34,17 @@ public:
     OrnBreakpoints& Breakpoints() { return breakpoints; }
 
     // For processes, through which the collector finds what lies on the contexts' stacks.
-    OrnContext* TakeContext();
-    void GiveBack(OrnContext* context);
+    OrnContext* TakeContext() {
+        OrnContext* const context = freeContexts;
+        if (!context) return MakeContext();
+        freeContexts = context->nextFree;
+        return context;
+    }
+    void GiveBack(OrnContext* context) {
+        context->timers.reset();
+        context->nextFree = freeContexts;
+        freeContexts = context;
+    }
 
     // Runs the first method of the object's class. False when it did not come to its end.
     bool RunInitialiser(OrnHandle object);
@@ -73,7 +82,10 @@ public:
     static constexpr uint32_t MostNestedRuns = 192;
     class Running {
     public:
-        explicit Running(OrnContext& context);
+        explicit Running(OrnContext& runs) : machine(runs.Machine()), context(runs), outer(machine.innermost) {
+            if (++machine.nestedRuns > MostNestedRuns) machine.StopAll("too many scripts run inside each other");
+            machine.innermost = this;
+        }
         Running(const Running&) = delete;
         Running& operator=(const Running&) = delete;
         ~Running() {
@@ -113,8 +125,8 @@ public:
         };
         for (const OrnProcess* const process : processes) {
             visit(process->Object());
-            for (const auto& node : process->Contexts())
-                visitStack(*node.value);
+            for (OrnContext* const context : process->Contexts())
+                visitStack(*context);
         }
         for (const Running* run = innermost; run; run = run->outer) {
             visit(run->context.initialises);
@@ -130,6 +142,8 @@ private:
     OrnObjectTable objects;
     OrnContextTable processes;
     OrnBreakpoints breakpoints{program};
+
+    OrnContext* MakeContext();
 
     std::vector<std::unique_ptr<OrnContext>> contexts;
     OrnContext* freeContexts = nullptr;

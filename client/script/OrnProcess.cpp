@@ -1,5 +1,7 @@
 #include "client/script/OrnProcess.h"
 
+#include <algorithm>
+
 #include "client/script/OrnInterpreter.h"
 #include "core/GameClock.h"
 
@@ -9,13 +11,13 @@ OrnProcess::OrnProcess(OrnInterpreter& owner, OrnHandle ofObject)
 }
 
 OrnProcess::~OrnProcess() {
-    for (const auto& node : contexts) {
-        if (machine.IsRunning(*node.value)) {
+    for (OrnContext* const context : contexts) {
+        if (machine.IsRunning(*context)) {
             // Whoever runs it releases it.
-            node.value->process = nullptr;
-            node.value->isAbandoned = true;
+            context->process = nullptr;
+            context->isAbandoned = true;
         } else {
-            machine.GiveBack(node.value);
+            machine.GiveBack(context);
         }
     }
     machine.Processes().Unregister(*this);
@@ -39,26 +41,39 @@ std::unique_ptr<OrnProcess> OrnProcess::ForClassName(OrnInterpreter& machine, co
     return object == NullHandle ? nullptr : std::make_unique<OrnProcess>(machine, object);
 }
 
+void OrnProcess::TakeId() {
+    if (++lastId != 0) return;
+    lastId = 1;
+    isAround = true;
+}
+
 OrnContext* OrnProcess::AcquireContext() {
-    if (++lastId == 0) lastId = 1;
-    if (contexts.Contains(lastId)) return nullptr;
+    TakeId();
+    if (isAround && FindContext(lastId)) return nullptr;
     OrnContext* const context = machine.TakeContext();
     context->Init(lastId, this);
-    contexts.Insert(lastId, context);
+    contexts.push_back(context);
     return context;
 }
 
+// Nearly always the newest one.
+void OrnProcess::Forget(const OrnContext& context) {
+    const auto place = std::find(contexts.rbegin(), contexts.rend(), &context);
+    if (place != contexts.rend()) contexts.erase(std::next(place).base());
+}
+
 void OrnProcess::RemoveContext(OrnContext* context) {
-    contexts.Erase(context->id);
+    Forget(*context);
     machine.GiveBack(context);
 }
 
 void OrnProcess::Renumber(OrnContext& context) {
-    contexts.Erase(context.id);
-    while (++lastId == 0 || contexts.Contains(lastId)) {
-    }
+    Forget(context);
+    do {
+        TakeId();
+    } while (isAround && FindContext(lastId));
     context.id = lastId;
-    contexts.Insert(lastId, &context);
+    contexts.push_back(&context);
 }
 
 std::weak_ptr<OrnProcess> OrnProcess::Remember() {
@@ -67,8 +82,8 @@ std::weak_ptr<OrnProcess> OrnProcess::Remember() {
 }
 
 OrnContext* OrnProcess::FindContext(uint32_t id) const {
-    OrnContext* const* const found = contexts.Find(id);
-    return found ? *found : nullptr;
+    const auto found = std::ranges::find(contexts, id, &OrnContext::id);
+    return found == contexts.end() ? nullptr : *found;
 }
 
 int32_t OrnProcess::ObjectClass() const {

@@ -4,9 +4,10 @@
 
 #include <cstdint>
 #include <memory>
+#include <vector>
 
 #include "client/script/OrnValue.h"
-#include "core/FlatTable.h"
+#include "core/PString.h"
 
 class OrnContext;
 class OrnInterpreter;
@@ -46,15 +47,19 @@ public:
     OrnHandle Object() const { return object; }
     int32_t ObjectClass() const;
     double CreatedAt() const { return createdAt; }
-    const FlatTable<uint32_t, OrnContext*>& Contexts() const { return contexts; }
+    const std::vector<OrnContext*>& Contexts() const { return contexts; }
     OrnInterpreter& Machine() const { return machine; }
 
     int32_t index = -1;  // in the machine's table of processes
 
 private:
+    void TakeId();
+    void Forget(const OrnContext& context);
+
     OrnInterpreter& machine;
-    FlatTable<uint32_t, OrnContext*> contexts{16};  // by serial id
-    uint32_t lastId = 0;                            // from 1 on; 0 is never given out
+    std::vector<OrnContext*> contexts;  // in the order of their serial ids, until these begin anew
+    uint32_t lastId = 0;                // from 1 on; 0 is never given out
+    bool isAround = false;              // they began anew, so an id may still be in use
     OrnHandle object;
     double createdAt;
     std::shared_ptr<OrnProcess> self;  // owns nothing, and is made for the first who asks

@@ -4,6 +4,8 @@
 
 namespace {
 
+constexpr const char* NobodyWaits = "its caller does not wait";
+
 // From the stack's first slot on lie the variables, the result, the arguments and the receiver, each kind from the last
 // to the first: a function finds its first argument just below the receiver. False when something cannot be pushed.
 bool PushAll(OrnContext& context, OrnHandle receiver, std::span<const ScriptArgument> arguments,
@@ -70,11 +72,7 @@ StartedCall Start(OrnProcess& process, uint32_t functionId, uint32_t variables, 
     OrnContext* context = process.AcquireContext();
     if (!context) return {OrnResult::Stop};
 
-    const char* fault = nullptr;
-    {
-        const OrnObjectTable::Pass keepsWhatIsMade(machine.Objects());
-        if (!push(*context)) fault = "an object given to it cannot be copied";
-    }
+    const char* fault = push(*context) ? nullptr : "an object given to it cannot be copied";
     if (function != OrnLinkedCode::NoFunction &&
         program.Code().FunctionBeginning(function).below > context->SlotIndex(context->sp) - variables) {
         fault = "it takes more than it is given";
@@ -84,17 +82,14 @@ StartedCall Start(OrnProcess& process, uint32_t functionId, uint32_t variables, 
         OrnContext::Release(context);
         return {OrnResult::Stop};
     }
-    PString called;
-    if (machine.logsCalls) {
-        called.Format("0x%08x of %s (%s)", functionId, program.ClassName(classIndex),
-                      SlotsText(*context, kept, context->SlotIndex(context->sp) - 1));
-    }
     // The process may be gone afterwards.
+    if (!machine.logsCalls) return {context->CallFunctionAt(function), context};
+    PString called;
+    called.Format("0x%08x of %s (%s)", functionId, program.ClassName(classIndex),
+                  SlotsText(*context, kept, context->SlotIndex(context->sp) - 1));
     const OrnResult ending = context->CallFunctionAt(function);
-    if (machine.logsCalls) {
-        called.AppendFormat(" left %s, and ended with %u", SlotsText(*context, 0, kept), static_cast<uint32_t>(ending));
-        machine.Services().Log(called);
-    }
+    called.AppendFormat(" left %s, and ended with %u", SlotsText(*context, 0, kept), static_cast<uint32_t>(ending));
+    machine.Services().Log(called);
     return {ending, context};
 }
 
@@ -107,12 +102,14 @@ OrnResult CallScript(OrnProcess& process, uint32_t functionId, std::span<const S
         variables += argument.isVariable ? argument.Slots() : 0;
     OrnInterpreter& machine = process.Machine();
     auto [ending, context] =
-        Start(process, functionId, variables, variables + result.Slots(),
-              [&](OrnContext& started) { return PushAll(started, process.Object(), arguments, result); });
+        Start(process, functionId, variables, variables + result.Slots(), [&](OrnContext& started) {
+            const OrnObjectTable::Pass keepsWhatIsMade(machine.Objects());
+            return PushAll(started, process.Object(), arguments, result);
+        });
     if (!context) return ending;
     if (ending == OrnResult::Suspend) {
         if (waiting == ScriptWaiting::Allowed) return ending;
-        machine.ReportStop("its caller does not wait", context);
+        machine.ReportStop(NobodyWaits, context);
     }
     const OrnSlot* slot = context->StackStart() + variables;
     if (result.type) result.type->take(*context, slot, result.value);
@@ -121,6 +118,19 @@ OrnResult CallScript(OrnProcess& process, uint32_t functionId, std::span<const S
         slot -= argument.Slots();
         argument.type->take(*context, slot, argument.value);
     }
+    OrnContext::Release(context);
+    return ending;
+}
+
+OrnResult CallScript(OrnProcess& process, uint32_t functionId, std::span<OrnSlot> stack, uint32_t resultSlots) {
+    OrnInterpreter& machine = process.Machine();
+    auto [ending, context] = Start(process, functionId, 0, resultSlots, [&](OrnContext& started) {
+        return started.PushAll(stack) && started.PushHandle(process.Object());
+    });
+    if (!context) return ending;
+    if (ending == OrnResult::Suspend) machine.ReportStop(NobodyWaits, context);
+    for (uint32_t i = 0; i < resultSlots; i++)
+        stack[i] = context->StackStart()[i];
     OrnContext::Release(context);
     return ending;
 }

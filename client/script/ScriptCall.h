@@ -70,6 +70,33 @@ void OrnLater<T>::Set(OrnContext& context, const T& value) const {
     if (slot) OrnVariable<Held>(slot).Set(held);
 }
 
+// Numbers as scripts hold them.
+namespace script_number {
+
+template <class T>
+inline constexpr uint32_t Slots = sizeof(T) == 8 ? 2 : 1;
+
+template <class T>
+void Write(OrnSlot* slots, const T& value) {
+    if constexpr (sizeof(T) < sizeof(uint32_t)) {
+        *slots = {static_cast<uint32_t>(value), OrnTag::Scalar};
+    } else {
+        WriteSlots(slots, value, sizeof(T) == 8 ? OrnTag::Scalar64 : OrnTag::Scalar);
+    }
+}
+template <class T>
+T Read(const OrnSlot* slots) {
+    if constexpr (std::is_same_v<T, bool>) {
+        return slots->Word() != 0;
+    } else if constexpr (sizeof(T) < sizeof(uint32_t)) {
+        return static_cast<T>(slots->Word());
+    } else {
+        return ReadSlots<T>(slots);
+    }
+}
+
+}  // namespace script_number
+
 // One argument, or the place for the result, whatever its type.
 struct ScriptArgument {
     struct Type {
@@ -99,10 +126,10 @@ private:
         } else if constexpr (!NativeCall::IsNumber<T>) {
             const OrnHandle handle = ScriptObject<T>::Make(context.Machine(), given);
             return context.PushHandle(handle) && handle != NullHandle;
-        } else if constexpr (sizeof(T) < sizeof(uint32_t)) {
-            return context.Push({static_cast<uint32_t>(given), OrnTag::Scalar});
         } else {
-            return context.PushValue(given, sizeof(T) == 8 ? OrnTag::Scalar64 : OrnTag::Scalar);
+            OrnSlot slots[script_number::Slots<T>];
+            script_number::Write(slots, given);
+            return context.PushAll(slots);
         }
     }
     template <class T>
@@ -114,12 +141,8 @@ private:
             const OrnHandle handle = slots->HoldsHandle() ? slots->Handle() : NullHandle;
             const OrnObjectRecord* const record = context.Machine().Objects().EntryObject(handle);
             if (record) ScriptObject<T>::Take(*record, wanted);
-        } else if constexpr (std::is_same_v<T, bool>) {
-            wanted = slots->Word() != 0;
-        } else if constexpr (sizeof(T) < sizeof(uint32_t)) {
-            wanted = static_cast<T>(slots->Word());
         } else {
-            wanted = ReadSlots<T>(slots);
+            wanted = script_number::Read<T>(slots);
         }
     }
     template <class T>
@@ -134,6 +157,10 @@ enum class ScriptWaiting : uint8_t { Refused, Allowed };
 OrnResult CallScript(OrnProcess& process, uint32_t functionId, std::span<const ScriptArgument> arguments,
                      const ScriptArgument& result = {}, ScriptWaiting waiting = ScriptWaiting::Refused);
 
+// The short way for numbers alone: the stack's first slots as they are to be, without the receiver. Those of the result come
+// back.
+OrnResult CallScript(OrnProcess& process, uint32_t functionId, std::span<OrnSlot> stack, uint32_t resultSlots);
+
 // With what another computer has packed. The function may wait.
 OrnResult CallScript(OrnProcess& process, uint32_t functionId, const PackBuffer& arguments);
 
@@ -142,12 +169,25 @@ struct ScriptCall;
 
 template <class Result, class... Parameters>
 struct ScriptCall<Result(Parameters...)> {
+    template <class T>
+    static constexpr bool IsPlain = !std::is_reference_v<T> && NativeCall::IsNumber<T>;
+
     uint32_t id;
 
     // Of the process's object. Without a process nothing is called.
     ScriptAnswer<Result> operator()(OrnProcess* process, Parameters... arguments) const {
         ScriptAnswer<Result> answer;
         if (!process) return answer;
+        if constexpr (IsPlain<Result> && (IsPlain<Parameters> && ...)) {
+            using namespace script_number;
+            OrnSlot stack[(Slots<Result> + ... + Slots<Parameters>)];
+            OrnSlot* slot = std::end(stack);
+            ((slot -= Slots<Parameters>, Write(slot, arguments)), ...);
+            std::fill_n(stack, Slots<Result>, OrnSlot(0, Slots<Result> == 2 ? OrnTag::Int64 : OrnTag::Int));
+            answer.ending = CallScript(*process, id, stack, Slots<Result>);
+            answer.value = Read<Result>(stack);
+            return answer;
+        }
         const std::array<ScriptArgument, sizeof...(Parameters)> given{ScriptArgument::Of<Parameters>(arguments)...};
         ScriptArgument result;
         if constexpr (!std::is_void_v<Result>) result = ScriptArgument::Of<Result>(answer.value);

@@ -85,7 +85,7 @@ TEST_F(ScriptCalls, TakeAndAnswerWhatTheirRowsTell) {
 
     EXPECT_EQ(static_cast<int>(Sum(nullptr, 1, 2, 3, true).ending), 0) << "nobody is there";
     EXPECT_TRUE(Nothing(keeper.get(), 1).IsFinished()) << "it has no body";
-    EXPECT_EQ(keeper->Contexts().Count(), 0u);
+    EXPECT_EQ(keeper->Contexts().size(), 0u);
     EXPECT_THAT(runner.log, ElementsAre());
 }
 
@@ -104,7 +104,7 @@ TEST_F(ScriptCalls, TellOnceWhatDoesNotFit) {
                                         HasSubstr("0x00b40001 of Keeper: it takes more than it is given"),
                                         HasSubstr("0x00b40004 of Keeper: an object given to it cannot be copied"),
                                         HasSubstr("0x00b40002 of Other: there is none")));
-    EXPECT_EQ(keeper->Contexts().Count(), 0u);
+    EXPECT_EQ(keeper->Contexts().size(), 0u);
 }
 
 }  // namespace

@@ -192,10 +192,10 @@ TEST(Machine, AScriptWaitsForItsAnswer) {
     int32_t plus = 5;
     const ScriptArgument arguments[] = {ScriptArgument::Of<int32_t>(plus)};
     EXPECT_EQ(CallScript(*process, Ask, arguments, {}, ScriptWaiting::Allowed), OrnResult::Suspend);
-    EXPECT_EQ(process->Contexts().Count(), 1u) << "it can be resumed";
+    EXPECT_EQ(process->Contexts().size(), 1u) << "it can be resumed";
     EXPECT_TRUE(runner.log.empty());
     EXPECT_EQ(CallScript(*process, Ask, arguments), OrnResult::Suspend);
-    EXPECT_EQ(process->Contexts().Count(), 1u);
+    EXPECT_EQ(process->Contexts().size(), 1u);
     EXPECT_THAT(runner.log, ElementsAre(HasSubstr("its caller does not wait in Main.Ask")));
 }
 
