@@ -111,7 +111,7 @@ constexpr NativeMethod BeingMethods[] = {
 
     {20, "Play", Plain<[](Being& being, uint32_t motion, uint32_t times) { being.Play(motion, times); }>},
     // A motion, and what happens at its beats. What flies then the clients' scripts know (sample/scripts/hunter.orn).
-    {30, "PlayStory",
+    {39, "PlayStory",
      Plain<[](Being& being, const PhysicsStory& story) { being.realm.TellSeers(being, StoryBegins, story); }>},
     {21, "StopPlaying", Plain<[](Being& being, uint32_t motion) { being.StopPlaying(motion); }>},
     {22, "StartEffect",
