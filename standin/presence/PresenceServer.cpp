@@ -149,13 +149,13 @@ uint32_t PresenceServer::Change(std::set<Name>& list, const Name& name, bool add
 
 uint32_t PresenceServer::TellKeepers(const Person& asker, const PresenceNote& request) {
     const std::u16string about = request.name.empty() ? std::u16string() : u"(" + request.name + u") ";
-    tell(LineOf(asker.name) + platform::Format(" calls for help, %04x: ", request.number) +
-         LineOf(about + request.text));
+    const std::u16string called = asker.place.empty() ? asker.name : asker.name + u"[" + asker.place + u"]";
+    tell(LineOf(called) + platform::Format(" calls for help, %04x: ", request.number) + LineOf(about + request.text));
     for (auto& [session, each] : people) {
         if (!each.isKeeper || each.waiting.size() >= MostWaiting) continue;
         each.waiting.push_back({.kind = PresenceNote::RoomSays,
                                 .number = KeepersRoom,
-                                .name = asker.name,
+                                .name = called,
                                 .text = about + request.text,
                                 .block = NoteWith(request.number)});
     }

@@ -196,7 +196,7 @@ bool UIText::InsertText(std::u16string_view newText) {
     selection = {};
     const uint32_t old = std::exchange(caret, document.Insert(caret, newText, StyleFor(newText)));
     OnTextChanged();
-    if (isOneLine) ScrollToCaret();
+    if (isOneLine && isEditable) ScrollToCaret();  // of a label that is too long one sees the beginning
     return caret != old || document.TrimsFromTop();
 }
 
@@ -205,7 +205,7 @@ void UIText::EraseText(uint32_t begin, uint32_t end) {
     document.Erase(begin, end);
     if (caret > begin) caret = std::max(begin, caret - std::min(caret, end - begin));
     OnTextChanged();
-    if (isOneLine) ScrollToCaret();
+    if (isOneLine && isEditable) ScrollToCaret();
 }
 
 // What stands there takes the style of new text.

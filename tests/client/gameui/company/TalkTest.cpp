@@ -138,6 +138,9 @@ TEST_F(TalkTest, APictureThatIsNotSeenGoesBack) {
     struct Display final : PreferenceListener {
         void OnPreferencesChanged(const OptionList&) override {}
     } display;
+    const std::string file =
+        platform::Format("%s/seen-%u.ini", platform::TemporaryFolder().c_str(), platform::CurrentProcessId());
+    ASSERT_TRUE(Preferences::GetInstance()->SetFilePath(file.c_str()));
     Strike(action::OPTIONS);
     BoolOption fullScreen{OptionNamed("FullScreen")};
     Preferences::GetInstance()->AddKeyListener(fullScreen.Key(), &display);
@@ -167,6 +170,7 @@ TEST_F(TalkTest, APictureThatIsNotSeenGoesBack) {
     Strike(action::OPTIONS);
     EXPECT_FALSE(IsSeen("ConfirmationField"));
     Preferences::GetInstance()->RemoveKeyListener(fullScreen.Key());
+    EXPECT_TRUE(platform::DeleteFile(file)) << "what he has seen is kept";
 }
 
 TEST_F(TalkTest, HelpIsCalledWithAllThatItNeeds) {
