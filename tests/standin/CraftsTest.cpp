@@ -115,6 +115,11 @@ TEST_F(CraftsTest, DogStaysWithWhomeverHasFedIt) {
     GoTo("old_woman");
     Live(4);
     EXPECT_TRUE(find(6));
+    // She strikes nobody, but it does.
+    GoTo("crawler");
+    const standin::Being& crawler = *realm->Find(PString("crawler"));
+    EXPECT_TRUE(Passes([&] { return Number(crawler, int_property::Harm, 0) > 0; }, 20));
+
     Ask(Teach, IdOf(dog), Idle);
     Live(3);
 
