@@ -71,16 +71,21 @@ void CharacterShelf::ReadAll() {
             if (node->ValueIs("place")) text.ReadBelow(*node, character->place);
             if (node->ValueIs("properties")) ReadProperties(text, *node, character->qualities);
             for (uint32_t i = 0; node->ValueIs("things") && i < node->ChildCount(); i++) {
+                PFileNode& block = *node->GetChild(i);
                 KeptThing& thing = character->things.emplace_back();
-                thing.name = node->GetChild(i)->GetString();
+                thing.name = block.GetString();
+                if (block.GetChild(0) && block.GetChild(0)->ValueIs("id"))
+                    text.ReadBelow(*block.RemoveChild(0), thing.id);
                 thing.qualities = std::make_unique<Qualities>();
-                ReadProperties(text, *node->GetChild(i), *thing.qualities);
+                ReadProperties(text, block, *thing.qualities);
             }
             if (node->ValueIs("kept")) character->kept.CopyFrom(*node);
         }
         const PFileDiagnostics* const diagnostics = document.Diagnostics();
         for (const PString& message : diagnostics ? diagnostics->messages : std::vector<PString>())
             std::fprintf(stderr, "%s\n", message.Text());
+        for (const KeptThing& thing : character->things)
+            ids.insert(thing.id);
         if (isRead && !keeper.IsEmpty()) {
             keepers[keeper.Text()] = std::move(character);
             continue;
@@ -108,8 +113,11 @@ void CharacterShelf::Write(Character& character, const std::string& keeper) cons
     if (character.place.cellId) RecordPrinter::AddField(document, "place", character.place);
     PrintProperties(*document.AddStringChild("properties"), character.qualities);
     PFileNode& things = *document.AddStringChild("things");
-    for (const KeptThing& thing : character.things)
-        PrintProperties(*things.AddStringChild(thing.name), *thing.qualities);
+    for (const KeptThing& thing : character.things) {
+        PFileNode& block = *things.AddStringChild(thing.name);
+        RecordPrinter::AddField(block, "id", thing.id);
+        PrintProperties(block, *thing.qualities);
+    }
     const auto kept = MakeRef<PFileNode>(character.kept);
     kept->SetString("kept");
     document.AddChild(kept);

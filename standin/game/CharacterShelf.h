@@ -18,7 +18,8 @@ namespace standin {
 
 // What he carries with him, and what it is like.
 struct KeptThing {
-    PString name;  // of its text (ThingBook.h)
+    PString name;                      // of its text (ThingBook.h)
+    InstanceID id = InstanceID::Null;  // the same again when he comes back: his shortcuts name it
     std::unique_ptr<Qualities> qualities;
 };
 
@@ -45,6 +46,8 @@ public:
     Character* Find(const std::string& account, InstanceID id);
     // Whoever plays nobody, but keeps things for others, has a file under his own name. He is made when there is none.
     Character& FindKeeper(const std::string& name);
+    // A character, or a thing that somebody had when the server began, has it.
+    bool IsTaken(InstanceID id) const { return ids.contains(id); }
     // Writes what is news.
     void Turn();
 
@@ -76,7 +79,7 @@ private:
     const std::string folder;
     std::map<std::string, Characters> accounts;
     std::map<std::string, std::unique_ptr<Character>> keepers;
-    std::set<InstanceID> ids;
+    std::set<InstanceID> ids;  // of characters, and of what was kept of things when the server began
     uint32_t messages = 0;
 };
 

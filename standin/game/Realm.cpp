@@ -134,12 +134,22 @@ Being* Realm::Add(std::unique_ptr<Being> being, const PString& script) {
     return nullptr;
 }
 
-Being* Realm::Make(const PString& name) {
+// What somebody has who is not here now keeps its own.
+InstanceID Realm::NewId() {
+    do {
+        lastId++;
+    } while (players.IsTaken(InstanceID{lastId}) || beings.contains(InstanceID{lastId}));
+    return InstanceID{lastId};
+}
+
+Being* Realm::Make(const PString& name, InstanceID before) {
     const ThingText* const text = things.Find(name);
     if (!text) return nullptr;
+    const bool isFree = static_cast<uint64_t>(before) > FirstId && ClassifyInstanceId(before) == InstanceKind::Server &&
+                        !beings.contains(before);
     ThingText fresh = *text;
     fresh.body.physics.position = {};
-    return Add(std::make_unique<Being>(*this, static_cast<InstanceID>(++lastId), fresh, name), fresh.script);
+    return Add(std::make_unique<Being>(*this, isFree ? before : NewId(), fresh, name), fresh.script);
 }
 
 // --- what is kept ---
@@ -151,6 +161,7 @@ std::vector<KeptThing> Realm::CollectThings(const Being& of, bool withHeld) {
         if (!isHis || each.name.IsEmpty()) return;
         KeptThing& thing = things.emplace_back();
         thing.name = each.name;
+        thing.id = each.id;
         thing.qualities = std::make_unique<Qualities>();
         thing.qualities->Assign(each.GetQualities());
     });
@@ -159,7 +170,7 @@ std::vector<KeptThing> Realm::CollectThings(const Being& of, bool withHeld) {
 
 void Realm::GiveBack(const std::vector<KeptThing>& things, const Being& owner) {
     for (const KeptThing& kept : things) {
-        Being* const thing = Make(kept.name);
+        Being* const thing = Make(kept.name, kept.id);
         if (!thing) continue;  // nobody tells of such things any more
         ForEachOwnProperty(*kept.qualities, [&]<PropertyKind kind>(uint32_t property, const auto& value) {
             if constexpr (kind != PropertyKind::StringInfo) thing->GetQualities().Set<kind>(property, value);

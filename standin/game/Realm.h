@@ -35,8 +35,9 @@ public:
     Being* Find(const PString& name) const;
     // Null when there is none.
     OrnHandle FindSubject(const PString& className) const;
-    // Another one like a thing of the texts; null when nobody has told of it. It is nowhere yet.
-    Being* Make(const PString& name);
+    // Another one like a thing of the texts; null when nobody has told of it. It is nowhere yet. Who had an id before gets it again,
+    // unless it is another's now.
+    Being* Make(const PString& name, InstanceID before = InstanceID::Null);
     // What lies in it from now on is there again when the server begins anew; what lay there is back now.
     void KeepContents(Being& being);
     // What lies in somebody's packs, for his file, and maybe what he holds.
@@ -94,6 +95,7 @@ private:
     void BeginTheFresh();
     bool Judge(const gmCharGenResult& choices, Character& made);
     Being* Add(std::unique_ptr<Being> being, const PString& script);
+    InstanceID NewId();
 
     GameServer& characters;
     GameServer& world;
@@ -109,7 +111,8 @@ private:
     std::set<std::pair<InstanceID, InstanceID>> near;  // a being, and a visitor whom it has noticed
     std::vector<InstanceID> fresh;                     // whose scripts have not begun
     std::map<uint64_t, InstanceID> awaited;            // characters, by the cookies of the connections to the world
-    uint64_t lastId = 0x100000000;
+    static constexpr uint64_t FirstId = 0x100000000;
+    uint64_t lastId = FirstId;
     uint32_t serial = 0;
     double nextLook = 0;
     double nextKeeping = 0;

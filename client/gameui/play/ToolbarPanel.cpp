@@ -30,6 +30,7 @@ constexpr struct {
     {UIName("NavigationHelpButton"), "ID_Help_Navigation"},
     {UIName("OverviewMapHelpButton"), "ID_Help_OverviewMap"},
     {UIName("ExaminationHelpButton"), "ID_Help_Examine"},
+    {UIName("InventoryHelpButton"), "ID_Help_Inventory"},
     {UIName("ShopHelpButton"), "ID_Help_Shop"},
     {UIName("CatalogHelpButton"), "ID_Help_ShopCatalog"},
     {UIName("NewSaleHelpButton"), "ID_Help_ShopConsignment"},

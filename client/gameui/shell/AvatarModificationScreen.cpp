@@ -6,12 +6,11 @@
 #include "client/data/EnumNames.h"
 #include "client/gameui/shell/NameConfirmationPanel.h"
 #include "client/gameui/shell/ShellNames.h"
+#include "client/render/frame/UISceneElement.h"
 #include "client/ui/UIScreenManager.h"
 #include "client/ui/elements/UIScrollControls.h"
-#include "client/ui/elements/UIViewport.h"
 #include "core/ids/Actions.h"
 #include "core/ids/Layouts.h"
-#include "core/ids/Motions.h"
 #include "core/ids/SceneElements.h"
 #include "core/math/Heading.h"
 
@@ -104,10 +103,7 @@ AvatarModificationScreen::AvatarModificationScreen(UIScreenManager& screens, Cha
     if (music) GetScreenContext()->PlayMusic(music);
 }
 
-// The figure goes with its scene.
-AvatarModificationScreen::~AvatarModificationScreen() {
-    if (viewport) viewport->UnloadScene();
-}
+AvatarModificationScreen::~AvatarModificationScreen() = default;
 
 // --- the figure -----------------------------------------------------------------------------------------------------
 
@@ -122,31 +118,21 @@ void AvatarModificationScreen::BuildModel() {
     race.ToLower();
     const PString name = PString::Concat(race, "Viewport");
     viewport = dynamic_cast<UIViewport*>(FindElement(layout::ShapeCharacter, UIName(name.Text())));
-    scene = viewport ? UIManager::Get()->Scenes().SceneFor(viewport->GetSceneId()) : nullptr;
-    SceneInstanceIds& ids = UIManager::Get()->Scenes().Makers().ids;
-    const InstanceID id = ids.Take();
-    std::unique_ptr<SceneFigure> made = scene ? figures.CreateModel(look, id) : nullptr;
-    if (!made) return ids.GiveBack(id);
-    figure = made.get();
-    (void)figure->Play(motion::Shown);
-    auto element = std::make_unique<ModelElement>(std::move(made), id, ids);
-    model = element.get();
-    scene->AddElement(std::move(element));
+    (void)figure.Stand(viewport, look);
 }
 
 void AvatarModificationScreen::RefreshModel() {
     VisualDesc look;
     if (!figure || !character.QueryAppearance(rules, character.QuerySelectorData(rules), look)) return;
-    (void)figure->SetLook(look);  // what cannot be had, he does without
+    figure.SetLook(look);
     if (isZoomed) Frame();
 }
 
 void AvatarModificationScreen::Frame() {
-    auto* const camera =
-        scene && viewport ? dynamic_cast<CameraElement*>(scene->FindById(viewport->GetCamera())) : nullptr;
+    CameraElement* const camera = figure.Camera();
     if (!camera || !figure) return;
     const auto* const known = std::ranges::find(RaceHeights, character.selectors[0], &RaceHeight::race);
-    const float height = figure->GetHeight() * (known == std::end(RaceHeights) ? 1 : known->share);
+    const float height = figure.GetHeight() * (known == std::end(RaceHeights) ? 1 : known->share);
     const View& view = isZoomed ? Head : Whole;
     const float middle = height * (view.from + view.to) / 2, half = height * (view.to - view.from) / 2;
     const float away = half / std::tan(camera->camera.fieldOfView * RadiansPerDegree / 2);
@@ -155,7 +141,7 @@ void AvatarModificationScreen::Frame() {
     place.origin = eye;
     place.SetFacing(Vector{0, 0, middle} - eye);
     camera->SetFrame(place);
-    if (auto* const lamp = dynamic_cast<LightElement*>(scene->FindById(scene_element::Lamp))) {
+    if (auto* const lamp = dynamic_cast<LightElement*>(figure.Find(scene_element::Lamp))) {
         constexpr float BelowEye = 0.5f;
         lamp->light->kind = LightKind::Directional;
         lamp->light->diffuse = {0.6f, 0.6f, 0.6f, 1};
@@ -168,10 +154,10 @@ void AvatarModificationScreen::Frame() {
 
 void AvatarModificationScreen::Rotate() {
     const UIElement* const slider = field ? field->FindDescendantById(RotationSlider) : nullptr;
-    if (!model || !slider) return;
+    if (!slider) return;
     ::Frame place;
     place.SetHeading(Heading(slider->GetFloatProperty(SliderPosition) * 360));
-    model->SetFrame(place);
+    figure.SetFrame(place);
 }
 
 // With the button held, the mouse turns him as far as it would move the slider.

@@ -8,15 +8,12 @@
 #include <map>
 #include <optional>
 
+#include "client/gameui/common/ShownFigure.h"
 #include "client/qualities/records/gmCharGenResult.h"
-#include "client/scene/body/SceneFigures.h"
 #include "client/ui/UIScreen.h"
 
-class CameraElement;
 class IProgram;
 class NameConfirmationPanel;
-class UIScene;
-class UIViewport;
 
 class AvatarModificationScreen final : public UIScreen {
 public:
@@ -60,10 +57,7 @@ private:
     gmCharGenResult character;
     UILink<> field;
     UILink<UIViewport> viewport;
-    UIScene* scene = nullptr;
-    SceneFigures figures;
-    ModelElement* model = nullptr;  // the scene has it, and the figure in it
-    SceneFigure* figure = nullptr;
+    ShownFigure figure;
     std::map<uint32_t, std::vector<float>> choices;  // by feature
     platform::Point lastMouse;
     bool isZoomed = false;

@@ -59,14 +59,14 @@ void InventoryPackPanel::OnCapacityChanged(WeenieObject&) {
     FitCapacity();
 }
 
-// The last pack has what the others leave, and one place at least.
+// The last pack has what the others leave, and one place when they have more than there is.
 void InventoryPackPanel::FitCapacity() {
     const WeenieObject* const player = PlayerWeenie();
     if (!player) return;
     ContainerListPanel& last =
         *std::ranges::max_element(packs, {}, [](const Pack& each) { return each.list->FirstPlace(); })->list;
     const uint32_t capacity = weenie_call::Capacity(player);
-    (void)last.SetPlaceCount(capacity > last.FirstPlace() ? capacity - last.FirstPlace() : 1);
+    (void)last.SetPlaceCount(capacity >= last.FirstPlace() ? capacity - last.FirstPlace() : 1);
 }
 
 void InventoryPackPanel::OnElementMessage(uint32_t elementId, UIElement*, uint32_t message, uintptr_t data) {

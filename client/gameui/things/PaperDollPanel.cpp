@@ -75,8 +75,8 @@ PaperDollPanel::PaperDollPanel(UIController& parent)
 
 PaperDollPanel::~PaperDollPanel() {
     icons.clear();
-    UIElement* own = viewport;
     figure.Hide();
+    UIElement* own = viewport;
     if (own) DestroyElement(own);
 }
 
@@ -176,23 +176,17 @@ void PaperDollPanel::OnElementMessage(uint32_t elementId, UIElement* sender, uin
         const auto icon = icons.find(picked);
         UIElement* const dragged = icon == icons.end() ? nullptr : icon->second->Icon();
         if (dragged) (void)UIManager::Get()->BeginDrag(dragged, {-dragged->GetWidth() / 2, -dragged->GetHeight() / 2});
-    } else if (!isPicking && figure.Scene() && sender) {
-        const platform::Point at = UIManager::Get()->GetCursorPlace();
-        figure.Scene()->RequestPick({at.x, at.y, at.x + 1, at.y + 1}, 1);
+    } else if (!isPicking && figure && sender) {
+        figure.Point(UIManager::Get()->GetCursorPlace());
         isPicking = true;
         picked = 0;
     }
 }
 
 void PaperDollPanel::OnMessage(uint32_t, uintptr_t) {
-    if (isPicking && figure.Scene() && !figure.Scene()->PickResults().empty()) FinishPick();
-}
-
-void PaperDollPanel::FinishPick() {
+    uint32_t part = 0;
+    if (!isPicking || !figure.FindPointed(part)) return;
     isPicking = false;
-    UIScene& scene = *figure.Scene();
-    const uint32_t part = scene.PickResults().front().part;
-    scene.RequestPick({}, 0);
     const auto* const met = std::ranges::find(Parts, part, &std::pair<uint32_t, uint32_t>::first);
     if (met == std::end(Parts) || !UIManager::Get()->IsButtonHeld(action::CLICK_LEFT)) return;
     picked = met->second;

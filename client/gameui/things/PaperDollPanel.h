@@ -7,6 +7,7 @@
 #include <map>
 #include <memory>
 
+#include "client/gameui/common/ShownFigure.h"
 #include "client/gameui/things/ItemIcon.h"
 #include "client/gameui/things/PlayerFigure.h"
 #include "client/ui/UIController.h"
@@ -36,7 +37,6 @@ private:
     void RemoveItem(InstanceID item, uint32_t location);
     void ShowWear(uint32_t location);
     void Drop(const DraggedItem& dropped, uint32_t slot);
-    void FinishPick();
 
     InstanceID player = InstanceID::Null;
     UILink<UIViewport> viewport;

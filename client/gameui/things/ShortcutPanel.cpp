@@ -148,8 +148,8 @@ void ShortcutPanel::CheckShortcut(uint32_t field) {
             if (!weenie_call::IsTrained(player, shortcut.id)) return ClearShortcut(field);
             return UpdateWait(field);
         case shortcut_kind::Item:
-            if (!weenie_call::HasItem(player, shortcut.object)) ClearShortcut(field);
-            return;
+            if (!weenie_call::HasItem(player, shortcut.object)) return ClearShortcut(field);
+            return MarkItem(field, false);
         case shortcut_kind::Old: return ClearShortcut(field);
         case shortcut_kind::Recipe:
             if (shortcut.secondId == 0) ClearShortcut(field);
@@ -202,7 +202,7 @@ void ShortcutPanel::Examine(const ShortcutInfo& shortcut) const {
 
 // --- their elements -------------------------------------------------------------------------------------------------
 
-UIElement* ShortcutPanel::MakeElement(uint32_t field) const {
+UIElement* ShortcutPanel::MakeElement(uint32_t field) {
     UIElement* const element = CreateElementFromLayout(layout::Toolbar, Template);
     if (!element) return nullptr;
     element->SetIntProperty(Index, static_cast<int32_t>(field));
@@ -226,7 +226,8 @@ UIElement* ShortcutPanel::MakeElement(uint32_t field) const {
         case shortcut_kind::Item: {
             element->SetInt64Property(shortcut_property::Data, static_cast<uint64_t>(shortcut.object));
             const ObjectMaintainer* const objects = ObjectMaintainer::Get();
-            const WeenieObject* const item = objects ? objects->GetWeenieObject(shortcut.object) : nullptr;
+            WeenieObject* const item = objects ? objects->GetWeenieObject(shortcut.object) : nullptr;
+            if (item) item->Events().Register(game_event::ObjectLeft, *this);
             if (item) ShowItemPicture(*icon, *item);
             hint = item ? weenie_call::NameOfAmount(item, 1) : InterfaceText("ID_Item_TT_WaitingForServer");
             if (!item) element->SetState(Pending);
@@ -263,6 +264,13 @@ UIElement* ShortcutPanel::ElementOf(uint32_t field) const {
 
 void ShortcutPanel::ShowItem(uint32_t field) {
     if (UIElement* const element = MakeElement(field)) (void)list->ReplaceItemAt(element, static_cast<int32_t>(field));
+}
+
+void ShortcutPanel::MarkItem(uint32_t field, bool isAsked) {
+    const ObjectMaintainer* const objects = ObjectMaintainer::Get();
+    const bool isKnown = objects && objects->GetWeenieObject(shortcuts[field].object);
+    if (UIElement* const element = ElementOf(field))
+        element->SetState(isAsked || !isKnown ? Pending : ui_state::Stateless);
 }
 
 template <class Test, class Use>
@@ -537,8 +545,7 @@ void ShortcutPanel::OnItemChanged(uint32_t kind, InstanceID item) {
     if (kind == AllItems) return ForEach(isItem, [this](uint32_t field) { CheckShortcut(field); });
     ForEach(IsOfItem(item), [&](uint32_t field) {
         CheckShortcut(field);
-        UIElement* const element = ElementOf(field);
-        if (element && isItem(shortcuts[field])) element->SetState(kind == ItemPending ? Pending : ui_state::Stateless);
+        if (kind == ItemPending && isItem(shortcuts[field])) MarkItem(field, true);
     });
 }
 
@@ -549,11 +556,7 @@ void ShortcutPanel::OnRecipeRemoved(WeenieObject&, uint32_t recipe) {
 }
 
 void ShortcutPanel::OnObjectAppeared(InstanceID object) {
-    ForEach(IsOfItem(object), [&](uint32_t field) {
-        ShowItem(field);
-        if (WeenieObject* const item = ObjectMaintainer::Get()->GetWeenieObject(object))
-            item->Events().Register(game_event::ObjectLeft, *this);
-    });
+    ForEach(IsOfItem(object), [this](uint32_t field) { ShowItem(field); });
 }
 
 void ShortcutPanel::OnObjectLeft(WeenieObject& source, bool isKept) {

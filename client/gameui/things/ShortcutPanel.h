@@ -68,8 +68,10 @@ private:
     static bool ReadShortcut(const UIElement& element, ShortcutInfo& shortcut);
 
     // --- their elements ---
-    UIElement* MakeElement(uint32_t field) const;
+    UIElement* MakeElement(uint32_t field);
     void ShowItem(uint32_t field);
+    // It waits while the server is asked about it, and while nobody has told of it.
+    void MarkItem(uint32_t field, bool isAsked);
     void ShowNumber(UIElement& element, uint32_t field) const;
     UIElement* ElementOf(uint32_t field) const;
     template <class Test, class Use>

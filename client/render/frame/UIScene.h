@@ -39,6 +39,7 @@ public:
 
     // The next picture answers what is drawn there.
     void RequestPick(const platform::PixelRect& rect, uint32_t value);
+    bool IsPicking() const { return isPickRequested; }  // no picture has answered yet
     const std::vector<PickEntry>& PickResults() const { return pickResults; }
 
     std::vector<UISceneElementDesc> descriptions;

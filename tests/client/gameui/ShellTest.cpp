@@ -227,10 +227,16 @@ TEST_F(ShellTest, SomebodyNewIsMadeAndEnters) {
     Press("CreateButton");
     ASSERT_TRUE(Comes("avatarselection"));
     EXPECT_EQ(screens->GetScreenContext().newcomers.size(), 6u);
-    screens->GetScreenContext().selectedNewcomer = QuesselMan;
-    screens->RequestScreen(UIName("avatarmodification"));
-    ASSERT_TRUE(Comes("avatarmodification"));
-    EXPECT_FALSE(Find("SkinDetailField").IsVisible()) << "nobody has that";
+    constexpr uint32_t FromManToWoman = 0x1000;
+    for (const uint32_t each : {QuesselMan + FromManToWoman, QuesselMan}) {
+        screens->GetScreenContext().selectedNewcomer = each;
+        screens->RequestScreen(UIName("avatarmodification"));
+        ASSERT_TRUE(Comes("avatarmodification"));
+        EXPECT_EQ(Find("HeadDetailField").IsVisible(), each == QuesselMan) << "women have no beard";
+        if (each == QuesselMan) break;
+        Press("BackButton");
+        ASSERT_TRUE(Comes("avatarselection"));
+    }
     const auto slide = [](const char* slider, float position) {
         Find(slider).SetFloatProperty(UIName("x_position"), position);
         Find(slider).SendMessage(UIName("new_position"));

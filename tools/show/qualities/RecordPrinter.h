@@ -61,7 +61,7 @@ private:
             for (const auto& each : value) {
                 PString own;
                 own.Format("%u", ++number);
-                if (!WriteValue(*node, each)) WriteBelow(*node, own, each);
+                if (!WriteValue(*node, each)) AddField(*node, own, each);  // the others keep their places
             }
         } else if constexpr (requires { value.IsEqual(fresh); } || std::equality_comparable<T>) {
             if (Differs()(value, fresh)) WriteValue(*node, value);

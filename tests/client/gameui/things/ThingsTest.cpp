@@ -1,6 +1,8 @@
 // What the player has, in his windows: a server tells what lies where, and he moves it.
 
 #include "client/gameui/common/DraggedItem.h"
+#include "client/glue/calls/SelectionCalls.h"
+#include "client/glue/calls/ShortcutCalls.h"
 #include "client/glue/containers/Collections.h"
 #include "client/script/PackBuffer.h"
 #include "client/ui/elements/UIListBox.h"
@@ -15,7 +17,9 @@ namespace {
 
 using Ids = std::vector<InstanceID>;
 using Row = std::pair<uint64_t, uint32_t>;  // a thing and its place
-constexpr uint32_t Things = 0x0301;         // as realm/calls.orn numbers what the server says
+// As realm/calls.orn numbers what the server says.
+constexpr uint32_t Things = 0x0301, Worn = 0x0302, Rest = 0x0312, Learned = 0x0811;
+constexpr uint32_t Pending = UIName("pending");
 
 // The amounts that were asked about, and the answers.
 struct Questions final : GameEventListener {
@@ -51,14 +55,39 @@ protected:
         ASSERT_TRUE(Say(message));
         RunFrame();
     }
+    // What the server says to his script.
+    static void Hear(uint32_t what, const PackBuffer& said) {
+        constexpr ScriptCall<void(uint32_t, const PackBuffer&)> Hears{0x007F0050};
+        ASSERT_TRUE(Hears(PlayerWeenie()->GetScriptProcess(), what, said).IsFinished());
+    }
+    static void Hear(uint32_t what, auto... values) {
+        PackBuffer said;
+        ASSERT_TRUE((said.Append(values) && ...));
+        Hear(what, static_cast<const PackBuffer&>(said));
+    }
     // The first pack has these, the others are empty.
     static void Tell(const Ids& first) {
         OrnInterpreter& machine = *ScriptHost::Machine();
         PackBuffer said;
         for (const Ids& pack : {first, Ids(), Ids(), Ids()})
             ASSERT_TRUE(said.AppendObject(machine.Objects(), ScriptObject<Ids>::Make(machine, pack)));
-        constexpr ScriptCall<void(uint32_t, const PackBuffer&)> Hear{0x007F0050};
-        ASSERT_TRUE(Hear(PlayerWeenie()->GetScriptProcess(), Things, said).IsFinished());
+        Hear(Things, static_cast<const PackBuffer&>(said));
+    }
+    static void TellWorn(const FlatTable<uint32_t, InstanceID>& worn = FlatTable<uint32_t, InstanceID>(32)) {
+        OrnInterpreter& machine = *ScriptHost::Machine();
+        PackBuffer said;
+        ASSERT_TRUE(
+            said.AppendObject(machine.Objects(), ScriptObject<FlatTable<uint32_t, InstanceID>>::Make(machine, worn)));
+        Hear(Worn, static_cast<const PackBuffer&>(said));
+    }
+    static UIElement& PutOnBar(uint32_t field, const ShortcutInfo& shortcut) {
+        WeenieObject& player = *PlayerWeenie();
+        EXPECT_TRUE(weenie_call::SetShortcut(&player, field, shortcut));
+        player.Events().Fire(game_event::ShortcutsLoaded, player);
+        return ShortcutAt(field);
+    }
+    static UIElement& ShortcutAt(uint32_t field) {
+        return *Find("ShortcutListBox").AsListBox()->GetItem(static_cast<int32_t>(field));
     }
     static void Fire(uint32_t kind, uint64_t item, uint32_t place) {
         WeenieObject& player = *PlayerWeenie();
@@ -102,8 +131,8 @@ TEST_F(ThingsTest, PackShowsWhatTheServerSays) {
     EXPECT_EQ(Pack().Count(), places);
 
     // Whoever is asked about something stays where he is, marked, until the answer.
-    constexpr uint32_t Removed = 0x40000003, Free = 0x40000004, Pending = 0x40000005;
-    Fire(Pending, 102, 0);
+    constexpr uint32_t Removed = 0x40000003, Free = 0x40000004, Asked = 0x40000005;
+    Fire(Asked, 102, 0);
     EXPECT_FALSE(IconAt(1).GetProperty(ui_property::Dragable));
     Fire(Free, 102, 0);
     EXPECT_TRUE(IconAt(1).GetProperty(ui_property::Dragable));
@@ -153,6 +182,73 @@ TEST_F(ThingsTest, StacksArePartedByOneQuestion) {
     RunFrame();
     RunFrame();
     EXPECT_THAT(questions->chosen, ElementsAre(7));
+}
+
+TEST_F(ThingsTest, ShortcutsWaitForTheServer) {
+    Make(101);
+    Tell({InstanceID{101}});
+    TellWorn();
+    ShortcutInfo flask;
+    flask.kind = shortcut_kind::Item;
+    flask.object = InstanceID{101};
+    EXPECT_EQ(PutOnBar(2, flask).GetStateId(), ui_state::Stateless);
+    Fire(0x40000005, 101, 0);
+    EXPECT_EQ(ShortcutAt(2).GetStateId(), Pending);
+    Tell({InstanceID{101}});  // his wish was not granted
+    EXPECT_EQ(ShortcutAt(2).GetStateId(), ui_state::Stateless);
+    Tell({});
+    TellWorn();
+    EXPECT_EQ(ShortcutAt(2).GetIntProperty(shortcut_property::Kind), 0) << "he has none any more";
+}
+
+TEST_F(ThingsTest, SkillsRestInTheirFields) {
+    constexpr int32_t Herbs = 8, Swimming = 10;
+    Hear(Learned, 0, 0, 0, 2, Herbs, 1, Swimming, 1);
+    const auto put = [](uint32_t field, int32_t skill) {
+        ShortcutInfo shortcut;
+        shortcut.kind = shortcut_kind::Ability;
+        shortcut.id = static_cast<uint32_t>(skill);
+        (void)PutOnBar(field, shortcut);
+    };
+    const auto done = [](uint32_t field) {
+        return ShortcutAt(field).FindDescendantById(UIName("TimeLeftMeter"))->GetFloatProperty(UIName("position"));
+    };
+    put(3, Herbs);
+    put(4, Swimming);
+    Hear(Rest, Herbs, 4.0f, 2.0f);
+    EXPECT_NEAR(done(3), 0.5f, 0.01f);
+    EXPECT_NEAR(done(4), 0, 0.001f) << "nobody can do that at will";
+    for (float last = done(3); last < 1; last = done(3)) {
+        Pass(0.5);
+        // Whatever else is told meanwhile, it runs on.
+        TellWorn();
+        EXPECT_NEAR(done(3) - last, 0.5f / 4, 0.03f);
+    }
+    Hear(Learned, 0, 0, 0, 1, Swimming, 1);
+    EXPECT_EQ(ShortcutAt(3).GetIntProperty(shortcut_property::Kind), 0) << "he has forgotten it";
+}
+
+TEST_F(ThingsTest, ClickOnTheFigureSelectsWhatIsWornThere) {
+    Make(101);
+    FlatTable<uint32_t, InstanceID> worn(32);
+    constexpr uint32_t Torso = 2;
+    worn.Set(Torso, InstanceID{101});
+    Tell({});
+    TellWorn(worn);
+    const UIElement& field = Find("PaperDollViewport");
+    const platform::Point corner = field.GetScreenPlace();
+    const auto click = [&](int32_t x, int32_t y) {
+        Point({corner.x + x, corner.y + y});
+        RunFrame();
+        Press(action::CLICK_LEFT);
+        for (int i = 0; i < 3; i++)
+            RunFrame();
+        Release(action::CLICK_LEFT);
+        RunFrame();
+        return weenie_call::Selected(PlayerWeenie());
+    };
+    EXPECT_EQ(click(3, 3), InstanceID::Null);
+    EXPECT_EQ(click(field.GetWidth() / 2, field.GetHeight() * 2 / 5), InstanceID{101});
 }
 
 }  // namespace
