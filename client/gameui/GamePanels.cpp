@@ -13,6 +13,7 @@
 #include "client/gameui/play/SelectionOverlay.h"
 #include "client/gameui/play/StatusbarPanel.h"
 #include "client/gameui/play/ToolbarPanel.h"
+#include "client/gameui/things/BookPanel.h"
 #include "client/gameui/things/CatalogPanel.h"
 #include "client/gameui/things/ConsignmentPanel.h"
 #include "client/gameui/things/CraftPanel.h"
@@ -20,6 +21,7 @@
 #include "client/gameui/things/InventoryPanel.h"
 #include "client/gameui/things/NewSalePanel.h"
 #include "client/gameui/things/PetPanel.h"
+#include "client/gameui/things/SecureTradePanel.h"
 #include "client/gameui/things/ShopPanel.h"
 #include "client/gameui/things/ShortcutPanel.h"
 #include "client/gameui/things/StackSplitPanel.h"
@@ -66,6 +68,8 @@ constexpr PanelRow ScreenPanels[] = {
     {MakePanel<NewSalePanel>},
     {MakePanel<CraftPanel>},
     {MakePanel<PetPanel>},
+    {MakePanel<SecureTradePanel>},
+    {MakePanel<BookPanel>},
     {MakePanel<ChatPanel>},
 };
 

@@ -165,6 +165,8 @@ constexpr NativeMethod VisitorMethods[] = {
      Plain<[](Visitor& visitor, uint32_t kind, const StringInfo& text) { visitor.Tell(TextForPlayer, kind, text); }>},
     {11, "OpenContainer",
      Plain<[](Visitor& visitor, Being& container, bool on) { visitor.OpenContainer(container.id, on); }>},
+    // One that lies in somebody else's pack.
+    {14, "ShowThing", Plain<[](Visitor& visitor, Being& thing, bool on) { visitor.OpenContainer(thing.id, on); }>},
     // His own client walks him, until he takes a key: round whatever stands in the way, or after somebody who may run.
     {12, "SendTo",
      Plain<[](Visitor& visitor, const Position& place) { return place.IsValid() && visitor.SendTo(place); }>},

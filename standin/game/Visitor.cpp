@@ -128,7 +128,8 @@ void Visitor::Forget(const Being& other) {
 }
 
 bool Visitor::IsInSight(const Being& other) const {
-    if (other.Container() != InstanceID::Null) return other.Container() == id || open.contains(other.Container());
+    if (other.Container() != InstanceID::Null)
+        return other.Container() == id || open.contains(other.Container()) || open.contains(other.id);
     const Position place = other.GetPlace();
     return place.cellId && place.Distance(GetPlace()) < (Sees(other) ? SightEnds : SightBegins);
 }

@@ -32,7 +32,7 @@ public:
     // Who has come into sight, and who has left it.
     void LookAround();
     bool Sees(const Being& other) const;
-    // What lies in a container that he has before him, beside his own packs.
+    // What lies in a container that he has before him, beside his own packs; or one thing, wherever it lies.
     void OpenContainer(InstanceID container, bool on);
     void Forget(const Being& other);
     // The client has lost it, and asks.
@@ -89,7 +89,7 @@ private:
     bool IsInSight(const Being& other) const;
 
     std::map<InstanceID, Sight> sights;
-    std::set<InstanceID> open;  // containers
+    std::set<InstanceID> open;  // containers, and single things
     uint16_t toPlayer = 0;
     double lastMove = 0;
 };

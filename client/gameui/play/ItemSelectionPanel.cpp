@@ -10,7 +10,7 @@
 #include "client/input/DirectInputManager.h"
 #include "client/objects/PlayerMovementControl.h"
 #include "client/scene/WorldView.h"
-#include "client/scene/picture/WorldScene.h"
+#include "client/scene/picture/LandPick.h"
 #include "client/ui/UIScreenManager.h"
 #include "core/ids/Actions.h"
 #include "core/ids/BoolProperties.h"
@@ -35,8 +35,7 @@ InstanceID Selected() {
 
 WorldScene* SceneOf(const UIController& panel) {
     const UIScreenManager* const screens = panel.GetScreenManager();
-    WorldView* const view = screens ? &screens->GetSceneView() : nullptr;
-    return view && view->HasScene() ? dynamic_cast<WorldScene*>(&view->Scene()) : nullptr;
+    return screens ? land_pick::SceneOf(screens->GetSceneView()) : nullptr;
 }
 
 // Some see and take hold of whatever there is.
@@ -89,11 +88,9 @@ void ItemSelectionPanel::OnElementMessage(uint32_t, UIElement*, uint32_t, uintpt
 }
 
 void ItemSelectionPanel::StartPick() {
-    constexpr uint32_t Things = 1;
     WorldScene* const scene = SceneOf(*this);
     if (!scene || scene->IsPicking()) return;
-    const platform::Point mouse = UIManager::Get()->GetCursorPlace();
-    scene->RequestPick({mouse.x, mouse.y, mouse.x + 1, mouse.y + 1}, Things);
+    land_pick::Begin(*scene, UIManager::Get()->GetCursorPlace());
     pick.isPending = true;
 }
 
@@ -103,7 +100,7 @@ void ItemSelectionPanel::FinishPick() {
     const Pick done = std::exchange(pick, {});
     WeenieObject* const player = PlayerWeenie();
     if (!scene || !player) return;
-    const InstanceID picked{scene->PickResults().empty() ? 0 : scene->PickResults().front().id};
+    const InstanceID picked = land_pick::Found(*scene);
     const WeenieObject* const object = ObjectMaintainer::Get()->GetWeenieObject(picked);
     if (object && !object->GetBool(bool_property::CanBePicked) && !MayPickAll(*player)) return;
     const bool isOwn = object && object->GetIID(other_property::WornBy) == player->GetID();

@@ -35,6 +35,7 @@ constexpr struct {
     {UIName("CatalogHelpButton"), "ID_Help_ShopCatalog"},
     {UIName("NewSaleHelpButton"), "ID_Help_ShopConsignment"},
     {UIName("ConsignmentHelpButton"), "ID_Help_ShopConsignment"},
+    {UIName("BookHelpButton"), "ID_Help_Book"},
 };
 
 // A button that comes and goes, and the part of the strip that makes room for it. Null where one of them is missing.

@@ -3,6 +3,7 @@
 #include "client/gameui/things/InventoryPackPanel.h"
 #include "client/gameui/things/MoneyBag.h"
 #include "client/gameui/things/PaperDollPanel.h"
+#include "client/gameui/things/SelectionIconController.h"
 
 namespace {
 
@@ -19,6 +20,7 @@ InventoryPanel::InventoryPanel(UIController& parent)
     children.push_back(std::make_unique<PaperDollPanel>(*this));
     children.push_back(std::make_unique<InventoryPackPanel>(*this));
     children.push_back(std::make_unique<MoneyBag>(*this));
+    children.push_back(std::make_unique<SelectionIconController>(*this));
     InventoryPanel::SetActive(false);
 }
 

@@ -40,6 +40,9 @@ constexpr struct {
      "usage_cursor_y x_ x_view y_ y_view"},
     // From the window to which it belongs.
     {{Int, "int"}, "relative_x_position relative_y_position"},
+    // Of a book's page; and how long a trade that has ended stays to be read about.
+    {{Int, "int"}, "lines_per_page"},
+    {{Float, "float"}, "delay"},
     // Where the world lies on its map.
     {{Int, "int"}, "macroxoffset macroyoffset"},
     {{Float, "float"}, "macroscale"},

@@ -1,0 +1,240 @@
+// Two players who trade by the sample's own rules, each with a client of his own: whatever they say, and whoever leaves, nothing is lost
+// or there twice. Who has what is read where the server keeps it.
+
+#include <gmock/gmock.h>
+
+#include "client/net/GlueMessages.h"
+#include "client/script/PackBuffer.h"
+#include "core/PackedBytes.h"
+#include "core/ids/IntProperties.h"
+#include "standin/game/Realm.h"
+#include "tests/client/net/Stage.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+using standin::Being;
+
+// As realm/calls.orn numbers them.
+enum Ask : uint32_t {
+    Trade = 0x0C01,
+    EndTrade,
+    Offer,
+    Withdraw,
+    AcceptOffers,
+    DeclineOffers,
+    Give = 0x0C11,
+    GiveCoins
+};
+
+constexpr const char* Things = R"(
+traveller [ script [ Visitor ] at [ 1656 1282 0 ] ]
+oil [ ]
+spear [ ]
+lantern [ ]
+coins [ ]
+)";
+
+class TradersTest : public Stage {
+protected:
+    struct Trader {
+        Trader(SimulatedNet& network, uint16_t port) : net(network.Attach({ClientHost, port})), packets(net) {}
+
+        ClientNet net;
+        PacketController packets;
+        InstanceID id = InstanceID::Null;
+    };
+
+    void SetUp() override {
+        Stage::SetUp();
+        ASSERT_TRUE(LandDefs::SetMeasures({}) && LandDefs::SetWorldSize(34, 34));
+        characters->SetWorld(*world, {ServerHost, WorldPort});
+        WriteFile("things", Things);
+        ASSERT_TRUE(book.ReadFile(In("things")));
+        CharacterSet beginners;
+        beginners.entries.resize(1);
+        beginners.entries[0].id = InstanceID{0x20000000'00000001};
+        beginners.entries[0].name = u"Anna";
+        shelf.emplace(beginners, In("characters"));
+        shelf->ListenTo(*characters);
+        realm.emplace(*characters, *world, *shelf, book);
+        ASSERT_TRUE(realm->Start("sample/scripts/realm.orn"));
+        Enter(anna, "anna", InstanceID{0x20000000'00000001});
+        Enter(bo, "bo", InstanceID{0x20000000'00000002});
+    }
+    void TearDown() override {
+        bo.reset();
+        anna.reset();
+        realm.reset();
+        Stage::TearDown();
+    }
+
+    bool Passes(const std::function<bool()>& holds, double seconds = 3) {
+        return Until(
+            [&] {
+                for (std::optional<Trader>* const each : {&anna, &bo}) {
+                    if (!*each) continue;
+                    (*each)->net.Tick();
+                    (*each)->packets.Service();
+                }
+                realm->Turn(network.now);
+                return holds();
+            },
+            seconds);
+    }
+    void Pass(double seconds = 0.3) {
+        (void)Passes([] { return false; }, seconds);
+    }
+    void Enter(std::optional<Trader>& trader, const char* account, InstanceID id) {
+        trader.emplace(network, ++clientPort);
+        auto login = std::make_unique<NetAuthenticator>(NetAuthenticator::Kind::AccountOnly, PString(account));
+        ASSERT_TRUE(
+            trader->net.Connect(CharactersPort, PString("10.0.0.1").ToWide(), std::move(login), {}).IsSuccess());
+        ASSERT_TRUE(Passes([&] { return trader->net.ServerA() && trader->net.ServerB() != trader->net.ServerA(); }));
+        trader->id = id;
+        ASSERT_TRUE(SendEnterWorld(id, account));  // by the last one that was made
+        ASSERT_TRUE(Passes([&] { return realm->Find(id) && CoinsOf(*trader) > 0; })) << account;
+    }
+
+    template <class... Values>
+    void Say(Trader& who, Ask what, Values... values) {
+        PackBuffer said;
+        EXPECT_TRUE((said.Append(values) && ...));
+        constexpr uint32_t ScriptCall = 0x10053, AboutObjects = 0x01000000;
+        const uint16_t number = who.net.NextSequence(queue_id::ObjectGlue);
+        const auto message =
+            MakeRef<NetBlob>(PackToBytes(ScriptCall, static_cast<uint32_t>(what), said), queue_id::ObjectGlue,
+                             blob_id::MakeBlobID(AboutObjects, number, who.packets.NextBlobStamp()));
+        EXPECT_TRUE(who.packets.SendBlob(message, who.net.ServerA()));
+        Pass(0.1);
+    }
+    // So many of a thing, or one without a number.
+    int64_t Put(const Trader& who, const char* name, int32_t count = 0) {
+        Being& thing = *realm->Make(name);
+        if (count) thing.GetQualities().SetInt(int_property::Count, count);
+        thing.PutInto(who.id);
+        return static_cast<int64_t>(thing.id);
+    }
+    void Begin() {
+        Say(*anna, Trade, static_cast<int64_t>(bo->id));
+        Say(*bo, Trade, static_cast<int64_t>(anna->id));
+    }
+
+    static int32_t NumberOf(const Being& being, uint32_t property, int32_t otherwise = 0) {
+        (void)being.GetQualities().InqInt(property, otherwise);
+        return otherwise;
+    }
+    int32_t CoinsOf(const Trader& who) { return NumberOf(*realm->Find(who.id), int_property::Money); }
+    // In his packs, by their names.
+    std::vector<std::string> Has(const Trader& who) {
+        std::vector<std::string> things;
+        realm->ForEachBeing([&](const Being& each) {
+            if (each.Container() != who.id) return;
+            const int32_t count = NumberOf(each, int_property::Count, 1);
+            things.push_back(std::string(each.name.Text()) + (count == 1 ? "" : " " + std::to_string(count)));
+        });
+        std::ranges::sort(things);
+        return things;
+    }
+
+    std::optional<Trader> anna, bo;
+    standin::ThingBook book{[](std::string_view) { return 0; }};
+    std::optional<standin::CharacterShelf> shelf;
+    std::optional<standin::Realm> realm;
+};
+
+// Each has a lantern from the beginning. The offers' state is 1 when a trade opens, and one more with each change.
+TEST_F(TradersTest, NobodyGetsWhatHeHasNotSeen) {
+    const int64_t oil = Put(*anna, "oil", 7), spear = Put(*bo, "spear");
+    Begin();
+    Say(*anna, Offer, oil, 5);
+    Say(*bo, Offer, spear, 1);
+    Say(*anna, AcceptOffers, 3);
+    // She takes most of it back, just before he accepts what he has seen.
+    Say(*anna, Offer, oil, 1);
+    Say(*bo, AcceptOffers, 3);
+    Say(*bo, AcceptOffers, 4);
+    EXPECT_THAT(Has(*anna), ElementsAre("lantern", "oil 7"));
+    EXPECT_THAT(Has(*bo), ElementsAre("lantern", "spear")) << "she has not accepted the new offers";
+    Say(*anna, AcceptOffers, 4);
+    EXPECT_THAT(Has(*anna), ElementsAre("lantern", "oil 6", "spear"));
+    EXPECT_THAT(Has(*bo), ElementsAre("lantern", "oil"));
+
+    // The next ones: whoever declines has not accepted, and what is gone is offered no more.
+    Say(*anna, Offer, oil, 6);
+    Say(*anna, AcceptOffers, 6);
+    Say(*anna, DeclineOffers);
+    Say(*bo, AcceptOffers, 6);
+    EXPECT_THAT(Has(*bo), ElementsAre("lantern", "oil"));
+    Say(*anna, AcceptOffers, 6);
+    EXPECT_THAT(Has(*bo), ElementsAre("lantern", "oil", "oil 6"));
+}
+
+TEST_F(TradersTest, WhoeverLeavesTakesHisOwnAlong) {
+    const int64_t oil = Put(*anna, "oil", 7), spear = Put(*bo, "spear");
+    Begin();
+    Say(*anna, Offer, oil, 7);
+    Say(*bo, Offer, spear, 1);
+    Say(*bo, AcceptOffers, 3);
+    const InstanceID left = bo->id;
+    bo->net.DisconnectAll();
+    ASSERT_TRUE(Passes([&] { return !realm->Find(left); }));
+    Say(*anna, AcceptOffers, 3);
+    EXPECT_THAT(Has(*anna), ElementsAre("lantern", "oil 7"));
+    bo.reset();
+    Enter(bo, "bo", left);
+    EXPECT_THAT(Has(*bo), ElementsAre("lantern", "spear"));
+
+    // Who walks off ends it as well.
+    Begin();
+    Say(*anna, Offer, oil, 7);
+    Position away = realm->Find(left)->GetPlace();
+    away.frame.origin.x += 20;
+    realm->Find(left)->Put(away);
+    Pass(1);
+    Say(*bo, AcceptOffers, 2);
+    Say(*anna, AcceptOffers, 2);
+    EXPECT_THAT(Has(*anna), ElementsAre("lantern", "oil 7"));
+}
+
+TEST_F(TradersTest, OnlyWhatSomebodyHasCanBeGiven) {
+    const int64_t oil = Put(*anna, "oil", 7), spear = Put(*bo, "spear");
+    const int64_t annaId = static_cast<int64_t>(anna->id), boId = static_cast<int64_t>(bo->id);
+    Begin();
+    for (const int32_t nonsense : {0, -1, 8, INT32_MIN}) {
+        Say(*anna, Offer, oil, nonsense);
+        Say(*anna, Give, boId, oil, nonsense);
+        Say(*anna, GiveCoins, boId, nonsense == 8 ? 100 : nonsense);
+    }
+    Say(*anna, Offer, spear, 1);
+    Say(*anna, Give, boId, spear, 1);
+    Say(*anna, Give, annaId, oil, 1);
+    Say(*anna, Give, int64_t{12345}, oil, 1);
+    EXPECT_THAT(Has(*anna), ElementsAre("lantern", "oil 7"));
+    EXPECT_THAT(Has(*bo), ElementsAre("lantern", "spear"));
+    const int32_t coins = CoinsOf(*anna);
+    EXPECT_EQ(CoinsOf(*bo), coins);
+
+    // What she has accepted to give away is given away meanwhile.
+    Say(*anna, Offer, oil, 5);
+    Say(*anna, AcceptOffers, 2);
+    Say(*anna, Give, boId, oil, 3);
+    Say(*anna, GiveCoins, boId, 5);
+    Say(*bo, AcceptOffers, 2);
+    EXPECT_THAT(Has(*anna), ElementsAre("lantern", "oil 4"));
+    EXPECT_THAT(Has(*bo), ElementsAre("lantern", "oil 3", "spear"));
+    EXPECT_EQ(CoinsOf(*anna), coins - 5);
+    EXPECT_EQ(CoinsOf(*bo), coins + 5);
+
+    // Packs have an end.
+    while (Has(*bo).size() < 48)
+        Put(*bo, "lantern");
+    Say(*anna, Give, boId, oil, 1);
+    Say(*anna, Offer, oil, 4);
+    Say(*anna, AcceptOffers, 4);
+    Say(*bo, AcceptOffers, 4);
+    EXPECT_THAT(Has(*anna), ElementsAre("lantern", "oil 4"));
+}
+
+}  // namespace
