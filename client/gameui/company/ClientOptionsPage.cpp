@@ -61,11 +61,14 @@ void ClientOptionsPage::OnGroupChanged(uint32_t group, const OptionList& options
     for (size_t i = 0; i < std::size(Groups); i++) {
         if (static_cast<uint32_t>(Groups[i].group) != group) continue;
         OptionTree& section = *Sections()[i];
+        const bool wasExpanded = section.IsExpanded();
         section.ClearChildren();
         for (const Option* const each : options) {
             if (each->GetNameToken() == 0) continue;
             if (std::unique_ptr<OptionControl> control = MakeControl(*this, *each)) section.Add(std::move(control));
         }
+        section.Expand(wasExpanded);
+        OnSectionToggled();
     }
     UpdateButtons();
 }

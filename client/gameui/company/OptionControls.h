@@ -165,6 +165,7 @@ public:
     const std::vector<std::unique_ptr<OptionControl>>& Children() const { return children; }
     void ClearChildren();
     void Expand(bool on);
+    bool IsExpanded() const { return isExpanded; }
 
     void SetElementFromOption(const Option& announced) override;
     bool IsModified() const override;

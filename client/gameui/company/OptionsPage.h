@@ -28,10 +28,10 @@ protected:
     uint32_t Ask(const char* token, PopupKind kind = PopupKind::Confirmation);
 
     void OnPopupAnswered(uint32_t popup, bool isYes) override;
+    void OnSectionToggled() override;
 
 private:
     void OnControlChanged() override { UpdateButtons(); }
-    void OnSectionToggled() override;
     void OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t message, uintptr_t data) override;
 
     const uint32_t tab;
