@@ -61,4 +61,5 @@ constexpr uint32_t NotPlaying = 88;
 constexpr uint32_t UnknownMotion = 89;
 constexpr uint32_t Impossible = 90;  // no length, or no way to that mode
 constexpr uint32_t Interrupted = 91;
+constexpr uint32_t Paused = 93;  // nobody moves this object just now
 }  // namespace motion_status

@@ -7,6 +7,20 @@
 #include "client/data/FetchData.h"
 #include "core/ids/MotionStates.h"
 
+// Into the sequencer, by whoever plays its motions or hears of them.
+class MotionSequencer::Call {
+public:
+    explicit Call(MotionSequencer& ofSequencer) : sequencer(ofSequencer) { sequencer.calls++; }
+    Call(const Call&) = delete;
+    Call& operator=(const Call&) = delete;
+    ~Call() {
+        if (--sequencer.calls == 0) sequencer.retired.clear();
+    }
+
+private:
+    MotionSequencer& sequencer;
+};
+
 MotionSequencer::MotionSequencer(IMotionHost& visualObject)
     : host(visualObject), target{GetSystemDefaultElement(), GetSystemDefaultMode()} {}
 
@@ -18,6 +32,7 @@ void MotionSequencer::Drop() {
 }
 
 bool MotionSequencer::SetBehaviorTable(DataID id) {
+    const Call call(*this);
     StopRequestedMotions();
     EndPending(motion_status::Dropped);
     Drop();
@@ -51,6 +66,7 @@ void MotionSequencer::GiveWayToRequests(MotionState& layer) {
 
 template <class Stop>
 uint32_t MotionSequencer::StopInLayers(const Stop& stop) {
+    const Call call(*this);
     if (!current) return motion_status::Done;
     uint32_t status = stop(*current);
     if (next) status = stop(*next);
@@ -71,6 +87,7 @@ uint32_t MotionSequencer::StopRequestedMotions() {
 }
 
 void MotionSequencer::RestartIdle() {
+    const Call call(*this);
     for (const auto layer : {&next, &current}) {
         if (*layer) (*layer)->StopClearableMotions();
         if (*layer) StartIdle(**layer, 0);
@@ -78,6 +95,7 @@ void MotionSequencer::RestartIdle() {
 }
 
 bool MotionSequencer::PlayRequest(const BehaviorParams& request) {
+    const Call call(*this);
     if (!current) {
         if (request.requestId) host.ReportMotionStatus(request.requestId, motion_status::Done);
         return true;
@@ -90,6 +108,7 @@ bool MotionSequencer::PlayRequest(const BehaviorParams& request) {
 }
 
 void MotionSequencer::FinishLoop(uint32_t motion, const BehaviorParams& request) {
+    const Call call(*this);
     if (!current) return;
     current->EndLoop(motion);
     if (next) next->EndLoop(motion);
@@ -153,6 +172,7 @@ float MotionSequencer::RateOf(const StateChange& change) {
 }
 
 bool MotionSequencer::SetElement(uint32_t element) {
+    const Call call(*this);
     if (!current || element == target.element || ChangeState({element, target.mode})) return true;
     if (!ChangeState({element, motion_state::Ground})) return false;
     EndPending(motion_status::Interrupted);  // that was another mode
@@ -160,6 +180,7 @@ bool MotionSequencer::SetElement(uint32_t element) {
 }
 
 bool MotionSequencer::SetMode(uint32_t request, uint32_t mode) {
+    const Call call(*this);
     const auto answer = [&](uint32_t status) {
         if (request) host.NotifyModeRequest(request, status);
         return status != motion_status::Impossible;
@@ -184,6 +205,7 @@ bool MotionSequencer::SetMode(uint32_t request, uint32_t mode) {
 }
 
 void MotionSequencer::ForceMode(uint32_t mode) {
+    const Call call(*this);
     EndPending(motion_status::Dropped);
     progress = rate = 0;
     target.mode = mode;
@@ -204,7 +226,7 @@ void MotionSequencer::Advance(MotionState& layer, float seconds) {
 }
 
 void MotionSequencer::Update(float seconds, bool apply) {
-    retired.clear();
+    const Call call(*this);
     if (!current) return;
     Advance(*current, seconds);
     if (next) Advance(*next, seconds);
@@ -220,6 +242,7 @@ void MotionSequencer::Update(float seconds, bool apply) {
 }
 
 bool MotionSequencer::Serialize(PackCursor& cursor) {
+    const Call call(*this);
     if (!cursor.IsUnPacking()) return PackAll(cursor);
     Drop();
     const bool isRead = PackAll(cursor) && std::isfinite(progress);

@@ -61,6 +61,8 @@ public:
     bool Serialize(PackCursor& cursor) override;
 
 private:
+    class Call;
+
     MotionState* Latest() const { return next ? next.get() : current.get(); }
     // The status of the last layer.
     template <class Stop>
@@ -80,8 +82,9 @@ private:
 
     IMotionHost& host;
     RefHandle<BehaviorTable> table;
-    // Layers that a call out of themselves may have taken away. They go before the next update.
+    // Layers that a call out of themselves may have taken away. They go when the first of all calls has ended.
     std::vector<std::unique_ptr<MotionState>> retired;
+    uint32_t calls = 0;
     std::unique_ptr<MotionState> current, next;
     float progress = 0;
     float rate = 0;  // progress a second

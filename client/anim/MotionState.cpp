@@ -43,7 +43,14 @@ void MotionEntry::Advance(float seconds) {
 void MotionEntry::FollowEnvelope() {
     const float length = cycleRate ? 1 / cycleRate : 0, at = length * time;  // seconds
     const float fade = std::max(std::min(fadeTime, length / 2), 0.0f);       // a short one fades as long as it can
-    if (at < fade) {
+    if (loopEnding) {
+        // It came long ago, and takes its time to go, however late in its cycle its loop was ended.
+        const bool isOver = at >= length - fade || !(request.speed * cycleRate > 0);
+        if (!isOver || std::exchange(fadingOut, true)) return;
+        stopPending = true;
+        blendRate = fade > 0 ? -1 / fade : 0;
+        if (blendRate == 0) weight = 0;
+    } else if (at < fade) {
         weight = at / fade;
     } else if (at >= length - fade) {
         weight = fade > 0 ? (length - at) / fade : 0;
@@ -164,6 +171,7 @@ void MotionState::StartBaseMotion(uint32_t motion) {
     entry.fadeTime = sequencer.Table()->GetFadeTime(motion);
     entry.channel = animation.channel;
     entry.animationKey = animation.animationKey;
+    End(motion);  // one that fades leaves it its place
     channelMotions.Set(entry.channel, motion);
     Add(std::move(entry));
 }
@@ -370,6 +378,7 @@ bool MotionState::EndLoop(uint32_t motion) {
     if (!entry || !entry->cyclic) return false;
     entry->cyclic = entry->flag256 = false;
     entry->envelope = entry->loopEnding = true;
+    entry->time -= std::floor(entry->time);  // without a loop it has counted all its cycles
     return true;
 }
 

@@ -134,13 +134,22 @@ void ObjectMaintainer::UpdateFromDescription(ObjectEntry& entry, const CreateObj
     entry.SetSequence(body.physics.messageSequence);
 }
 
+// Where the server says that it is, however narrow it is there. One whose cell is not loaded waits for that.
+static void PutInCell(WorldObject& object, const Position& place) {
+    const Position there = place;
+    CellBase* const cell = GetCell(there.cellId);
+    if (!cell) return;
+    object.LeaveWorld();
+    object.EnterWorld(*cell, there.frame);
+}
+
 // On whom carries it, or where it is.
 void ObjectMaintainer::Place(ObjectEntry& entry, const PhysicsDesc& physics) {
     WorldObject& object = *entry.worldObject;
     if (physics.parent.id != InstanceID::Null) {
         (void)object.AttachToID(physics.parent.id, physics.parent.placement);
     } else if (physics.position.cellId) {
-        object.PlaceAt(physics.position, false);
+        if (!object.PlaceAt(physics.position, false)) PutInCell(object, physics.position);
         object.SetUpdateStamps(physics.stamps);  // the server's own word is no news for it
     }
 }
@@ -311,7 +320,8 @@ void ObjectMaintainer::ReleaseWaitingObjects(uint32_t cellId) {
         ObjectEntry* const entry = FindEntry(id);
         if (!entry || entry->lostCell != cellId) continue;
         entry->lostCell = 0;
-        if (entry->worldObject) entry->worldObject->EnterWorldHere();  // or it waits again
+        WorldObject* const object = entry->worldObject.get();
+        if (object && !object->EnterWorldHere()) PutInCell(*object, object->GetPosition());
     }
 }
 

@@ -80,7 +80,8 @@ bool WorldObject::InitFromVisualDesc(const VisualDesc& look, InstanceID newId, b
     (void)SetDescFrom(look);
     InitIdentity(newId, physical, simulated);
     if (!Bodies()) return true;
-    visual = Bodies()->CreateVisualObject(this, GetDesc());
+    VisualDesc whole;
+    visual = desc->Merge(whole) ? Bodies()->CreateVisualObject(this, whole) : RefHandle<VisualObject>();
     return FinishSetup();
 }
 

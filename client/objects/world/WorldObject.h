@@ -311,6 +311,7 @@ public:
     void SetMotionMode(uint32_t mode) override;
     // What it is at, and all that it carries.
     uint32_t GetCurrentElement() const override { return visual ? visual->GetCurrentElement() : 0; }
+    // `request` is told when it has got there.
     bool SetStyle(uint32_t request, uint32_t style);
     bool SetStyleOnly(uint32_t style) { return SetStyle(0, style); }
 
@@ -567,6 +568,10 @@ private:
     void PlaceChildren();
     uint32_t CountLevels() const;
     bool SwitchParts(uint32_t holdingPoint, bool on);
+    void TellStyle();
+    void TellMotionStatus(uint32_t request, uint32_t status) {
+        if (request) ReportMotionStatus(request, status);
+    }
     Vector GetOuterScale() const;
 
     // --- the server's word ---
@@ -655,6 +660,7 @@ private:
     std::deque<std::unique_ptr<WorldObject>> trailMarkers;  // the oldest first
     float jumpScale = 1;
     uint32_t jumpCount = 0;
+    uint32_t styleRequest = 0;  // for a style that is not reached yet
     InstanceID targetId = InstanceID::Null, sourceId = InstanceID::Null;
     float controlValueA = 0, controlValueB = 0;
     bool hasMarkerTrail = false;

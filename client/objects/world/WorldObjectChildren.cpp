@@ -134,7 +134,7 @@ bool WorldObject::FindHold(const Child& child, Frame& out) const {
 }
 
 void WorldObject::PlaceChildren() {
-    constexpr uint32_t Hand = 1;
+    constexpr uint32_t Hands[] = {1, 2};
     constexpr float Soon = 0.5f;
     for (const Child& each : children) {
         Frame hold;
@@ -147,7 +147,8 @@ void WorldObject::PlaceChildren() {
         child.view.distance = view.distance;
         child.position = child.lastPosition = child.view.position;
         // Nobody swims with a thing in his hand.
-        if (placesChildren && each.place == Hand && ClassifyInstanceId(child.id) != InstanceKind::Local) {
+        const bool isInHand = each.hold == Hold::AtPoint && std::ranges::find(Hands, each.place) != std::end(Hands);
+        if (placesChildren && isInHand && ClassifyInstanceId(child.id) != InstanceKind::Local) {
             const bool isUnderWater = GetMotionMode() == motion_state::Submerged;
             (void)child.AnimateParameter(0, motion_parameter::Opacity, isUnderWater ? 0.0f : 1.0f, Soon);
         }
@@ -167,15 +168,24 @@ bool WorldObject::GetHoldingPointPosition(uint32_t point, const Frame& frame, Po
 
 // --- what they do together ------------------------------------------------------------------------------------------
 
-bool WorldObject::SetStyle(uint32_t, uint32_t style) {
+bool WorldObject::SetStyle(uint32_t request, uint32_t style) {
     if (!visual) return false;
-    if (IsAnimationPaused()) return true;
+    if (IsAnimationPaused()) return TellMotionStatus(request, motion_status::Paused), true;
     SetUpdateAnimation(true);
-    if (!visual->SetElement(style)) return true;
+    TellMotionStatus(std::exchange(styleRequest, 0), motion_status::Interrupted);
+    if (!visual->SetElement(style)) return TellMotionStatus(request, motion_status::Impossible), true;
+    styleRequest = request;
+    TellStyle();
     if (owner) owner->OnStyleChange(style);
     for (size_t i = 0; i < children.size(); i++)
         (void)children[i].object->SetStyle(0, style);
     return true;
+}
+
+// Once it is at what it was told to be at.
+void WorldObject::TellStyle() {
+    if (styleRequest && GetCurrentElement() == visual->GetTargetElement())
+        TellMotionStatus(std::exchange(styleRequest, 0), motion_status::Done);
 }
 
 // Otherwise he would be in his usual style.

@@ -40,8 +40,8 @@ void WorldObject::ApplyTransition(const Transition& move) {
     const bool stoodSafely = IsOnWalkable();
     auto* const end = static_cast<CellBase*>(move.path.currentCell);
     if (!end) return MoveToPosition(move.path.current);
-    if (end != cell) ChangeCell(*end);
     position = move.path.current;
+    if (end != cell) ChangeCell(*end);
 
     const CollisionInfo& met = move.info;
     if (!Has(object_flag::IgnoreContactPlane)) {

@@ -39,10 +39,13 @@ bool WorldObject::SetAnimationRecord(uint32_t mode) {
     return true;
 }
 
+// Whoever asked under a number hears of it, also that it cannot be played.
 bool WorldObject::ApplyEffectRecord(const BehaviorParams& motion) {
+    if (IsAnimationPaused()) return TellMotionStatus(motion.requestId, motion_status::Paused), true;
     if (!SetUpdateAnimation(true) || !visual) return false;
     if (motion.subject != InstanceID::Null) sourceId = motion.subject;
-    return visual->PlayMotion(motion);
+    (void)visual->PlayMotion(motion);
+    return true;
 }
 
 bool WorldObject::ApplyEffectRecordWithStyle(uint32_t style, const BehaviorParams& motion) {
@@ -134,9 +137,12 @@ bool WorldObject::SetVisualDescID(DataID look) {
     return true;
 }
 
+// Its own body stays, and goes on with what it does: it may be a movement of it that asks for another look.
 bool WorldObject::RebuildVisual(const VisualDesc& look) {
-    visual.Release();
-    return InitFromVisualDesc(look, id, true, true);
+    if (!visual || visual->IsShared()) return InitFromVisualDesc(look, id, true, true);
+    (void)SetDescFrom(look);
+    InitIdentity(id, true, true);
+    return RebuildVisualFromDesc(true);
 }
 
 bool WorldObject::RefreshVisual(bool withEffects) {

@@ -54,13 +54,15 @@ void WorldObject::RelinkToCells() {
     if (!IsInWorld() || IsAttached()) return links.Clear();
     if (HasPolygons() || GetSpheres().empty()) return RelinkByBox();
     CellArray cells;
-    FindTouchedCellsForSpheres(position, GetSpheres(), cells);
+    FindTouchedCellsForSpheres(position, GetSpheres(), cells, GetEffectiveScale().z);
     links.Link(*this, cells);
 }
 
 bool WorldObject::NormalizePosition(Position& place) const {
     const Vector feet = place.frame.origin;
-    if (!GetSpheres().empty()) place.frame.origin = place.frame.LocalToGlobal(GetSpheres()[0].center * scale.z);
+    if (!GetSpheres().empty()) {
+        place.frame.origin = place.frame.LocalToGlobal(GetSpheres()[0].center * GetEffectiveScale().z);
+    }
     const Vector lift = place.frame.origin - feet;
     const uint32_t before = place.cellId;
     if (LandDefs::IsOutdoor(before) && !place.AdjustToOutside()) return false;
@@ -169,8 +171,8 @@ WorldObject::Placed WorldObject::TryPlace(const Position& wanted, const SetPosit
         return Placed::NotThere;
     }
     if (request.TestFlags(SetPositionStruct::Unchecked) || !IsSimulated() || HasNoVisual()) {
-        if (found != cell) ChangeCell(*found);
         position = place;
+        if (found != cell) ChangeCell(*found);
         RelinkToCells();
         return Placed::Ok;
     }
@@ -200,11 +202,11 @@ void WorldObject::LeaveWorld() {
 }
 
 void WorldObject::OnLeaveWorld() {
-    if (detection) detection->DropScan();
-    TellContacts(true);
     if (owner) owner->OnLeaveWorld();
     if (watcher) watcher->Reset();
+    if (detection) detection->DropScan();
     if (IMotionController* const controller = GetMovementController()) controller->OnLeaveWorld();
+    TellContacts(true);
     trailMarkers.clear();
     SetState(state_bit::FarFromPlayer, true);
 }
@@ -238,7 +240,9 @@ Position WorldObject::GetGroundedPosition() const {
 
 Position WorldObject::GetCenterPosition() const {
     Position place = position;
-    if (!GetSpheres().empty()) place.frame.origin = place.frame.LocalToGlobal(GetSpheres()[0].center * scale.z);
+    if (!GetSpheres().empty()) {
+        place.frame.origin = place.frame.LocalToGlobal(GetSpheres()[0].center * GetEffectiveScale().z);
+    }
     return place;
 }
 

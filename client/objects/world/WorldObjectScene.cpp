@@ -27,6 +27,7 @@ void WorldObject::UpdateAnimation(float seconds) {
         animTime = now;
         UpdateLook(passed);
         visual->Animate(passed, true);
+        TellStyle();
     }
     reportedVelocity += position.GlobalToLocalVec(acceleration) * (seconds * seconds / 2);
     if (hookQueue && !hookQueue->IsEmpty()) DispatchHooks();

@@ -21,9 +21,13 @@ uint32_t BodyAttachments::AttachParticles(DataID description, const Place& place
 bool BodyAttachments::Remove(uint32_t id) {
     if (std::erase_if(particles, [id](const Particles& each) { return each.id == id; })) return true;
     if (const auto light = std::ranges::find(lights, id, &AttachedLight::id); light != lights.end()) {
-        // It comes to its end from now on, however long it was to shine.
-        const auto shone = static_cast<float>(GameClock::GameTime() - light->start);
-        light->duration = std::max(shone, light->fadeTime) + std::max(light->fadeTime, Tolerance);
+        const float fade = light->fadeTime;
+        if (fade < Tolerance) return lights.erase(light), true;
+        // It is at its end from now on, as far into it as it is bright.
+        const double now = GameClock::GameTime();
+        const float left = IntensityAt(static_cast<float>(now - light->start), light->duration, fade);
+        light->duration = 3 * fade;
+        light->start = now - static_cast<double>((3 - left) * fade);
         return true;
     }
     const auto streak = std::ranges::find(streaks, id, &AttachedStreak::id);

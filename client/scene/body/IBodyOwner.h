@@ -25,7 +25,6 @@ public:
     virtual Vector GetOmega() const { return {}; }  // degrees a second
     virtual Vector GetForward() const { return {}; }
     virtual Heading GetHeading() const { return {}; }
-    virtual float GetControllerFactor() const { return 1; }
 
     // --- what it stands on, or in ---
     virtual bool HasContact() const { return false; }
@@ -42,8 +41,6 @@ public:
     virtual void ReportMotionStatus(uint32_t /*request*/, uint32_t /*status*/) {}
     virtual void SetSourceID(InstanceID /*source*/) {}
     virtual void ClearSource() {}
-    virtual uint32_t GetSourceKind() const { return 0; }
-    virtual uint32_t GetSourceData() const { return 0; }
     virtual void ResetMovement(double /*a*/, double /*b*/) {}
 
     // --- what the player's own movements do to him and to his view ---

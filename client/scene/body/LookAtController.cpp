@@ -28,6 +28,7 @@ void LookAtController::SetTarget(InstanceID id, float fade, const VisualObject& 
 void LookAtController::Clear(float fade) {
     target = InstanceID::Null;
     isActive = isHeld = false;
+    turnsBack = true;
     SetUpWeight(fade);
 }
 
@@ -65,7 +66,7 @@ void LookAtController::FollowTime(float seconds) {
 
 bool LookAtController::Update(float seconds, VisualObject& body, const Looker& looker) {
     constexpr float Lost = 2, Slow = 0.5f, Quick = 0.1f, Far = 0.2f;
-    if (!looker.isPlayer && !isActive) return true;
+    if (!looker.isPlayer && !isActive && !std::exchange(turnsBack, false)) return true;
     FollowTime(seconds);
     if (target != InstanceID::Null && looker.target) {
         Aim(seconds, body, looker);

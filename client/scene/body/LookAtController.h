@@ -54,7 +54,8 @@ private:
     Gaze gaze;
     InstanceID target = InstanceID::Null;
     bool isActive = false;
-    bool isHeld = false;  // beyond its duration
+    bool isHeld = false;     // beyond its duration
+    bool turnsBack = false;  // from a target that he has no more
     float fadeTime = 0.5f, elapsed = 0, duration = 1.5f;
     float weight = 0;  // of the target
     Look aim;          // the last one

@@ -130,17 +130,31 @@ void ObjectEffects::Sound(const FxDesc& effect, Playing& begun) {
     if (sounds->PlaySound(what, &handle) && handle) begun.sounds.push_back(handle);
 }
 
+static bool IsLooping(uint32_t sound) {
+    SoundSystem* const sounds = SoundSystem::Get();
+    const SoundVoice* const voice = sounds ? sounds->FindVoice(sound) : nullptr;
+    return voice && voice->IsLooping();
+}
+
 void ObjectEffects::End(const Playing& ended) {
     for (const uint32_t id : ended.attached)
         host.RemoveAttachment(id);
-    SoundSystem* const sounds = SoundSystem::Get();
-    for (const uint32_t handle : ended.sounds) {
+    for (const uint32_t sound : ended.sounds) {
         constexpr float FadeTime = 0.3f;
-        const SoundVoice* const voice = sounds ? sounds->FindVoice(handle) : nullptr;
-        if (voice && voice->IsLooping()) sounds->StopSound(handle, FadeTime);
+        if (IsLooping(sound)) SoundSystem::Get()->StopSound(sound, FadeTime);
     }
     if (ended.changes.empty()) return;
     host.RestoreMaterials();
+    LayMaterials();
+}
+
+void ObjectEffects::RenewMaterials() {
+    if (std::ranges::all_of(playing, [](const Playing& each) { return each.changes.empty(); })) return;
+    host.RestoreMaterials();  // the new look may have left some parts as they were
+    LayMaterials();
+}
+
+void ObjectEffects::LayMaterials() {
     for (const Playing& each : playing) {
         for (const MaterialChange& change : each.changes)
             host.ChangeMaterials(change.kind, change.modifier, change.material);
@@ -176,8 +190,10 @@ void ObjectEffects::Clear() {
 }
 
 void ObjectEffects::CopyAppearance(std::vector<Applied>& out) const {
-    for (const Playing& each : playing)
-        out.push_back(each.applied);
+    for (const Playing& each : playing) {
+        if (!each.attached.empty() || !each.changes.empty() || std::ranges::any_of(each.sounds, IsLooping))
+            out.push_back(each.applied);
+    }
 }
 
 bool ObjectEffects::IsPlaying(uint32_t effect) const {

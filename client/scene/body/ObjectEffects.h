@@ -70,7 +70,10 @@ public:
     void RemoveFrom(InstanceID source);
     void Clear();
 
-    // Appends what plays.
+    // After a change of the look, over which they lie.
+    void RenewMaterials();
+
+    // Appends what lasts. What has happened once, like a step, does not happen again with another look.
     void CopyAppearance(std::vector<Applied>& out) const;
     bool IsPlaying(uint32_t effect) const;
 
@@ -93,6 +96,7 @@ private:
     void Emit(const FxDesc& effect, const Position& there, Playing& playing);
     void Sound(const FxDesc& effect, Playing& playing);
     void End(const Playing& ended);
+    void LayMaterials();
     template <class Wanted>
     bool RemoveIf(const Wanted& isWanted);
 
@@ -101,6 +105,6 @@ private:
     std::vector<Playing> playing;
 };
 
-// What somebody stands on or in there, by the numbers under which the effects of steps differ (steps.fxtable): a kind of
+// What somebody stands on or in there, by the numbers under which the effects of steps differ (people.fxtable): a kind of
 // ground, a kind of floor, or water.
 uint32_t GroundUnder(const Position& there);

@@ -12,6 +12,7 @@ VisualObject::~VisualObject() {
     if (cache) cache->shared.Erase(dataId);
     // A motion that ends takes its effects back from this body.
     motionSystem.reset();
+    formerSystem.reset();
     sequencer.reset();
 }
 
@@ -36,9 +37,7 @@ bool VisualObject::ApplyDescription(const VisualDesc& description) {
     MakeParameterTable();
     RebuildEffects(description);
     if (!SetMotionSystem(description.motionValue)) return false;
-    effectTracks = std::make_unique<FxScriptTrackList>(*this);
-    sequencer = std::make_unique<MotionSequencer>(*this);
-    (void)sequencer->SetBehaviorTable(behaviorTable);  // without one it stands
+    MakeMovable();
     ApplyBehaviorTable();
     ReapplyAppearance();
     constexpr float FirstStep = 0.1f;
@@ -46,25 +45,39 @@ bool VisualObject::ApplyDescription(const VisualDesc& description) {
     return true;
 }
 
+void VisualObject::MakeMovable() {
+    MakeParameterTable();
+    effectTracks = std::make_unique<FxScriptTrackList>(*this);
+    sequencer = std::make_unique<MotionSequencer>(*this);
+    (void)sequencer->SetBehaviorTable(behaviorTable);  // without one it stands
+}
+
 bool VisualObject::UpdateFromDescription(const VisualDesc& description, bool full) {
     if (isShared) return false;
     if (!root.Update(description) || !SetMotionSystem(description.motionValue)) return false;
-    if (std::exchange(behaviorTable, description.behaviorTable) != description.behaviorTable && sequencer)
+    const bool isOther = std::exchange(behaviorTable, description.behaviorTable) != description.behaviorTable;
+    if (!sequencer) {
+        MakeMovable();  // until now it was a mere thing
+    } else if (isOther) {
         (void)sequencer->SetBehaviorTable(behaviorTable);
+    }
     scale = description.scale;
     box.Reset();
     ApplyBehaviorTable();
     if (full) {
         RebuildEffects(description);
         ReapplyAppearance();
+    } else if (effects) {
+        effects->RenewMaterials();
     }
     return true;
 }
 
-// What played before begins again.
+// What played before begins again, but for what the look itself had brought about.
 void VisualObject::RebuildEffects(const VisualDesc& description) {
     std::vector<ObjectEffects::Applied> playing;
     if (effects && !isShared) effects->CopyAppearance(playing);
+    std::erase_if(playing, [this](const auto& each) { return appearance.Contains(each.effect); });
     effects.reset();
     appearance.Clear();
     const AppearanceSet& whole = description.BuiltIn();
@@ -94,10 +107,17 @@ bool VisualObject::ApplyBehaviorTable() {
 }
 
 bool VisualObject::SetMotionSystem(DataID description) {
-    if (std::exchange(motionDescription, description) == description) return true;
+    if (motionDescription == description) return true;
     const bool moves = description && owner && surroundings.makeController;  // a shared one moves nobody
-    motionSystem = moves ? surroundings.makeController(description, *this) : nullptr;
-    return !moves || motionSystem;
+    if (moves && motionSystem) {
+        if (!motionSystem->SetDescription(description)) return false;
+    } else {
+        if (motionSystem) formerSystem = std::move(motionSystem);
+        motionSystem = moves ? surroundings.makeController(description, *this) : nullptr;
+        if (moves && !motionSystem) return false;
+    }
+    motionDescription = description;
+    return true;
 }
 
 void VisualObject::MakeParameterTable() {
@@ -198,6 +218,7 @@ bool VisualObject::FindPlace(uint32_t place, Position& out) const {
 // --- how it moves ---------------------------------------------------------------------------------------------------
 
 void VisualObject::Animate(float seconds, bool isSeen) {
+    formerSystem.reset();
     UpdateParameters(seconds);
     movement && !behaviorTable ? GoOn(seconds) : UpdateSequencer(seconds, isSeen);
     UpdateEffectTracks(seconds);

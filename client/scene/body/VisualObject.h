@@ -185,7 +185,8 @@ public:
     uint32_t AttachParticlesAtKey(DataID particles, uint32_t bone, const Vector& offset, bool positionOnly) override;
     uint32_t AttachParticlesAtOffset(DataID particles, const Vector& offset, bool positionOnly) override;
     uint32_t AttachLight(const Light& light, const Vector& offset, float fadeTime) override {
-        return root.attachments.AttachLight(light, offset, 0, fadeTime);
+        constexpr float Long = 1e9f;  // until it is removed; one without an end would not come by degrees
+        return root.attachments.AttachLight(light, offset, Long, fadeTime);
     }
     uint32_t AttachStreak(const StreakDesc& streak) override {
         return surroundings.streaks ? root.attachments.AttachStreak(*surroundings.streaks, streak) : 0;
@@ -201,6 +202,7 @@ private:
         : owner(ofOwner), surroundings(newSurroundings) {}
     [[nodiscard]] bool LoadFromDID(DataID id);
     [[nodiscard]] bool ApplyDescription(const VisualDesc& description);
+    void MakeMovable();
     void RebuildEffects(const VisualDesc& description);
     void ReapplyAppearance();
     bool ApplyBehaviorTable();
@@ -272,5 +274,6 @@ private:
     std::unique_ptr<MotionParamTable> parameters;
     std::unique_ptr<MotionSequencer> sequencer;
     std::unique_ptr<IMotionController> motionSystem;
+    std::unique_ptr<IMotionController> formerSystem;  // until the next frame: it may be the one who had it changed
     std::unique_ptr<ObjectEffects> effects;
 };

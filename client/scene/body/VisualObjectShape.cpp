@@ -11,6 +11,7 @@ const BBox& VisualObject::GetBoundingBox() const {
     if (!box.IsEmpty()) return box;
     root.ForEach([this](const VisualObjectHolder& each) { each.AccumulateBounds(box); });
     if (Setup() && (Setup()->hasMeshes || box.IsEmpty())) Setup()->box.AddTo(box);
+    reach = 0;
     for (int corner = 0; corner < 8 && !box.IsEmpty(); corner++)
         reach = std::max(reach, box.GetCorner(corner).Length());
     return box;

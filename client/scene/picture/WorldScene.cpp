@@ -395,7 +395,10 @@ void WorldScene::DrawObject(const DrawItem& item) {
 // What moves throws its shadow on all that stands, and comes behind it. The land has the shadows of what stands on it.
 bool WorldScene::ThrowsShadow(const DrawItem& item) const {
     constexpr float SeenWithin = 45;  // from farther away they would be broken lines
-    return item.object->IsDynamic() && item.distance < SeenWithin && picture.shadows.IsWanted();
+    // A volume goes on behind walls, which only those see who stand there.
+    const bool isBehindWall =
+        item.isIndoors && (!ownRoom || item.object->GetWorldPosition().cellId != ownRoom->GetCellId());
+    return item.object->IsDynamic() && !isBehindWall && item.distance < SeenWithin && picture.shadows.IsWanted();
 }
 
 void WorldScene::DrawCasters(Environment where) {

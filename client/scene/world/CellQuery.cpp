@@ -72,11 +72,12 @@ static void FindTouchedCells(uint32_t cellId, const BBox& box, CellArray& cells)
     CellQuery(cellId, box, box.GetCenter(), cells).FindTouchedCells();
 }
 
-void FindTouchedCellsForSpheres(const Position& position, std::span<const Sphere> spheres, CellArray& cells) {
+void FindTouchedCellsForSpheres(const Position& position, std::span<const Sphere> spheres, CellArray& cells,
+                                float scale) {
     BBox box;
     for (const Sphere& sphere : spheres) {
-        const Vector center = position.frame.LocalToGlobal(sphere.center);
-        const Vector reach = Vector{1, 1, 1} * sphere.radius;
+        const Vector center = position.frame.LocalToGlobal(sphere.center * scale);
+        const Vector reach = Vector{1, 1, 1} * (sphere.radius * scale);
         box.AddPoint(center - reach);
         box.AddPoint(center + reach);
     }

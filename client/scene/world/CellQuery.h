@@ -48,7 +48,8 @@ private:
 };
 
 // Shapes are given in the position's axes.
-void FindTouchedCellsForSpheres(const Position& position, std::span<const Sphere> spheres, CellArray& cells);
+void FindTouchedCellsForSpheres(const Position& position, std::span<const Sphere> spheres, CellArray& cells,
+                                float scale = 1);
 void FindTouchedCellsForPoints(const Position& position, std::span<const Vector> points, CellArray& cells);
 inline void FindTouchedCellsForPoint(const Position& position, const Vector& point, CellArray& cells) {
     FindTouchedCellsForPoints(position, {&point, 1}, cells);

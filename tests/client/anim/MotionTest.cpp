@@ -311,6 +311,45 @@ TEST_F(MotionTest, EndsWhateverLoopItIsGiven) {
     }
 }
 
+TEST_F(MotionTest, EndsALoopWithoutAJolt) {
+    // At its beginning, in its middle and near its end.
+    for (const float before : {1.1f, 1.5f, 1.95f}) {
+        Begin();
+        Play(Work, 1, 100);
+        Go(before);
+        float weight = 1;
+        ASSERT_EQ(sequencer.Current()->FindEntry(Work)->weight, weight) << before;
+        sequencer.FinishLoop(Work, {});
+        for (int i = 0; i < 64 && sequencer.IsPlaying(Work); i++) {
+            sequencer.Update(Frame, true);
+            const MotionEntry* const entry = sequencer.Current()->FindEntry(Work);
+            const float next = entry ? entry->weight : 0;
+            EXPECT_LE(std::abs(next - weight), 0.13f) << before << ", " << i;
+            weight = next;
+        }
+        EXPECT_FALSE(sequencer.IsPlaying(Work)) << before;
+    }
+}
+
+TEST_F(MotionTest, BeginsBaseMotionsAnewOverTheirFadingCopies) {
+    Go(0.5f);
+    sequencer.StopMotion(Move);
+    sequencer.ForceMode(Air);
+    Play(Wave, 1);
+    Go(0.5f);
+    const MotionEntry* const entry = sequencer.Current()->FindEntry(Move);
+    ASSERT_TRUE(entry);
+    EXPECT_EQ(entry->weight, 1);
+    // Whatever takes its channel lets it fade, and does not end it at once.
+    table.motionAnimations.Insert({{Peace, Air}, Jump}, {Jump, 0});
+    Begin();
+    Go(0.5f);
+    sequencer.StopMotion(Move);
+    sequencer.ForceMode(Air);
+    Play(Jump, 2);
+    EXPECT_TRUE(sequencer.IsPlaying(Move));
+}
+
 TEST_F(MotionTest, GoesOnAsItWasStored) {
     Play(Work, 1, 3);
     sequencer.SetMode(2, Air);

@@ -77,6 +77,19 @@ protected:
     WorldObject* object = nullptr;
 };
 
+TEST_F(ControlTest, WhoIsDescribedWhereHeStandsIsThere) {
+    ObjectMaintainer& objects = *ObjectMaintainer::Get();
+    WorldObject* const other = objects.CreateLocalObject(Guard, 0);
+    auto body = std::make_unique<CreateObjectBody>();
+    body->id = other->GetID();
+    body->visual = object->GetDesc();
+    body->physics.position = object->GetPosition();
+    NetBlob message;
+    EXPECT_TRUE(objects.CreateFromMessage(message, std::move(body)));
+    EXPECT_TRUE(other->IsInWorld());
+    EXPECT_LT(other->GetPosition().Distance(object->GetPosition()), 2);
+}
+
 TEST_F(ControlTest, KeysMoveHimAlikeAtAnyFrameRate) {
     for (const int steps : {1, 2, 6}) {
         SCOPED_TRACE(steps);

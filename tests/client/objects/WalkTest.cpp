@@ -191,10 +191,9 @@ TEST_F(WalkTest, HeRunsFallsAndJumps) {
     const Vector before = Seen();
     Walk({action::MOVE_FORWARD}, 2);
     EXPECT_NEAR(Seen().y - before.y, 8.5f, 0.7f);
-    std::vector<ObjectEffects::Applied> effects;
-    ASSERT_TRUE(body->GetVisual()->GetEffects());
-    body->GetVisual()->GetEffects()->CopyAppearance(effects);
-    EXPECT_FALSE(effects.empty()) << "his steps are heard";
+    constexpr uint32_t LeftFootstep = 0x1001;
+    const ObjectEffects* const effects = body->GetVisual()->GetEffects();
+    EXPECT_TRUE(effects && effects->IsPlaying(LeftFootstep)) << "his steps are heard";
     EXPECT_NEAR(body->GetVelocity().HorizontalLength(), 4.6f, 0.2f);
     Walk({}, 0.5f);
     const float ground = Seen().z;

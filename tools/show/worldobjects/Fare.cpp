@@ -6,8 +6,8 @@
 
 #include "platform/Process.h"
 #include "tools/show/Verb.h"
-#include "tools/show/objectmotion/Tracks.h"
 #include "tools/show/worldobjects/Course.h"
+#include "tools/show/worldobjects/Tracks.h"
 
 namespace {
 

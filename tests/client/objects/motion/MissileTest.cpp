@@ -3,7 +3,7 @@
 #include "core/GameClock.h"
 #include "platform/StandingClock.h"
 #include "tests/client/objects/motion/Descriptions.h"
-#include "tools/show/objectmotion/PlainMissile.h"
+#include "tests/client/objects/motion/PlainMissile.h"
 
 namespace {
 

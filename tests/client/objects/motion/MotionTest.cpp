@@ -2,8 +2,8 @@
 
 #include "core/GameClock.h"
 #include "platform/StandingClock.h"
+#include "tests/client/objects/motion/BadLine.h"
 #include "tests/client/objects/motion/Descriptions.h"
-#include "tools/show/objectmotion/BadLine.h"
 
 namespace {
 

@@ -9,8 +9,9 @@
 
 class GreenTest : public Sandbox {
 protected:
-    // guard.set, cottage_weaver.set, spear.set, person.midesc
-    static constexpr DataID Guard = 0x04D71DA2, Cottage = 0x0499CEB5, Spear = 0x04BF398B, People = 0x32000001;
+    // guard.set, guard.vd, cottage_weaver.set, spear.set, person.midesc
+    static constexpr DataID Guard = 0x04D71DA2, GuardInMail = 0x1F000002, Cottage = 0x0499CEB5, Spear = 0x04BF398B;
+    static constexpr DataID People = 0x32000001;
     // Seconds that a step takes.
     static constexpr float Others = 0.1f, Players = 1.0f / 60;
 

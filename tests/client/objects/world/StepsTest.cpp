@@ -1,5 +1,6 @@
 // Somebody moves through the sample land, in steps of any length.
 
+#include "core/ids/Motions.h"
 #include "tests/client/objects/world/GreenTest.h"
 
 namespace {
@@ -135,8 +136,61 @@ TEST_F(StepsTest, FindsAPlaceBesideWhoStandsThere) {
     EXPECT_NEAR(Course::Seen(second->GetPosition()).y, farAway.y, 0.01f);
 }
 
+// Who asks for a style or a motion hears what came of it, however that is.
+TEST_F(StepsTest, AnswersWhatItIsAskedToPlay) {
+    struct Asker final : IObjectOwner {
+        void OnMotionResult(uint32_t request, uint32_t status) override { told[request] = status; }
+        std::map<uint32_t, uint32_t> told;
+    } asker;
+    WorldObject& guard = *course.Add(GuardInMail);
+    ASSERT_TRUE(guard.EnterWorldAt(course.Above(green, 0), true));
+    guard.SetOwner(&asker);
+    EXPECT_TRUE(guard.SetStyle(1, motion_state::Peace) && guard.SetStyle(2, motion_state::Fight));
+    BehaviorParams greeting(motion::Greet);
+    for (const uint32_t request : {3u, 4u}) {
+        greeting.requestId = request;
+        EXPECT_TRUE(guard.ApplyEffectRecord(greeting));
+    }
+    Run(6);
+    guard.SetAnimationPaused(true);
+    greeting.requestId = 5;
+    EXPECT_TRUE(guard.ApplyEffectRecord(greeting) && guard.SetStyle(6, motion_state::Peace));
+    using namespace motion_status;
+    const std::map<uint32_t, uint32_t> expected{{1, Done},           {2, Impossible}, {3, Done},
+                                                {4, AlreadyPlaying}, {5, Paused},     {6, Paused}};
+    EXPECT_EQ(asker.told, expected);
+    guard.SetOwner(nullptr);
+}
+
+TEST_F(StepsTest, TakesALookThatNamesOnlyAnother) {
+    VisualDesc look;
+    look.parent = GuardInMail;
+    WorldObject* const guard = course.Add(Guard);
+    const VisualObject* const body = guard->GetVisual();
+    ASSERT_TRUE(guard->RebuildVisual(look));
+    EXPECT_EQ(guard->GetVisual(), body) << "it may be playing";
+    EXPECT_TRUE(body->GetSequencer()->Table());
+    EXPECT_TRUE(WorldObject::CreateFromVisualDesc(&course, look, InstanceID::Null, true, true));
+}
+
+// A giant reaches into the next block, though he stands in this one.
+TEST_F(StepsTest, IsMetWhereverItReaches) {
+    WorldObject& giant = PutDown(green);
+    const auto countCells = [&] {
+        int cells = 0;
+        for (int x = -2; x <= 2; x++) {
+            const auto* const land = GetOutdoorCell(Course::At(green + Vector{static_cast<float>(x) * 8, 0, 0}).cellId);
+            cells += land && std::ranges::count(land->DynamicObjects(), &giant, &DrawEntry::object) > 0;
+        }
+        return cells;
+    };
+    const int before = countCells();
+    giant.SetUniformScale(20);
+    giant.RelinkToCells();
+    EXPECT_GT(countCells(), before);
+}
+
 TEST_F(StepsTest, IsSeenWhenNothingIsSaidOfItsLooks) {
-    constexpr DataID GuardInMail = 0x1F000002;
     WorldObject* const guard = course.Add(GuardInMail);
     ASSERT_TRUE(guard && guard->GetMovementController());
     PhysicsDesc told;

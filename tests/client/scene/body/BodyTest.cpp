@@ -211,6 +211,23 @@ TEST_F(BodyTest, ChangeOnlyWhatDiffers) {
     EXPECT_TRUE(MiddleOf(*hat).IsEqual({1, 1, 0}));
 }
 
+TEST_F(BodyTest, ComeToLifeWithALaterDescription) {
+    const auto body = bodies.GetVisualObject(&owner, Figure, false);
+    ASSERT_TRUE(body && !body->GetSequencer());
+    ASSERT_TRUE(body->UpdateFromDescription(Look(), true));
+    EXPECT_TRUE(body->GetSequencer());
+    EXPECT_EQ(body->Root().GetChildren().size(), 1u);
+}
+
+TEST_F(BodyTest, AskAgainForAControllerThatWasMissing) {
+    int asked = 0;
+    bodies.surroundings.makeController = [&](DataID, VisualObject&) { return asked++, nullptr; };
+    const auto body = Make();
+    for (int i = 0; i < 2; i++)
+        EXPECT_FALSE(body->SetMotionSystem(0x32000009));
+    EXPECT_EQ(asked, 2);
+}
+
 TEST_F(BodyTest, AreNotMadeOfWhatIsMissing) {
     struct {
         uint32_t parent, place;
@@ -338,6 +355,13 @@ TEST_F(BodyTest, LookAtWhatTheyHeed) {
     }
     EXPECT_NEAR(before, 0.7854f, 0.01f) << "to the left";
     EXPECT_NEAR(body->GetMotionParameter(LookPitch), 3 / std::sqrt(18.0f), 0.01f);
+    gaze.Clear(0.5f);
+    for (int i = 0; i < 8; i++) {
+        EXPECT_TRUE(gaze.Update(0.1f, *body, {.position = owner.position}));
+        body->UpdateParameters(0.1f);
+    }
+    EXPECT_EQ(body->GetMotionParameter(LookHeading), 0) << "nobody is there any more";
+    gaze.SetTarget(static_cast<InstanceID>(7), 0.5f, *body);
 
     // The player loses sight of what is behind him; others go on trying.
     for (int i = 0; i < 30; i++)

@@ -102,7 +102,11 @@ TEST_F(ObjectEffectsTest, BeginTogetherAndAreTakenBack) {
         EXPECT_EQ(body.changes, (std::vector<DataID>{Ice, Gold}));
         std::vector<ObjectEffects::Applied> playing;
         effects.CopyAppearance(playing);
-        EXPECT_EQ(playing.size(), 3u);
+        EXPECT_EQ(playing.size(), 2u) << "a step is over when it is done";
+        // Another look has other materials, over which both lie again.
+        body.changes = {Print};
+        effects.RenewMaterials();
+        EXPECT_EQ(body.changes, (std::vector<DataID>{Ice, Gold}));
         effects.RemoveFrom(Mage);
         EXPECT_TRUE(body.attached.empty());
         EXPECT_EQ(body.changes, std::vector<DataID>{Ice});

@@ -1,4 +1,4 @@
-#include "tools/show/objectmotion/Tracks.h"
+#include "tools/show/worldobjects/Tracks.h"
 
 #include <cfloat>
 

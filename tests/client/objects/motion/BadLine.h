@@ -6,7 +6,7 @@
 
 #include "core/GameClock.h"
 #include "core/Random.h"
-#include "tools/show/objectmotion/PlainMover.h"
+#include "tests/client/objects/motion/PlainMover.h"
 
 class BadLine {
 public:

@@ -3,7 +3,7 @@
 // Something that flies over a flat ground, and hits whoever it comes near.
 
 #include "client/objects/motion/MissileController.h"
-#include "tools/show/objectmotion/PlainMover.h"
+#include "tests/client/objects/motion/PlainMover.h"
 
 class PlainMissile final : public IMissile {
 public:
