@@ -1,12 +1,13 @@
 // The servers that the client and its libraries talk to until real ones exist.
 //
-//     standin [--port N] [--line DELAY JITTER LOST DOUBLED] [--realm RULES DATA SOURCES]
+//     standin [--port N] [--line DELAY JITTER LOST DOUBLED] [--shelf FOLDER] [--realm RULES DATA SOURCES]
 //
 // The game's servers lie at N and N + 2 (7304 when not given), each with a second port for confirmations, that of the
 // online libraries at N + 4, the log-in and the launcher's pages at N + 6, the chat at N + 8, the
 // presence service at N + 9.
 //
 // The game's packets may go over a bad line: milliseconds, and so many of a hundred.
+// The players' characters are kept in .run/characters, or in that folder.
 //
 // The rules are those of the game's world (sample/scripts/realm.orn), with the folders of the data files and of their sources.
 
@@ -79,6 +80,9 @@ int main(int count, char** arguments) {
             const auto number = [&](int place) { return std::atoi(arguments[i + place]); };
             world.line = BadLine::Faults{number(1), number(2), number(3), number(4)};
             i += 5;
+        } else if (is("--shelf", 1)) {
+            world.shelf = arguments[i + 1];
+            i += 2;
         } else if (is("--realm", 3)) {
             const unsigned ownPage = platform::DefaultCodePage();
             world.rules = arguments[i + 1];
@@ -90,7 +94,9 @@ int main(int count, char** arguments) {
             platform::SetDefaultCodePage(ownPage);
             i += 4;
         } else {
-            std::fputs("standin [--port N] [--line DELAY JITTER LOST DOUBLED] [--realm RULES DATA SOURCES]\n", stderr);
+            std::fputs(
+                "standin [--port N] [--line DELAY JITTER LOST DOUBLED] [--shelf FOLDER] [--realm RULES DATA SOURCES]\n",
+                stderr);
             return 2;
         }
     }

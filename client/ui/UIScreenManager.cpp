@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "client/scene/WorldView.h"
+#include "client/services/CrashReporter.h"
 
 UIScreenManager::UIScreenManager(WorldView& worldView, const UIStage& stage) : sceneView(worldView), ui(stage) {
     sceneView.Disable();
@@ -30,10 +31,12 @@ void UIScreenManager::SwitchScreen() {
     if (found == makers.end()) return;
     if (current) current->SetActive(false);
     current.reset();
-    currentId = std::exchange(pendingId, 0);
+    const UIName name = std::exchange(pendingId, UIName(uint32_t{0}));
+    currentId = name;
     const wpstring argument = std::exchange(pendingArgument, {});
     current = found->second ? found->second() : nullptr;
     if (!current) return;
     if (!argument.IsEmpty()) current->SetArgument(argument);
     current->SetActive(true);
+    CrashReporter::DebugPrint("Screen: %s", name.ForLog());
 }

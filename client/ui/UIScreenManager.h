@@ -51,7 +51,8 @@ private:
     PopupQueue popups;
     ScreenContext context{*this};
     std::map<uint32_t, ScreenMaker> makers;
-    uint32_t currentId = 0, pendingId = 0;
+    uint32_t currentId = 0;
+    UIName pendingId{uint32_t{0}};
     wpstring pendingArgument;
     std::unique_ptr<UIScreen> current;
 };

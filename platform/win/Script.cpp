@@ -2,6 +2,7 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <map>
 #include <mutex>
 #include <utility>
 #include <vector>
@@ -266,11 +267,16 @@ Progress Pause(const Step& step, uint32_t begun) {
     return std::exchange(step.isBegun, true) && isOver ? Progress::Done : Progress::NotYet;
 }
 
+// Each text anew: behind where it was found before.
 Progress Await(const Step& step, uint32_t) {
-    std::string text;
+    static auto* const found = new std::map<std::string, size_t>;
     if (step.words.size() != 2) return Progress::Wrong;
-    const bool isWritten = ReadWholeFile(step.words[0].text, text) && text.find(step.words[1].text) != text.npos;
-    return isWritten ? Progress::Done : Progress::NotYet;
+    size_t& end = (*found)[step.words[0].text + "\n" + step.words[1].text];
+    std::string text;
+    const size_t place = ReadWholeFile(step.words[0].text, text) ? text.find(step.words[1].text, end) : text.npos;
+    if (place == text.npos) return Progress::NotYet;
+    end = place + step.words[1].text.size();
+    return Progress::Done;
 }
 
 Progress Expect(const Step& step, uint32_t) {

@@ -15,13 +15,14 @@
 //   leave, return             to another program, and back to this one
 //   lose                      the graphics device, as when another program takes the display
 //   pause 200                 that many milliseconds
-//   await server.log "ann"    for a minute, until another program has written that into its file
+//   await server.log "ann"    for a minute, until another program has written that into its file; the next time, until it
+//                             has written it again
 //   expect 1008 "ann"         the text of a control; a difference is told, and ends the program with 1
 //   shot worlds.png           the screen as a picture
 //   quit                      ends the program with 0
 //
 // "#" begins a comment; ";" parts two steps on a line. Ids are looked for in the active window first. A step that
-// cannot be done within ten seconds ends the program with 1, so that no run hangs.
+// cannot be done within ten seconds, where it says nothing else, ends the program with 1, so that no run hangs.
 
 #include <functional>
 #include <string>

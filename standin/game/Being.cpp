@@ -2,6 +2,7 @@
 
 #include <bit>
 
+#include "client/physics/paths/PathCache.h"
 #include "core/ids/OtherProperties.h"
 #include "core/ids/TextProperties.h"
 #include "standin/game/Ground.h"
@@ -155,6 +156,17 @@ void Being::Put(const Position& place) {
     if (Visitor* const self = AsVisitor()) self->TellPlace(*this, NextReport(lastTurn, {}));
 }
 
+std::vector<Position> Being::FindWay(const Position& goal) const {
+    PathFinder_Normal finder;
+    finder.resultKinds = path_kind::ToGoal;
+    PathCache cache;
+    std::vector<Position> found;
+    if (!finder.SetStart(GetPlace()) || !finder.SetGoal(goal) || cache.FindPath(finder) != PathCode::Found)
+        return found;
+    finder.Results().Find(path_kind::ToGoal)->ToPositions(found);
+    return found;
+}
+
 void Being::Face(const Heading& heading) {
     body.physics.position.SetHeading(heading);
     Report(lastTurn, {});
@@ -224,12 +236,16 @@ void Being::Turn(double now) {
 // --- what it does ---
 
 void Being::Play(uint32_t motion, uint32_t times) {
+    constexpr uint32_t Always = 1'000'000;
     BehaviorParams behavior(motion);
-    behavior.repeatCount = std::max(times, 1u);
+    behavior.repeatCount = times ? times : Always;
+    std::erase_if(body.physics.motions, [motion](const BehaviorParams& each) { return each.motion == motion; });
+    if (!times) body.physics.motions.push_back(behavior);
     realm.TellSeers(*this, PlayMotion, behavior);
 }
 
 void Being::StopPlaying(uint32_t motion) {
+    std::erase_if(body.physics.motions, [motion](const BehaviorParams& each) { return each.motion == motion; });
     realm.TellSeers(*this, StopMotion, motion);
 }
 

@@ -70,6 +70,8 @@ public:
     enum class Way : uint8_t { OverGround, InFootsteps };
     void Walk(std::deque<Position> places, float speed, Way kind = Way::OverGround);
     void Stop() { way.clear(); }
+    // Round whatever stands in the way; empty when there is none.
+    std::vector<Position> FindWay(const Position& goal) const;
     void Face(const Heading& heading);
     // Somebody takes it, at a point of his body.
     void BeTakenBy(Being& bearer, uint32_t point);
@@ -80,6 +82,7 @@ public:
     bool MayCarry(const Being& thing) const;
 
     // --- what it does ---
+    // Without a number of times it goes on until it is stopped, and latecomers see it, too.
     void Play(uint32_t motion, uint32_t times);
     void StopPlaying(uint32_t motion);
     void StartEffect(uint32_t effect, float intensity);

@@ -20,7 +20,7 @@ public:
           world(std::move(servers[1])),
           talk(*characters, chatEngine, OpenPort),
           data(*characters, ".run/changes"),
-          shelf(text.characters, ".run/characters") {
+          shelf(text.characters, text.shelf) {
         shelf.ListenTo(*characters);
         shelf.ListenTo(*world);
         if (text.things) realm = std::make_unique<Realm>(*characters, *world, shelf, *text.things);

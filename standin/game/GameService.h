@@ -14,9 +14,10 @@
 namespace standin {
 
 struct WorldText {
-    std::string rules;                  // a program of scripts
-    const ThingBook* things = nullptr;  // which must live as long; without them there is no world
-    CharacterSet characters;            // whom a new account begins with
+    std::string rules;                      // a program of scripts
+    const ThingBook* things = nullptr;      // which must live as long; without them there is no world
+    CharacterSet characters;                // whom a new account begins with
+    std::string shelf = ".run/characters";  // the folder where they are kept
     std::optional<BadLine::Faults> line;
 };
 std::unique_ptr<Service> MakeGameService(uint16_t port, const WorldText& world = {});

@@ -340,6 +340,7 @@ bool Realm::Hear(Session& client, const Message& message) {
         case SceneDrawn: {
             constexpr double Moment = 1.5;  // until those are there who stand in it
             visitor->seesWorldFrom = now + Moment;
+            world.tell(visitor->character.account, "sees the land");
             return true;
         }
         default: return false;

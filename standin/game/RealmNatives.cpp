@@ -71,6 +71,13 @@ constexpr NativeMethod BeingMethods[] = {
          if (canWalk) being.Walk({place}, speed);
          return canWalk;
      }>},
+    // Round whatever stands in the way. False when there is none.
+    {31, "GoTo", Plain<[](Being& being, const Position& place, float speed) {
+         if (!place.IsValid() || !IsPositive(speed) || being.AsVisitor() || !being.IsSomewhere()) return false;
+         const std::vector<Position> way = being.FindWay(place);
+         if (!way.empty()) being.Walk({way.begin(), way.end()}, speed);
+         return !way.empty();
+     }>},
     // Positions, one after the other, where somebody has been before.
     {19, "Follow", Plain<[](OrnContext& context, Being& being, const Beings& way, float speed) {
          std::deque<Position> places;

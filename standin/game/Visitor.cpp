@@ -1,7 +1,6 @@
 #include "standin/game/Visitor.h"
 
 #include "client/objects/PlayerReports.h"
-#include "client/physics/paths/PathCache.h"
 #include "client/qualities/motion/MovementParameters.h"
 #include "core/MessageStamp.h"
 #include "core/ids/TextProperties.h"
@@ -177,13 +176,8 @@ void Visitor::Move(const PlayerMovementRecord& told) {
 
 bool Visitor::SendTo(const Position& place) {
     constexpr float There = 0.6f;
-    PathFinder_Normal finder;
-    finder.resultKinds = path_kind::ToGoal;
-    PathCache cache;
-    std::vector<Position> way;
-    if (!finder.SetStart(GetPlace()) || !finder.SetGoal(place) || cache.FindPath(finder) != PathCode::Found)
-        return false;
-    finder.Results().Find(path_kind::ToGoal)->ToPositions(way);
+    const std::vector<Position> way = FindWay(place);
+    if (way.empty()) return false;
     List<Position> places;
     for (const Position& each : way)
         places.Append(each);

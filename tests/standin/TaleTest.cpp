@@ -1,0 +1,292 @@
+// The tale of the Lantern by the sample's own rules, for somebody who is carried from place to place and answers what he is asked.
+
+#include <gmock/gmock.h>
+
+#include "client/data/ClientDatabase.h"
+#include "client/data/names/DIDNameService.h"
+#include "client/data/text/StringTableInfo.h"
+#include "client/net/GlueMessages.h"
+#include "client/qualities/records/gmQuestInfo.h"
+#include "client/scene/land/RgnData.h"
+#include "core/ids/IntProperties.h"
+#include "core/ids/Languages.h"
+#include "standin/game/Ground.h"
+#include "standin/game/Realm.h"
+#include "tests/client/net/Stage.h"
+#include "tools/scriptmaker/ScriptRunner.h"
+
+namespace {
+
+class TaleTest : public Stage {
+protected:
+    static constexpr InstanceID Anna{0x20000000'00000001};
+    // What scripts say to each other (sample/scripts/realm/calls.orn).
+    enum : uint32_t {
+        Answers = 0x0101,
+        Buys = 0x0404,
+        Makes = 0x0501,
+        Wakes = 0x0802,
+        Question = 0x0101,
+        Quest = 0x0102,
+        Scenes = 0x0104,
+        Hour = 0x01F0,
+        Death = 0x0803,
+        Speech = 0x0201,
+        Store = 0x0402,
+    };
+
+    void SetUp() override {
+        Stage::SetUp();
+        SetVariable("PROJECT_DAT", SAMPLE_DATA);
+        ASSERT_TRUE(database.OpenDatFiles("vantor.dat", true) && database.OpenLocalDat(language::English));
+        ASSERT_TRUE(LoadStringTableInfo() && names.Read((std::string(SAMPLE_DATA "/") + names.FileName).c_str()));
+        ASSERT_TRUE(RgnData::SetCurrentByNumber(standin::Realm::Region));
+        for (const char* const each : {"lanthorp", "lights", "doors", "wares", "crafts"})
+            ASSERT_TRUE(book.ReadFile(std::string("sample/scripts/realm/") + each + ".things")) << each;
+        CharacterSet beginners;
+        beginners.entries.resize(1);
+        beginners.entries[0].id = Anna;
+        beginners.entries[0].name = u"Anna";
+        shelf.emplace(beginners);
+        characters->SetWorld(*world, {ServerHost, WorldPort});
+        realm.emplace(*characters, *world, *shelf, book);
+        ASSERT_TRUE(realm->Start("sample/scripts/realm.orn"));
+        Enter();
+    }
+    void TearDown() override {
+        realm.reset();
+        RgnData::ClearCurrent();
+        UnloadStringTableInfo();
+        Stage::TearDown();
+    }
+    void Enter() {
+        isConnected = false;
+        question = 0;
+        hour = 0;
+        ASSERT_TRUE(Connect().IsSuccess());
+        ASSERT_TRUE(Passes([&] { return isConnected; }));
+        ASSERT_TRUE(SendEnterWorld(Anna, "traveller"));
+        ASSERT_TRUE(Passes([&] { return hour > 0; })) << "the world speaks to her";
+        ASSERT_TRUE(SendSceneDrawn());
+    }
+    // From the maker's list of sources.
+    static DataID IdOf(std::string_view name) {
+        static std::string sources;
+        if (sources.empty()) (void)platform::ReadWholeFile("sample/data/names.txt", sources);
+        const size_t end = sources.find(" " + std::string(name) + "\n");
+        return end == sources.npos ? 0 : static_cast<DataID>(std::stoul(sources.substr(end - 8, 8), nullptr, 16));
+    }
+
+    // --- what she hears ---
+    bool Passes(const std::function<bool()>& holds, double seconds = 20) {
+        return Until([&] { return realm->Turn(network.now), HearAll(), holds(); }, seconds);
+    }
+    void HearAll() {
+        constexpr uint32_t OwnScript = 0x10066, Text = 0x100C6;
+        while (const RefHandle<NetBlob> message = queues[queue_id::Glue].TakeFirst()) {
+            PackCursor cursor = PackCursor::ToUnPack(message->GetData());
+            uint32_t opcode = 0, number = 0;
+            PackBuffer call;
+            StringInfo text;
+            if (!PackFields(cursor, opcode, number)) continue;
+            if (opcode == Text && text.Serialize(cursor)) heard.insert(text.GetToken());
+            if (opcode == OwnScript && call.Serialize(cursor)) Hear(call);
+        }
+    }
+    void Hear(PackBuffer& call) {
+        OrnHandle handle = NullHandle;
+        int32_t what = 0;
+        int64_t speaker = 0;
+        OrnObjectTable& objects = runner.Machine().Objects();
+        if (!call.TakeObject(objects, handle) || !call.Take(what)) return;
+        PackBuffer& said = *NativeClass<PackBuffer>::From(*objects.EntryObject(handle));
+        if (what == Question && said.Take(question)) Remember(said);
+        if (what == Speech && said.Take(speaker)) Remember(said);
+        if (what == Death) (void)said.Take(isDead);
+        if (what == Store) (void)said.Take(isShopOpen);
+        if (what == Scenes) (void)said.Take(scenes);
+        if (what == Hour) (void)(said.Take(hour) && said.Take(pace));
+        if (what == Quest && said.TakeObject(objects, handle)) {
+            const gmQuestInfo& quest = *NativeClass<gmQuestInfo>::From(*objects.EntryObject(handle));
+            quests[quest.questId] = quest;
+        }
+    }
+    void Remember(PackBuffer& said) {
+        OrnHandle handle = NullHandle;
+        OrnObjectTable& objects = runner.Machine().Objects();
+        ASSERT_TRUE(said.TakeObject(objects, handle));
+        heard.insert(NativeClass<StringInfo>::From(*objects.EntryObject(handle))->GetToken());
+    }
+    // Somebody says it, asks it, or it is told.
+    bool Hears(const char* text, double seconds = 20) {
+        return Passes([&] { return heard.contains(StringHash(text)); }, seconds);
+    }
+    // What her journal tells her to do next.
+    bool Notes(const char* text) {
+        constexpr uint32_t Light = 1;
+        return Passes([&] { return quests[Light].journal.GetToken() == StringHash(text); });
+    }
+
+    // --- what she does ---
+    standin::Being& At(const char* name) const { return *realm->Find(PString(name)); }
+    standin::Being& Self() const { return *realm->Find(Anna); }
+    void GoTo(const char* name, float beside = 1) {
+        heard.clear();
+        Position place = At(name).GetPlace();
+        place.frame.origin.y -= beside;
+        Self().Put(place);
+    }
+    bool Has(const char* thing) { return IdIn(Anna, thing) != 0; }
+    void Give(const char* thing) { realm->Make(thing)->PutInto(Anna); }
+    // To a question that somebody asks her.
+    bool Says(bool yes, const char* to) {
+        PackBuffer answer;
+        return Hears(to) && answer.Append(question) && answer.Append(int32_t{yes}) &&
+               SendToScript(Answers, answer, false);
+    }
+    int64_t IdIn(InstanceID container, const char* thing) {
+        int64_t found = 0;
+        realm->ForEachBeing([&](const standin::Being& each) {
+            if (each.Container() == container && each.name == thing) found = static_cast<int64_t>(each.id);
+        });
+        return found;
+    }
+    // For as much as it costs at the miller's.
+    bool Buy(const char* ware, int32_t price) {
+        PackBuffer wish;
+        return wish.Append(IdIn(At("miller").id, ware)) && wish.Append(int32_t{1}) && wish.Append(price) &&
+               wish.Append(int32_t{0}) && SendToScript(Buys, wish, false);
+    }
+    // Of her brass, at the forge.
+    bool MakeRing() {
+        constexpr int32_t Ring = 201;
+        PackBuffer wish;
+        return wish.Append(Ring) && wish.Append(int32_t{1}) && wish.Append(IdIn(Anna, "brass")) &&
+               SendToScript(Makes, wish, false);
+    }
+    bool IsNear(float x, float y) const {
+        return Self().GetPlace().HorizontalDistance(standin::ground::PlaceAt(x, y, 0)) < 2;
+    }
+
+    ClientDatabase database;
+    DIDNameService names;
+    standin::ThingBook book{IdOf};
+    std::optional<standin::CharacterShelf> shelf;
+    std::optional<standin::Realm> realm;
+    ScriptRunner runner;  // reads what scripts say
+
+    int32_t question = 0, scenes = 0, isDead = 0, isShopOpen = 0;
+    double hour = 0, pace = 0;
+    std::set<uint32_t> heard;  // texts
+    std::map<uint32_t, gmQuestInfo> quests;
+};
+
+TEST_F(TaleTest, LeadsFromTheGuardToTheLight) {
+    GoTo("guard", 3);
+    ASSERT_TRUE(Says(true, "GuardAsks"));
+    EXPECT_TRUE(Notes("NextOil"));
+    EXPECT_EQ(scenes, 1);
+    GoTo("miller");
+    ASSERT_TRUE(Says(true, "MillerAsks"));
+    EXPECT_TRUE(Passes([&] { return isShopOpen; }));
+    ASSERT_TRUE(Buy("oil", 3));
+    EXPECT_TRUE(Passes([&] { return Has("oil"); }));
+    EXPECT_TRUE(Notes("NextIsland"));
+
+    GoTo("ferryman");
+    ASSERT_TRUE(Says(true, "FerryAsksIsland"));
+    EXPECT_TRUE(Passes([&] { return IsNear(1186, 1711); })) << "the ferryman rows her to the island";
+    GoTo("hermit");
+    EXPECT_TRUE(Hears("HermitConfesses"));
+    EXPECT_TRUE(Notes("NextMine"));
+    EXPECT_EQ(scenes, 2);
+    GoTo("ferryman_island");
+    ASSERT_TRUE(Says(true, "FerryAsksMine"));
+    EXPECT_TRUE(Passes([&] { return IsNear(1108.5f, 1815); })) << "and on to the mine";
+    EXPECT_FALSE(Hears("FerryAsksBack", 4)) << "she has only just come";
+
+    GoTo("brass");
+    ASSERT_TRUE(Says(true, "BrassAsks"));
+    EXPECT_TRUE(Passes([&] { return Has("brass"); }));
+    EXPECT_TRUE(Notes("NextForge"));
+    for (int step = 0; step < 16; step++) {
+        Position place = Self().GetPlace();
+        place.frame.origin.y -= 1.1f;
+        Self().Put(place);
+        (void)Passes([] { return false; }, 0.4);
+    }
+    const float behind = At("pale").GetPlace().Distance(Self().GetPlace());
+    EXPECT_TRUE(behind > 4 && behind < 14) << "the pale thing is " << behind << " m behind her";
+
+    GoTo("smith");
+    ASSERT_TRUE(Says(true, "SmithAsks"));
+    ASSERT_TRUE(MakeRing());
+    EXPECT_TRUE(Hears("SmithMends"));
+    EXPECT_TRUE(Has("ring"));
+    EXPECT_FALSE(Has("brass"));
+    EXPECT_TRUE(Notes("NextTower"));
+
+    EXPECT_LT(pace, 0.01) << "the evening waits";
+    GoTo("great_lamp");
+    ASSERT_TRUE(Says(true, "LampAsks"));
+    EXPECT_TRUE(Notes("LightDone"));
+    EXPECT_FALSE(Has("oil") || Has("ring"));
+    EXPECT_TRUE(Hears("LandAnswers"));
+    EXPECT_GT(pace, 10) << "it becomes dusk";
+    constexpr uint32_t Burning = 0x100A;
+    for (const char* const each : {"great_lamp", "door_lantern"})
+        EXPECT_TRUE(Passes([&] { return At(each).Describe().physics.effects.Find(Burning); })) << each;
+    const float before = At("woman").GetPlace().Distance(At("guard").GetPlace());
+    EXPECT_TRUE(Passes([&] { return At("woman").GetPlace().Distance(At("guard").GetPlace()) < before - 10; }, 60))
+        << "people come to the green";
+    EXPECT_TRUE(Passes([&] { return hour > 0.9 && pace == 1; }, 90)) << "and the night goes on";
+    GoTo("guard", 3);
+    EXPECT_TRUE(Hears("GuardSees"));
+}
+
+TEST_F(TaleTest, BearsWithWhoDoesEverythingWrong) {
+    GoTo("great_lamp");
+    EXPECT_TRUE(Hears("LampDark"));
+    GoTo("guard", 3);
+    ASSERT_TRUE(Says(false, "GuardAsks"));
+    GoTo("smith");
+    EXPECT_TRUE(Hears("SmithTells"));
+    GoTo("guard", 3);
+    EXPECT_TRUE(Hears("GuardKnows"));
+    EXPECT_FALSE(Hears("GuardAsks", 4)) << "he has been told no";
+    ASSERT_TRUE(SendTarget(At("guard").id));
+    ASSERT_TRUE(Says(true, "GuardAsks"));
+    ASSERT_TRUE(Notes("NextOil"));
+
+    Self().GetQualities().SetInt(int_property::Money, 2);
+    GoTo("miller");
+    ASSERT_TRUE(Says(true, "MillerAsks"));
+    EXPECT_TRUE(Passes([&] { return isShopOpen; }));
+    ASSERT_TRUE(Buy("oil", 3));
+    EXPECT_FALSE(Passes([&] { return Has("oil"); }, 3)) << "she has two coins";
+    GoTo("smith");
+    EXPECT_TRUE(Hears("SmithWants"));
+    Give("ring");
+    GoTo("great_lamp");
+    EXPECT_TRUE(Hears("LampLacksOil"));
+    EXPECT_TRUE(Notes("NextOil"));
+    Give("oil");
+    EXPECT_TRUE(Notes("NextTower")) << "from whomever she has it";
+
+    // She falls in the mine, and the plug is pulled: everything is as it was.
+    GoTo("crawler");
+    EXPECT_TRUE(Passes([&] { return isDead; }, 90)) << "it bites";
+    PackBuffer nothing;
+    EXPECT_TRUE(SendToScript(Wakes, nothing, false));
+    EXPECT_TRUE(Passes([&] { return IsNear(1657, 1284); }));
+    quests.clear();
+    BeginClient();
+    Enter();
+    EXPECT_TRUE(Notes("NextTower"));
+    EXPECT_TRUE(Has("ring") && Has("oil"));
+    GoTo("great_lamp");
+    ASSERT_TRUE(Says(true, "LampAsks"));
+    EXPECT_TRUE(Notes("LightDone"));
+}
+
+}  // namespace
