@@ -235,10 +235,11 @@ void WeenieObject::CallScriptFunction(uint32_t functionId, const PackBuffer& arg
 }
 
 uint32_t WeenieObject::RememberWait(const ScriptWait& wait, OrnLater<int32_t> result) {
-    constexpr uint32_t First = 2;  // 1 is what the server asks for
-    const uint32_t request = waits.empty() ? First : waits.rbegin()->first + 1;
-    waits.emplace(request, MotionWait{wait, result});
-    return request;
+    constexpr uint32_t First = 2, Last = 0x7FFFFFFF;  // 1 is what the server asks for, and stories count from above
+    do {
+        lastRequest = lastRequest < First || lastRequest == Last ? First : lastRequest + 1;
+    } while (!waits.emplace(lastRequest, MotionWait{wait, result}).second);
+    return lastRequest;
 }
 
 // --- commands ---------------------------------------------------------------------------------------------------------
@@ -249,7 +250,12 @@ CommandResult WeenieObject::SubmitCommandLine(const wpstring& line) {
     commandLine->Add(line);
     wpstring expanded = line;
     if (commandLine->GetCommandFlags(line) != 0 && !ExpandMarkers(expanded)) return CommandResult::Nothing;
-    return commandLine->Submit(this, expanded);
+    const std::weak_ptr<OrnProcess> script = process ? process->Remember() : std::weak_ptr<OrnProcess>();
+    const CommandResult result = commandLine->Submit(this, expanded);
+    // The object may be gone, and each call may end it.
+    weenie_call::BeginWithLastListener(script.lock().get());
+    weenie_call::BeginWithLastSpeaker(script.lock().get());
+    return result;
 }
 
 bool WeenieObject::ExpandMarkers(wpstring& text) const {
@@ -373,13 +379,15 @@ void WeenieObject::OnStoryEffects(uint32_t group, bool begin) {
 }
 
 bool WeenieObject::EvaluateHook(const PhysicsStory& story, const StoryHookData& hook, FXAndBehaviorInfo& out) {
-    return weenie_call::ShowHook(process.get(), story.wordA, hook.valueA, hook.valueB, out).IsFinished();
+    if (!process) return false;
+    weenie_call::ShowHook(process.get(), story.wordA, hook.valueA, hook.valueB, out);
+    return true;
 }
 
 bool WeenieObject::DescribeMissile(const PhysicsStory& story, const StoryHookData& hook, MissileInfo& out) {
-    return weenie_call::DescribeMissile(process.get(), story.wordA, hook.valueA, hook.firstObject, hook.secondObject,
-                                        out)
-        .IsFinished();
+    if (!process) return false;
+    weenie_call::DescribeMissile(process.get(), story.wordA, hook.valueA, hook.firstObject, hook.secondObject, out);
+    return true;
 }
 
 void WeenieObject::OnStoryHook(uint32_t story, const StoryHookData& hook) {

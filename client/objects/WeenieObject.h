@@ -201,6 +201,7 @@ private:
 
     std::map<wpstring, CommandFunctions> commands;
     std::map<uint32_t, MotionWait> waits;  // for movements, by their numbers
+    uint32_t lastRequest = 0;
     std::map<uint32_t, Noticed> looks;
     std::unique_ptr<OrnProcess> process;  // runs scripts that know the rest, also while it is made
 };

@@ -73,8 +73,10 @@ CommandResult CommandRegistry::Execute(CommandContext* context, const wpstring& 
 CommandResult CommandRegistry::Describe(CommandContext* context, const wpstring& name, wpstring& out) const {
     if (!context) return CommandResult::Nothing;
     if (name.IsEmpty()) return ListCommands(*context, out), CommandResult::Done;
-    const CommandHandler* const handler = FindHandler(name);
-    return handler ? Describe(*context, *handler, KeyOf(name), false, out) : CommandResult::Unknown;
+    const CommandHandler* const found = FindHandler(name);
+    if (!found) return CommandResult::Unknown;
+    const CommandHandler handler = *found;
+    return Describe(*context, handler, KeyOf(name), false, out);
 }
 
 CommandResult CommandRegistry::Describe(CommandContext& context, const CommandHandler& handler, const wpstring& name,
@@ -87,12 +89,13 @@ CommandResult CommandRegistry::Describe(CommandContext& context, const CommandHa
 }
 
 void CommandRegistry::ListCommands(CommandContext& context, wpstring& out) const {
-    std::map<wpstring, wpstring> lines;
-    for (const auto& node : commands) {
+    // While they tell of themselves, commands may come and go.
+    std::map<wpstring, CommandHandler> handlers;
+    for (const auto& node : commands)
+        handlers.emplace(node.key, node.value.handler);
+    for (const auto& [name, handler] : handlers) {
         wpstring text;
-        if (Describe(context, node.value.handler, node.key, true, text) != CommandResult::Done) continue;
-        lines[node.key].Format(text.AsView().ends_with(u'\n') ? u"  %s -- %s" : u"  %s -- %s\n", node.key, text);
+        if (Describe(context, handler, name, true, text) != CommandResult::Done) continue;
+        out.AppendFormat(text.AsView().ends_with(u'\n') ? u"  %s -- %s" : u"  %s -- %s\n", name, text);
     }
-    for (const auto& [name, line] : lines)
-        out.AppendString(line);
 }

@@ -28,7 +28,7 @@ inline const WeenieCall<void(uint32_t reason)> DeclineOath{0xB7};
 
 // --- speech ---
 inline const WeenieCall<void(const wpstring& name)> BeginTell{0xA9};
-// The names of those to whom he spoke, and of those who spoke to him, up and down from the one that is given.
+// The names of those to whom he spoke, and of those who spoke to him, one by one up and down.
 inline const WeenieCall<bool(wpstring& name)> ListenerAbove{0xAC};
 inline const WeenieCall<bool(wpstring& name)> ListenerBelow{0xAB};
 inline const WeenieCall<bool(wpstring& name)> SpeakerAbove{0xAF};

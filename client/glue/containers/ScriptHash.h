@@ -184,10 +184,20 @@ public:
         });
     }
     void RemapHandles(const HandleMap& map, OrnObjectTable&) {
-        ForEach([&map](Entry& entry) {
-            if constexpr (HasObjectKeys) entry.key.object.handle = NewHandle(map, entry.key.object.handle);
+        bool isMisplaced = false;
+        ForEach([&](Entry& entry) {
+            if constexpr (HasObjectKeys) {
+                // Packed bytes can name any bucket.
+                const uint32_t told = entry.key.bucket;
+                entry.key.object.handle = NewHandle(map, entry.key.object.handle);
+                entry.key.SetBucketCount(BucketCount());
+                isMisplaced |= entry.key.bucket != told;
+            }
             if constexpr (HasObjectValues) entry.value.handle = NewHandle(map, entry.value.handle);
         });
+        if (!isMisplaced) return;
+        Change();
+        table.Resize(BucketCount());
     }
     bool Serialize(PackCursor& cursor) {
         if (!table.Serialize(cursor)) return false;

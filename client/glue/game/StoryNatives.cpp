@@ -46,7 +46,7 @@ constexpr NativeMethod SceneMethods[] = {
     {4, "Reset", Member<&gmSceneInfo::Reset>},
     {5, "GetId", Getter<&gmSceneInfo::sceneId>},
     {6, "SetId", Setter<&gmSceneInfo::sceneId>},
-    {7, "SetIdFromName", Member<&gmSceneInfo::SetIdFromName>},
+    {7, "SetIdFromName", Plain<[](gmSceneInfo& scene, const wpstring& name) { (void)scene.SetIdFromName(name); }>},
     {8, "GetName", Getter<&gmSceneInfo::name>},
     {9, "SetName", Setter<&gmSceneInfo::name>},
     {10, "GetAct", Getter<&gmSceneInfo::actId>},

@@ -25,9 +25,14 @@ const Functions* FunctionsOf(CommandContext& actor, const wpstring& command) {
     return found == object->Commands().end() ? nullptr : &found->second;
 }
 
+// Scripts name none by either number.
+bool IsFunction(uint32_t function) {
+    return function != 0 && function != UINT32_MAX;
+}
+
 CommandResult RunCommand(CommandContext& actor, const CommandCall& call) {
     const Functions* const functions = FunctionsOf(actor, call.name);
-    if (!functions || !functions->run) return CommandResult::Nothing;
+    if (!functions || !IsFunction(functions->run)) return CommandResult::Nothing;
     const ScriptCall<void(const wpstring& rest, const std::vector<wpstring>& words)> run{functions->run};
     run.Begin(static_cast<WeenieObject&>(actor).GetScriptProcess(), call.rest, call.words);
     return CommandResult::Done;
@@ -35,7 +40,7 @@ CommandResult RunCommand(CommandContext& actor, const CommandCall& call) {
 
 CommandResult DescribeCommand(CommandContext& actor, const wpstring& name, bool isListing, wpstring& text) {
     const Functions* const functions = FunctionsOf(actor, name);
-    if (!functions || !functions->describe) return CommandResult::Nothing;
+    if (!functions || !IsFunction(functions->describe)) return CommandResult::Nothing;
     const ScriptCall<wpstring(bool isListing)> describe{functions->describe};
     text = describe(static_cast<WeenieObject&>(actor).GetScriptProcess(), isListing).value;
     return text.IsEmpty() ? CommandResult::Nothing : CommandResult::Done;
@@ -52,7 +57,7 @@ bool Register(WeenieObject& object, const wpstring& names, uint32_t Functions::*
         const size_t length = std::min(rest.find_first_of(u";:,"), rest.size());
         wpstring name(rest.substr(0, length));
         rest.remove_prefix(std::min(length + 1, rest.size()));
-        name.Trim(u" \n\r\t");
+        name.Trim(u" \n\r\t\f");
         if (name.IsEmpty()) continue;
         name.ToLower();
         const auto [known, isNew] = object.Commands().try_emplace(name);
@@ -78,16 +83,17 @@ const NativeType scriptCommands(124, "ScriptCommands", CommandMethods);
 
 // --- how long objects are kept -------------------------------------------------------------------------------------------
 
-template <void (ObjectEntry::*change)()>
-constexpr NativeFunction ChangeExpiry = Native<[](WeenieObject& object) {
-    ObjectEntry* const entry = object.IsPlayer() ? nullptr : object.GetEntry();
-    if (entry) (entry->*change)();
-    return entry != nullptr;
-}>;
-
 constexpr NativeMethod CacheMethods[] = {
-    {30, "ScheduleExpiry", ChangeExpiry<&ObjectEntry::ScheduleExpiry>},
-    {31, "CancelExpiry", ChangeExpiry<&ObjectEntry::CancelExpiry>},
+    {30, "ScheduleExpiry", Native<[](WeenieObject& object) {
+         ObjectEntry* const entry = object.IsPlayer() ? nullptr : object.GetEntry();
+         if (entry) entry->ScheduleExpiry();
+         return entry != nullptr;
+     }>},
+    {31, "CancelExpiry", Native<[](WeenieObject& object) {
+         ObjectEntry* const entry = object.GetEntry();
+         if (entry) entry->CancelExpiry();
+         return entry != nullptr;
+     }>},
 };
 const NativeType weenieCache(125, "WeenieCache", CacheMethods, NativeType::OfScriptClass);
 

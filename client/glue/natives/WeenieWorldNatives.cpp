@@ -2,6 +2,8 @@
 // what these play, and how they look. Without a place in the world there is an
 // answer, too, which stands beside each question.
 
+#include <cmath>
+
 #include "client/glue/containers/Collections.h"
 #include "client/glue/natives/WeenieNatives.h"
 #include "client/net/GlueMessages.h"
@@ -35,22 +37,25 @@ constexpr NativeFunction Tell = Native<[](WeenieObject& object, Value value) {
     }
 }>;
 // Its controller's.
-template <auto ask, auto otherwise>
+template <auto ask>
 constexpr NativeFunction AskController = Native<[](WeenieObject& object) {
     const WorldObject* const thing = object.GetWorldObject();
     const IMotionController* const controller = thing ? thing->GetMovementController() : nullptr;
-    return std::remove_cvref_t<decltype((controller->*ask)())>(controller ? (controller->*ask)() : otherwise());
+    return controller ? (controller->*ask)() : Vector();
+}>;
+// A factor, which is 1 for what has no controller.
+template <auto ask>
+constexpr NativeFunction AskScale = Native<[](WeenieObject& object) {
+    const WorldObject* const thing = object.GetWorldObject();
+    if (!thing) return 0.0f;
+    const IMotionController* const controller = thing->GetMovementController();
+    return controller ? (controller->*ask)() : 1.0f;
 }>;
 template <auto tell>
-constexpr NativeFunction TellController = Native<[](WeenieObject& object, float value) {
-    const WorldObject* const thing = object.GetWorldObject();
-    IMotionController* const controller = thing ? thing->GetMovementController() : nullptr;
-    if (controller) (controller->*tell)(value);
+constexpr NativeFunction SetScale = Native<[](WeenieObject& object, float factor) {
+    WorldObject* const thing = object.GetWorldObject();
+    if (thing && std::isfinite(factor)) (thing->*tell)(factor);
 }>;
-
-constexpr auto NoVector = [] { return Vector(); };
-constexpr auto Nothing = [] { return 0.0f; };
-constexpr auto Whole = [] { return 1.0f; };
 
 // The script goes on when the movement has come to its end, which is told by a
 // number. `begin` gets the one under which the object hears of it. Without a
@@ -71,6 +76,14 @@ BehaviorParams WithRequest(const BehaviorParams& motion, uint32_t request) {
     return told;
 }
 
+// The second argument means nothing.
+template <auto push>
+constexpr NativeFunction Push = Native<[](WeenieObject& object, const Vector& velocity, OrnObject) {
+    WorldObject* const thing = object.GetWorldObject();
+    if (thing) (thing->*push)(velocity);
+    return thing != nullptr;
+}>;
+
 constexpr uint32_t NoWorld = 8;  // the answer of what would end or begin a movement
 
 // Told later, as a hash by their ids.
@@ -88,18 +101,20 @@ OrnResult RequestDetection(OrnContext& context, WeenieObject& object, const Dete
 }
 
 // Of something that flies: the object's script hears what goes wrong, also that it does not fly at all.
-template <auto order, class... Values>
-constexpr NativeFunction Steer = Native<[](WeenieObject& object, Values... values) {
+template <class Order>
+bool SteerFlight(WeenieObject& object, Order&& order) {
     constexpr uint32_t DoesNotFly = 5;
     const WorldObject* const thing = object.GetWorldObject();
-    MissileController* const flight = thing ? thing->GetFlight() : nullptr;
-    if (flight) {
-        order(object, *flight, values...);
+    if (!thing) return false;
+    if (MissileController* const flight = thing->GetFlight()) {
+        order(*flight);
     } else {
         object.OnRemoteResult(DoesNotFly);
     }
-    return thing != nullptr;
-}>;
+    return true;
+}
+template <auto order>
+constexpr NativeFunction Steer = Native<[](WeenieObject& object) { return SteerFlight(object, order); }>;
 
 void TellResult(WeenieObject& object, MissileResult result) {
     if (result != MissileResult::Ok && result != MissileResult::TargetLost)
@@ -116,14 +131,18 @@ bool BeginFlight(WeenieObject& object, const MissileParameters& how, const Missi
 
 constexpr NativeMethod Methods[] = {
     // --- how it moves ---
-    {3, "SetSpeedScale", TellController<&IMotionController::SetSpeedScale>},
-    {4, "GetSpeedScale", AskController<&IMotionController::GetSpeedScale, Nothing>},
-    {5, "SetAccelerationScale", TellController<&IMotionController::SetAccelerationScale>},
-    {6, "GetAccelerationScale", AskController<&IMotionController::GetAccelerationScale, Whole>},
-    {7, "SetJumpScale", Tell<&WorldObject::SetJumpScale, float>},
+    {3, "SetSpeedScale", SetScale<&WorldObject::SetMotionScale>},
+    {4, "GetSpeedScale", AskScale<&IMotionController::GetSpeedScale>},
+    {5, "SetAccelerationScale", Native<[](WeenieObject& object, float factor) {
+         const WorldObject* const thing = object.GetWorldObject();
+         IMotionController* const controller = thing ? thing->GetMovementController() : nullptr;
+         if (controller && std::isfinite(factor)) controller->SetAccelerationScale(factor);
+     }>},
+    {6, "GetAccelerationScale", AskScale<&IMotionController::GetAccelerationScale>},
+    {7, "SetJumpScale", SetScale<&WorldObject::SetJumpScale>},
     {8, "GetJumpScale", Ask<&WorldObject::GetJumpScale, 0.0f>},
-    {36, "AddVelocity", Tell<&WorldObject::AddVelocity, const Vector&>},
-    {37, "AddLocalVelocity", Tell<&WorldObject::AddLocalVelocity, const Vector&>},
+    {36, "AddVelocity", Push<&WorldObject::AddVelocity>},
+    {37, "AddLocalVelocity", Push<&WorldObject::AddLocalVelocity>},
     {38, "PushFrom", Native<[](WeenieObject& object, InstanceID from, float speed, bool scaleByDistance, float lift) {
          WorldObject* const thing = object.GetWorldObject();
          if (thing) thing->PushFrom(from, speed, scaleByDistance, lift);
@@ -133,7 +152,7 @@ constexpr NativeMethod Methods[] = {
          const WorldObject* const thing = object.GetWorldObject();
          return thing && thing->GetMovementController();
      }>},
-    {98, "GetMotionInput", AskController<&IMotionController::GetMotionInput, NoVector>},
+    {98, "GetMotionInput", AskController<&IMotionController::GetMotionInput>},
     {101, "GetMotionValues", Native<[](WeenieObject& object) {
          const WorldObject* const thing = object.GetWorldObject();
          return thing ? thing->GetMotionValues() : MotionValues();
@@ -144,7 +163,7 @@ constexpr NativeMethod Methods[] = {
      }>},
 
     {99, "GetCurrentMode", Ask<&WorldObject::GetCurrentMode, 0u>},
-    {100, "GetMotionAcceleration", AskController<&IMotionController::GetAcceleration, NoVector>},
+    {100, "GetMotionAcceleration", AskController<&IMotionController::GetAcceleration>},
 
     // --- how it flies, if it was thrown or shot ---
     {14, "LaunchFlight",
@@ -154,20 +173,18 @@ constexpr NativeMethod Methods[] = {
          return true;
      }>},
     {15, "BeginFlight", Native<BeginFlight>},
-    {16, "ResumeFlight", Steer<[](WeenieObject&, MissileController& flight) { flight.SetFlying(true); }>},
-    {17, "PauseFlight", Steer<[](WeenieObject&, MissileController& flight) { flight.SetFlying(false); }>},
-    {18, "EndFlight", Steer<[](WeenieObject&, MissileController& flight) { flight.Reset(InstanceID::Null); }>},
+    {16, "ResumeFlight", Steer<[](MissileController& flight) { flight.SetFlying(true); }>},
+    {17, "PauseFlight", Steer<[](MissileController& flight) { flight.SetFlying(false); }>},
+    {18, "EndFlight", Steer<[](MissileController& flight) { flight.Reset(InstanceID::Null); }>},
     // The number means nothing.
-    {19, "SetFlightTarget",
-     Steer<[](WeenieObject& object, MissileController& flight, const MissileTargetingParameters& whereTo, uint32_t) {
-         TellResult(object, flight.SetTargeting(whereTo));
-     },
-           const MissileTargetingParameters&, uint32_t>},
-    {20, "GetLaunchVelocity",
-     Steer<[](WeenieObject& object, MissileController& flight, const Position& from, OrnReferred<Vector> into) {
-         TellResult(object, flight.ComputeVelocity(from, *into));
-     },
-           const Position&, OrnReferred<Vector>>},
+    {19, "SetFlightTarget", Native<[](WeenieObject& object, const MissileTargetingParameters& whereTo, uint32_t) {
+         (void)SteerFlight(object,
+                           [&](MissileController& flight) { TellResult(object, flight.SetTargeting(whereTo)); });
+     }>},
+    {20, "GetLaunchVelocity", Native<[](WeenieObject& object, const Position& from, OrnReferred<Vector> into) {
+         return SteerFlight(
+             object, [&](MissileController& flight) { TellResult(object, flight.ComputeVelocity(from, *into)); });
+     }>},
     {107, "GetFlightVelocity", Native<[](WeenieObject& object, OrnReferred<Vector> into) {
          const WorldObject* const thing = object.GetWorldObject();
          const MissileController* const flight = thing ? thing->GetFlight() : nullptr;
@@ -263,7 +280,10 @@ constexpr NativeMethod Methods[] = {
 
     // --- whom it meets, and notices ---
     {1, "RequestDetection", Native<RequestDetection>},
-    {10, "SetCollisionParameters", Tell<&WorldObject::SetTrackerParameters, const CollisionParameters&>},
+    {10, "SetCollisionParameters", Native<[](WeenieObject& object, const CollisionParameters& told) {
+         if (WorldObject* const thing = object.GetWorldObject()) thing->SetTrackerParameters(told);
+         return false;  // in any case
+     }>},
     {11, "GetCollisionParameters", Native<[](WeenieObject& object, OrnReferred<CollisionParameters> into) {
          const WorldObject* const thing = object.GetWorldObject();
          if (thing) thing->FillCollisionParameters(*into);

@@ -6,6 +6,9 @@ namespace {
 
 enum HookKind : uint32_t { TellsGame = 1, PreparesMissiles = 2, ReleasesMissile = 3 };
 
+// The numbers below are the server's and those of scripts that wait.
+constexpr uint32_t FirstRequest = 0x80000000;
+
 }  // namespace
 
 void PhysicsStoryPlayer::Play(const PhysicsStory& newStory) {
@@ -19,7 +22,7 @@ void PhysicsStoryPlayer::Play(const PhysicsStory& newStory) {
     stage.StartStoryEffects(story.wordB);
     if (plays != mine) return;
     if (!story.motion.IsSet()) return RunToEnd();
-    request = request == UINT32_MAX ? 1 : request + 1;
+    request = std::max(request + 1, FirstRequest);
     story.motion.requestId = request;
     const bool isStarted = stage.StartMotion(stage.GetID(), BehaviorParams(story.motion));
     if (plays != mine) return;

@@ -1,5 +1,6 @@
 // The containers of scripts: each walked, copied and packed; their order and their iterators beside plain models.
 
+#include <cstring>
 #include <list>
 #include <map>
 #include <random>
@@ -289,6 +290,19 @@ TEST_F(Containers, KeepTheirOrderAndTheirSizes) {
     EXPECT_EQ(natives.Call("NAHash", "Get", hash, natives.NewText(u"oil"), Out()).out & UINT32_MAX, 5u);
     EXPECT_EQ(natives.Call("NAHash", "Rebalance", hash), 1u);
     EXPECT_EQ(natives.Call("NAHash", "BucketCount", hash), 11u);
+
+    // A damaged file may name any bucket: that word stands before a flag and the value.
+    constexpr uint32_t Value = 0xABCDEF;
+    natives.Call("NAHash", "Set", hash, natives.NewText(u"oil"), Value);
+    std::vector<uint8_t> bytes = GraphBytes(natives.Objects(), hash);
+    size_t at = 0;
+    while (at + sizeof(Value) < bytes.size() && std::memcmp(&bytes[at], &Value, sizeof(Value)) != 0)
+        at++;
+    ASSERT_LT(at + sizeof(Value), bytes.size());
+    bytes[at - 8] ^= 1;
+    PackCursor cursor = PackCursor::ToUnPack(bytes);
+    const OrnHandle read = natives.Keep(natives.Objects().LoadGraph(cursor));
+    EXPECT_EQ(natives.Call("NAHash", "Get", read, natives.NewText(u"oil"), Out()).out & UINT32_MAX, Value);
 
     const OrnHandle array = natives.New("RArray");
     EXPECT_EQ(natives.Call("RArray", "SetSize", array, 2), 1u);

@@ -2,12 +2,15 @@
 
 #include <gmock/gmock.h>
 
+#include "client/data/text/CommandLine.h"
 #include "client/events/GameEventRegistry.h"
 #include "client/glue/calls/CraftCalls.h"
 #include "client/glue/calls/ItemCalls.h"
 #include "client/glue/calls/OptionCalls.h"
+#include "client/glue/calls/PresenceCalls.h"
 #include "client/glue/calls/ScriptCharacterGen.h"
 #include "client/glue/calls/SelectionCalls.h"
+#include "client/glue/calls/SocialCalls.h"
 #include "client/glue/calls/SystemCalls.h"
 #include "client/glue/calls/TaleCalls.h"
 #include "client/glue/game/GameServices.h"
@@ -25,13 +28,13 @@ namespace {
 using testing::IsEmpty;
 
 constexpr const char* Echo = R"(
-class Echo : Weenie = 7
+class Echo : Weenie = 0x700
 {
     // Whatever it is given comes back as another object.
     void Pass(ref object thing) = 1 { object other = thing; thing = null; thing = other; }
     void Spoil(ref object thing) = 2 { thing = "no such thing"; }
 }
-class Stranger = 8
+class Stranger = 0x800
 {
     uint Wrong() = 1 { return 9; }
     uint Wrong2() = 2 { return 9; }
@@ -75,7 +78,7 @@ protected:
         EXPECT_TRUE(runner.Load(library));
         runner.Machine().Objects().SetCollectAlways(true);
         EXPECT_TRUE(ScriptHost::Install(std::make_unique<TestHost>(runner)));
-        echo = std::make_unique<WeenieObject>(GameObjectDescription{InstanceID{9}, 7, 0}, &runner.Machine());
+        echo = std::make_unique<WeenieObject>(GameObjectDescription{InstanceID{9}, 0x700, 0}, &runner.Machine());
     }
     ~GameScripts() override {
         DeferredCalls().Clear();
@@ -96,7 +99,7 @@ protected:
 
     template <class Record>
     void ExpectBack(Record& record) {
-        const ScriptCall<void(Record&)> pass{0x00070001}, spoil{0x00070002};
+        const ScriptCall<void(Record&)> pass{0x07000001}, spoil{0x07000002};
         const auto pack = [&record] {
             PackCursor measure;
             record.Serialize(measure);
@@ -113,7 +116,7 @@ protected:
     }
     template <class Collection>
     void ExpectAllBack(Collection& values) {
-        const ScriptCall<void(Collection&)> pass{0x00070001}, spoil{0x00070002};
+        const ScriptCall<void(Collection&)> pass{0x07000001}, spoil{0x07000002};
         std::vector<typename std::decay_t<decltype(*values.begin())>> before(values.begin(), values.end());
         EXPECT_TRUE(pass(echo->GetScriptProcess(), values).IsFinished());
         EXPECT_TRUE(spoil(echo->GetScriptProcess(), values).IsFinished());
@@ -230,7 +233,7 @@ TEST_F(GameScripts, GetRecordsAndGiveThemBack) {
 }
 
 TEST_F(GameScripts, AnswerOnlyForTheirOwnClass) {
-    WeenieObject plain({InstanceID{2}, 7, 0});
+    WeenieObject plain({InstanceID{2}, 0x700, 0});
     EXPECT_EQ(weenie_call::ShortcutRows(nullptr), 1u);
     EXPECT_EQ(weenie_call::ShortcutRows(&plain), 1u) << "it has no script";
     EXPECT_EQ(weenie_call::ShortcutRows(echo.get()), 0u) << "its script does not say";
@@ -242,14 +245,14 @@ TEST_F(GameScripts, AnswerOnlyForTheirOwnClass) {
 
     // At the place of an Echo's function stands another one in a class that has nothing to do with it.
     OrnInterpreter& machine = runner.Machine();
-    const auto stranger = OrnProcess::Create(machine, 8, nullptr, true);
+    const auto stranger = OrnProcess::Create(machine, 0x800, nullptr, true);
     const OrnLinkedCode& code = machine.Program().Code();
-    for (const uint32_t function : {0x007F0015u, 0x00B40002u, 0x00070001u}) {
-        EXPECT_EQ(code.FindMethod(8, function), OrnLinkedCode::NoFunction);
+    for (const uint32_t function : {0x007F0015u, 0x00B40002u, 0x07000001u}) {
+        EXPECT_EQ(code.FindMethod(0x800, function), OrnLinkedCode::NoFunction);
         EXPECT_EQ(ScriptCall<uint32_t()>{function}(stranger.get()).value, 0u);
     }
-    EXPECT_EQ(ScriptCall<uint32_t()>{0x00080001}(stranger.get()).value, 9u);
-    EXPECT_EQ(code.FindMethod(7, 0x00080001), OrnLinkedCode::NoFunction);
+    EXPECT_EQ(ScriptCall<uint32_t()>{0x08000001}(stranger.get()).value, 9u);
+    EXPECT_EQ(code.FindMethod(0x700, 0x08000001), OrnLinkedCode::NoFunction);
 }
 
 // Somebody asks the player for help, because the server says so; and it says what became of it.
@@ -272,7 +275,7 @@ TEST_F(GameScripts, HearTheServerAskAndWait) {
         tell(anna, Question, plea);
         game.Fire(game_event::PopupAnswered, runner.asked + !isOwn, isYes);
         DeferredCalls().RunDue(GameClock::GameTime());
-        return anna.GetScriptProcess()->Contexts().Count();
+        return anna.GetScriptProcess()->Contexts().size();
     };
     EXPECT_EQ(waitingAfter(false, true), 1u) << "another question was answered";
     EXPECT_EQ(waitingAfter(true, false), 1u) << "the first question still stands";
@@ -282,7 +285,7 @@ TEST_F(GameScripts, HearTheServerAskAndWait) {
     runner.isOpen = false;
     DeferredCalls().RunDue(GameClock::GameTime() + 2);
     DeferredCalls().RunDue(GameClock::GameTime() + 2);
-    EXPECT_EQ(anna.GetScriptProcess()->Contexts().Count(), 0u);
+    EXPECT_EQ(anna.GetScriptProcess()->Contexts().size(), 0u);
     EXPECT_EQ(DeferredCalls().Count(), 0u);
     runner.questions = nullptr;
     EXPECT_EQ(waitingAfter(true, true), 0u) << "without a screen the answer is no, at once";
@@ -317,6 +320,21 @@ TEST_F(GameScripts, ExpandWhatIsTyped) {
         EXPECT_TRUE(anna.ExpandMarkers(text));
         EXPECT_EQ(text, expanded) << text.ToNarrow().Text();
     }
+}
+
+TEST_F(GameScripts, OfferNamesFromTheLastOneAfterEachLine) {
+    CommandLine commands;
+    WeenieObject& anna = Announce(InstanceID{1}, 0x30);
+    for (const char16_t* const user : {u"Ben", u"Cleo"})
+        weenie_call::SentToUser(&anna, user, u"Hello", 0);
+    const auto above = [&] {
+        wpstring name;
+        return weenie_call::ListenerAbove(&anna, name) ? name : wpstring(u"nobody");
+    };
+    for (const char16_t* const name : {u"Cleo", u"Ben", u"nobody"})
+        EXPECT_EQ(above(), name);
+    EXPECT_EQ(anna.SubmitCommandLine(u"/no such command"), CommandResult::Unknown);
+    EXPECT_EQ(above(), u"Cleo");
 }
 
 TEST_F(GameScripts, KnowWhoCanComeIntoTheGame) {

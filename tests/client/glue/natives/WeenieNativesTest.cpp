@@ -30,6 +30,7 @@ class Thing : Weenie = 7
         RegisterCommands("Look ; L, nap:both", 0x00070001, 0);
     }
     bool Again() = 9 { return RegisterCommands("look", 0x00070001, 0); }
+    void Idle() = 10 { RegisterCommands("idle", 0xFFFFFFFF, 0); }
     void Say(wpstring text) { ScriptDebug.PrintString(text); }
     void Look(wpstring rest, RList words) = 1
     {
@@ -74,6 +75,9 @@ constexpr struct {
      179},
     {"SetHidden(true); SetScale(20); return (GetScale() * 2 + GetRadius()) as int;", 40},
     {"return DumpInt(1).Find(\"1 int stats in BASE qualities level 1\");", 40},
+    // Nothing is written where nothing is answered.
+    {"int n = 7; SetJumpScale(2); return n * 10 + GetAccelerationScale() as int;", 70},
+    {"return AddVelocity(new Vector, null) as int * 10 + SetCollisionParameters(new CollisionParameters) as int;", 0},
 };
 
 class WeenieNatives : public testing::Test {
@@ -137,6 +141,8 @@ TEST_F(WeenieNatives, RunCommandsOfWhoTypesThem) {
     EXPECT_EQ(thing->SubmitCommandLine(u"/both"), CommandResult::Done);
     EXPECT_EQ(Said(), "|1;");
     EXPECT_EQ(thing->SubmitCommandLine(u"/other"), CommandResult::Unknown);
+    Call("Idle");
+    EXPECT_EQ(thing->SubmitCommandLine(u"/idle"), CommandResult::Nothing) << "it names no function";
 
     // It finds all names taken, but its own table has them.
     const auto second = MakeThing();
@@ -176,7 +182,7 @@ TEST_F(WeenieNatives, SleepUntilTheirTime) {
     EXPECT_EQ(Said(), "awake;");
     DeferredCalls().RunDue(now + 2);
     EXPECT_EQ(Said(), "awake;awake;awake;") << "whoever sleeps again may wake in the same pass";
-    EXPECT_EQ(thing->GetScriptProcess()->Contexts().Count(), 0u);
+    EXPECT_EQ(thing->GetScriptProcess()->Contexts().size(), 0u);
 
     EXPECT_EQ(Nap(2), OrnResult::Suspend);
     thing->OnLeaving(true);
@@ -202,26 +208,26 @@ TEST_F(WeenieNatives, AreAnsweredOnce) {
     // A late answer to the first question does not end the second.
     EXPECT_EQ(Call("Twice"), OrnResult::Suspend);
     OrnProcess& process = *thing->GetScriptProcess();
-    OrnContext& context = *(*process.Contexts().begin()).value;
+    OrnContext& context = *process.Contexts().front();
     const ScriptWait wait(context);
     wait.Continue();
     wait.Continue();
     DeferredCalls().RunDue(0);
     EXPECT_EQ(Said(), "awake;");
-    EXPECT_EQ(process.Contexts().Count(), 1u);
+    EXPECT_EQ(process.Contexts().size(), 1u);
     wait.End();
     DeferredCalls().RunDue(0);
-    EXPECT_EQ(process.Contexts().Count(), 1u);
+    EXPECT_EQ(process.Contexts().size(), 1u);
     ScriptWait(context).End();
     DeferredCalls().RunDue(0);
-    EXPECT_EQ(process.Contexts().Count(), 0u);
+    EXPECT_EQ(process.Contexts().size(), 0u);
 }
 
 TEST_F(WeenieNatives, HearWhatCameOfAMovement) {
     EXPECT_EQ(Call("Pose"), OrnResult::Stop) << "it is not in the world";
     EXPECT_THAT(runner.log, ElementsAre(HasSubstr("WeeniePhysics.WaitForStyle failed")));
     EXPECT_EQ(Nap(99), OrnResult::Suspend);
-    OrnContext& context = *(*thing->GetScriptProcess()->Contexts().begin()).value;
+    OrnContext& context = *thing->GetScriptProcess()->Contexts().front();
     const OrnLater<int32_t> firstSlot{OrnObjectTable::StackReference(0)};
     const uint32_t request = thing->RememberWait(ScriptWait(context), firstSlot);
     for (const uint32_t each : {request + 1, request, request})
@@ -229,6 +235,7 @@ TEST_F(WeenieNatives, HearWhatCameOfAMovement) {
     EXPECT_EQ(Said(), "") << "never inside of what tells it";
     DeferredCalls().RunDue(0);
     EXPECT_EQ(Said(), "awake;");
+    EXPECT_NE(thing->RememberWait({}, firstSlot), request) << "the old one may still be told of";
 }
 
 TEST_F(WeenieNatives, AreToldWhomTheyNotice) {

@@ -82,6 +82,7 @@ TEST_F(StoryTest, HooksComeWithTheirSteps) {
     EXPECT_EQ(stage.Take(), "");
     player.OnMotionEvent(PhysicsStoryPlayer::Beat);
     EXPECT_EQ(stage.Take(), "hook 22 hook 23 ");
+    EXPECT_GT(stage.request, 0x7FFFFFFFu) << "those below are numbers of the server and of scripts";
     player.OnUpdate(stage.request - 1, true);
     EXPECT_TRUE(player.IsPlaying());
     player.OnUpdate(stage.request, false);  // broken off: what is left comes at once
