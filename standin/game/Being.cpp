@@ -21,6 +21,7 @@ enum Message : uint32_t {
     TakenOut = 0x100BF,
     EffectBegins = 0x100A0,
     EffectEnds = 0x100A1,
+    Look = 0x1009F,
     Target = 0x10096,
 };
 enum Stamp : uint32_t { PlaceStamp, PuttingStamp, JourneyStamp };  // of a physics description
@@ -262,6 +263,11 @@ void Being::StopEffect(uint32_t effect) {
 void Being::LookAt(InstanceID target) {
     body.physics.target = target;
     realm.TellOthers(*this, Target, target);
+}
+
+void Being::SetLook(const VisualDesc& look) {
+    body.visual = look;
+    realm.TellSeers(*this, Look, look);
 }
 
 const CreateObjectBody& Being::Describe() {

@@ -88,6 +88,7 @@ public:
     void StartEffect(uint32_t effect, float intensity);
     void StopEffect(uint32_t effect);
     void LookAt(InstanceID target);
+    void SetLook(const VisualDesc& look);
 
     // For those who see it from now on.
     const CreateObjectBody& Describe();

@@ -125,6 +125,7 @@ constexpr NativeMethod BeingMethods[] = {
      Plain<[](Being& being, uint32_t effect, float strength) { being.StartEffect(effect, strength); }>},
     {23, "StopEffect", Plain<[](Being& being, uint32_t effect) { being.StopEffect(effect); }>},
     {24, "LookAt", Plain<[](Being& being, Being& other) { being.LookAt(other.id); }>},
+    {31, "SetLook", Plain<[](Being& being, const VisualDesc& look) { being.SetLook(look); }>},
     // With the function's number at the clients, of the object that stands for it there.
     {25, "CallClients", Plain<[](Being& being, uint32_t function, const PackBuffer& arguments) {
          being.realm.TellSeers(being, ObjectsScript, function, arguments);
@@ -154,6 +155,8 @@ void ShowProperty(Visitor& visitor, Being& of, uint32_t property,
 
 constexpr NativeMethod VisitorMethods[] = {
     {1, "GetAccount", Plain<[](Visitor& visitor) { return PString(visitor.character.account).ToWide(); }>},
+    // As his player made him, whatever he wears.
+    {15, "GetOwnLook", Plain<[](Visitor& visitor) { return visitor.character.entry.visual; }>},
     {2, "Sees", Plain<[](Visitor& visitor, Being& other) { return visitor.Sees(other); }>},
     // What belongs to his character, by names of the scripts' own. It is there again when the server begins anew.
     {9, "Keep", Plain<[](Visitor& visitor, const wpstring& name, const PackBuffer& values) {

@@ -20,7 +20,8 @@ namespace {
 
 // As realm/calls.orn has them.
 constexpr uint32_t Wear = 0x0302, KeepOptions = 0x0901;
-constexpr uint32_t RightHand = 0x40;
+constexpr uint32_t RightHand = 0x40, Back = 0x4;
+constexpr uint32_t Over = 25;  // of the appearance keys
 
 class BelongingsTest : public Stage {
 protected:
@@ -84,6 +85,20 @@ protected:
         return found == all.end() ? InstanceID::Null : std::get<0>(*found);
     }
 
+    bool PutOn(const std::string& name, uint32_t location) {
+        PackBuffer wish;
+        return wish.Append(static_cast<int64_t>(Find(name))) && wish.Append(static_cast<int32_t>(location)) &&
+               SendToScript(Wear, wish, false);
+    }
+    // Others see it, too.
+    bool WearsCape() {
+        AppearanceApplications looks;
+        (void)realm->Find(Anna)->Describe().visual.GetPartEntries(0x41000001, looks);
+        float cape = 0;
+        const AppearanceValueTable* const chosen = looks.Find(IdOf("newcomers.apr"));
+        return chosen && chosen->Lookup(Over, cape) && cape == 1;
+    }
+
     ClientDatabase database;
     DIDNameService names;
     // From the maker's list of sources, which knows parts of them, too.
@@ -102,13 +117,11 @@ TEST_F(BelongingsTest, AreAsTheyWereWhenTheServerBeginsAnew) {
     ASSERT_TRUE(Connect().IsSuccess());
     ASSERT_TRUE(Passes([&] { return isConnected; }));
     Enter();
-    for (const char* const thing : {"oil", "axe", "spear"})
+    for (const char* const thing : {"oil", "axe", "spear", "cape"})
         realm->Make(PString(thing))->PutInto(Anna);
     EXPECT_FALSE(Passes([] { return false; }, 3));
 
-    PackBuffer spear;
-    ASSERT_TRUE(spear.Append(static_cast<int64_t>(Find("spear"))) && spear.Append(static_cast<int32_t>(RightHand)));
-    ASSERT_TRUE(SendToScript(Wear, spear, false));
+    ASSERT_TRUE(PutOn("spear", RightHand) && PutOn("cape", Back) && PutOn("axe", Back));
     GameplayOptionsProfile options;
     ASSERT_TRUE(options.ResetShortcuts(100));
     ShortcutInfo shortcut;
@@ -121,8 +134,11 @@ TEST_F(BelongingsTest, AreAsTheyWereWhenTheServerBeginsAnew) {
     ASSERT_TRUE(SendToScript(KeepOptions, said, false));
     EXPECT_FALSE(Passes([] { return false; }, 3));
     const std::vector<Thing> before = Things();
-    EXPECT_EQ(before.size(), 4);
+    EXPECT_EQ(before.size(), 5);
     EXPECT_THAT(before, testing::Contains(testing::FieldsAre(Find("spear"), "spear", testing::_, RightHand)));
+    EXPECT_THAT(before, testing::Contains(testing::FieldsAre(Find("cape"), "cape", testing::_, Back)));
+    EXPECT_THAT(before, testing::Contains(testing::FieldsAre(Find("axe"), "axe", testing::_, 0)));
+    EXPECT_TRUE(WearsCape());
 
     Begin();
     // Whatever is made before she comes gets another id.
@@ -130,6 +146,10 @@ TEST_F(BelongingsTest, AreAsTheyWereWhenTheServerBeginsAnew) {
         EXPECT_TRUE(realm->Make("oil"));
     Enter();
     EXPECT_THAT(Things(), testing::UnorderedElementsAreArray(before));
+    EXPECT_TRUE(WearsCape());
+    realm->Find(Find("cape"))->PutInto(realm->Find(PString("chest"))->id);  // a rule takes it away from her
+    EXPECT_FALSE(Passes([] { return false; }, 3));
+    EXPECT_FALSE(WearsCape());
     PackBuffer kept = static_cast<const standin::Visitor*>(realm->Find(Anna))->GetKept("options");
     OrnHandle profile = NullHandle;
     OrnObjectTable& objects = realm->Find(Anna)->Script()->Machine().Objects();

@@ -92,6 +92,15 @@ void PaperDollPanel::Refresh() {
 
 // --- the figure -----------------------------------------------------------------------------------------------------
 
+// Beside the first place. The viewport is no part of the window, which is moved where the screen is too low for it.
+void PaperDollPanel::PlaceFigure() {
+    constexpr int32_t Gap = 2;
+    const UIElement* const first = UIManager::Get()->FindElement(Places[0].slot);
+    if (!viewport || !first) return;
+    const platform::Point corner = first->GetScreenPlace();
+    viewport->MoveTo(corner.x + first->GetWidth() + Gap, corner.y);
+}
+
 void PaperDollPanel::OnLookChanged(WeenieObject& source, const VisualDesc& look) {
     if (source.GetID() == player && !keepsLook) figure.SetLook(look);
 }
@@ -184,6 +193,7 @@ void PaperDollPanel::OnElementMessage(uint32_t elementId, UIElement* sender, uin
 }
 
 void PaperDollPanel::OnMessage(uint32_t, uintptr_t) {
+    if (IsShown()) PlaceFigure();
     uint32_t part = 0;
     if (!isPicking || !figure.FindPointed(part)) return;
     isPicking = false;

@@ -36,6 +36,7 @@ private:
     void AddItem(InstanceID item, uint32_t location);
     void RemoveItem(InstanceID item, uint32_t location);
     void ShowWear(uint32_t location);
+    void PlaceFigure();
     void Drop(const DraggedItem& dropped, uint32_t slot);
 
     InstanceID player = InstanceID::Null;
