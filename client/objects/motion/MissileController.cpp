@@ -55,6 +55,12 @@ bool IsSound(const Targeting& targeting) {
            isFinite(HasReach, targeting.WordC()) && targeting.Source().offset.IsFinite() &&
            targeting.Target().offset.IsFinite();
 }
+// The world is not so large, and nobody flees as fast: no way leads there.
+bool IsSound(const MissileTarget& target) {
+    constexpr float Farthest = 1e6f;
+    return target.aim.frame.IsValid() && target.aim.frame.origin.Length() <= Farthest &&
+           target.velocity.Length() <= Fastest;
+}
 
 // Where `distance` first comes nearest to nothing, by ever smaller steps.
 template <class Distance>
@@ -145,6 +151,7 @@ MissileResult MissileController::StartTracking() {
 }
 
 MissileResult MissileController::UpdateTarget() {
+    if (!IsSound(target)) target = {target.object, {}, {}, 0};
     if (target.object == InstanceID::Null) {
         solve = target.isValid ? Solve::Solved : Solve::Failed;
         return target.isValid ? MissileResult::Ok : MissileResult::NoTarget;

@@ -1,5 +1,7 @@
 #include "client/qualities/motion/MIDesc.h"
 
+#include <cmath>
+
 static const DataClass miDesc(MIDesc::Type, NewDataObject<MIDesc>);
 
 const MotionValues* MIDesc::Find(const MotionStateKey& state, uint32_t secondaryKey, uint32_t primaryKey,
@@ -14,7 +16,8 @@ const MotionValues* MIDesc::Find(const MotionStateKey& state, uint32_t secondary
 }
 
 bool MIDesc::Serialize(PackCursor& cursor) {
-    return DataObject::Serialize(cursor) && PackFields(cursor, index, records, factorA, factorB);
+    return DataObject::Serialize(cursor) && PackFields(cursor, index, records, factorA, factorB) &&
+           std::isfinite(factorA + factorB);
 }
 
 bool MIDesc::CopyTo(DataObject& target) const {

@@ -23,6 +23,7 @@ void RoomView::Begin(const ViewedFrom& from) {
     view = &from;
     rooms.clear();
     openings.clear();
+    exits.clear();
     closed.clear();
     groups.clear();
     path.clear();
@@ -148,6 +149,7 @@ void RoomView::WalkThrough(WorldCell& room, const CellPortal& portal, const View
     const ViewFrustum narrowed = Narrowed(frustum, clipped);
     if (!other) {
         openings.push_back(narrowed);
+        exits.push_back(opening);
         return;
     }
     if (IsTooFar(BoundsOf(*other))) closed.push_back(opening);
@@ -203,6 +205,7 @@ void RoomView::WalkBlocked(WorldCell& room, const ViewFrustum& frustum, float sh
         PolygonProjector whole;
         whole.Set(border);
         openings.push_back(Narrowed(frustum, whole));
+        exits.push_back(border);
     }
     for (WorldCell* const behind : group.behind)
         Walk(*behind, frustum, share, false);

@@ -28,6 +28,8 @@ public:
 
     const std::vector<SeenRoom>& Rooms() const { return rooms; }
     const std::vector<ViewFrustum>& Openings() const { return openings; }
+    // Whole, in the axes of the viewer's block.
+    const std::vector<Polygon>& Exits() const { return exits; }
     // Some room that is seen wants the land to be drawn.
     bool SeesLand() const { return seesLand || !openings.empty(); }
     // Rooms were left out, for the place shows them no farther than that; and the doorways that would lead there.
@@ -58,7 +60,7 @@ private:
     const ViewedFrom* view = nullptr;
     std::vector<SeenRoom> rooms;
     std::vector<ViewFrustum> openings;
-    std::vector<Polygon> closed;
+    std::vector<Polygon> exits, closed;
     std::vector<Group> groups;
     std::vector<const WorldCell*> path;  // from the viewer to the room that is looked at
     uint32_t visits = 0;

@@ -195,9 +195,9 @@ void WorldScene::DrawWorld(CellBase& cell, const CameraView& camera) {
         ApplyEnvironment(where);
         if (where == Environment::Indoors) DrawRooms();
         DrawObjects(where);
-        if (where == Environment::Outdoors) DrawLand();
+        if (where == Environment::Outdoors) DrawOutside(&WorldScene::DrawLand);
         DrawCasters(where);
-        if (where == Environment::Outdoors) DrawWater();
+        if (where == Environment::Outdoors) DrawOutside(&WorldScene::DrawWater);
     }
     if (std::exchange(pickRequest, {})) FinishPick();
     sky.PlaceAtCamera(picture.Viewer());
@@ -414,6 +414,38 @@ void WorldScene::DrawCasters(Environment where) {
     for (const DrawItem& each : drawList.objects) {
         if (isCaster(each)) DrawObject(each);
     }
+}
+
+// Ground and water go on below houses, and over their cellars. From a room they are seen through its openings alone.
+void WorldScene::DrawOutside(void (WorldScene::*draw)()) {
+    using platform::BlendFactor;
+    using platform::Compare;
+    using platform::StencilOperation;
+    RenderDevice& device = *RenderDevice::Get();
+    if (!ownRoom || !device.Capabilities().stencil) return (this->*draw)();
+
+    // Whatever has been drawn is marked, and what is seen through an opening no longer.
+    device.SetStencilEnable(true);
+    device.SetStencilFunc(Compare::Always);
+    device.SetStencilRef(1);
+    device.SetStencilZFail(StencilOperation::Replace);
+    picture.SaveTransforms();
+    picture.ResetTransforms();
+    (void)picture.painter.DrawScreenQuad({-1, -1}, {1, 1}, 1, {}, {}, BlendFactor::Zero, BlendFactor::One, true);
+    picture.RestoreTransforms();
+    device.SetStencilZFail(StencilOperation::Keep);
+    device.SetStencilPass(StencilOperation::Zero);
+    picture.SetWorldMatrixAsIs({});
+    for (const Polygon& exit : rooms.Exits())
+        (void)picture.painter.DrawPolygon(exit.Corners(), {0, 0, 0, 0}, true);
+    device.SetStencilPass(StencilOperation::Keep);
+    device.SetStencilRef(0);
+    device.SetStencilFunc(Compare::Equal);
+
+    (this->*draw)();
+    device.SetStencilFunc(Compare::Always);
+    device.SetStencilEnable(false);
+    device.Clear(RenderDevice::ClearStencil, {}, 1);
 }
 
 void WorldScene::DrawLand() {

@@ -90,6 +90,7 @@ private:
     void DrawObject(const DrawItem& item);
     bool ThrowsShadow(const DrawItem& item) const;
     void DrawCasters(Environment where);
+    void DrawOutside(void (WorldScene::*draw)());
     void DrawLand();
     void DrawWater();
     void AddOutdoorLights();

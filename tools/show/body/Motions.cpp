@@ -167,6 +167,8 @@ public:
     }
 
     void Draw() {
+        device.EndScene();  // skins move once a frame
+        frame.BeginFrame(0);
         device.SetViewport(place % across * cellWidth, place / across * cellHeight, cellWidth, cellHeight);
         place++;
         const float size = std::max(high, wide * static_cast<float>(cellHeight) / static_cast<float>(cellWidth));

@@ -6,13 +6,13 @@
 //
 //     begin [ 1657 1280 350 ]     # metres from the land's corner, and the heading; else where the server has him
 //     hour [ 0.8 ]  day [ 0 ]     # as a part of the day; which of the region's kinds of days
-//     seconds [ 12 ]
+//     seconds [ 12 ]  pictures [ 20 ]   # of each second; else 4
 //     server [ sample/messages/lanthorp.txt ]   # says this from the beginning
 //     at [ 0.5  press [ MOVE_FORWARD ] ]
 //     at [ 2.5  release [ MOVE_FORWARD ]  mouse [ 20 0 ]  set [ CameraDistance [ 8 ] ]  event [ thunderclap.cfx ] ]
 //
-// The pictures are those of the first number of frames a second, four of each second. With more numbers the run is played
-// again, and it is told how far the camera was from its first way.
+// The pictures are those of the first number of frames a second. With more numbers the run is played again, and it is told how
+// far the camera was from its first way.
 
 #include <cmath>
 #include <cstdio>
@@ -43,7 +43,7 @@
 namespace {
 
 constexpr uint32_t Width = 800, Height = 600, LandCorner = 0x09090001, Best = 5;
-constexpr double PicturesASecond = 4, MarksASecond = 20;
+constexpr double MarksASecond = 20;
 constexpr double Moment = 1e-6;
 
 class Makers final : public ObjectMakers {
@@ -100,13 +100,14 @@ public:
         std::vector<Vector> way;
         if (!Arrive()) return way;
         const double start = GameClock::LocalTime(), seconds = static_cast<double>(Number("seconds", 0, 10));
+        const auto picturesASecond = static_cast<double>(Number("pictures", 0, 4));
         size_t next = 0;
         hearsNext = start;
         for (double count = 1; count / rate <= seconds + Moment; count++) {
             const double time = count / rate;
             Pass(start + time - GameClock::LocalTime());
             if (IsMark(time, MarksASecond)) way.push_back(Seen(view->GetViewPosition()));
-            if (folder) Draw(IsMark(time, PicturesASecond) ? folder : nullptr);
+            if (folder) Draw(IsMark(time, picturesASecond) ? folder : nullptr);
             while (next < run.ChildCount() && Do(*run.GetChild(static_cast<uint32_t>(next)), time))
                 next++;
         }

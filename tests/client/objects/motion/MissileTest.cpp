@@ -170,6 +170,18 @@ TEST_F(MissileTest, RefuseWhatCannotBe) {
     EXPECT_EQ(missile.Step(0.1f), MissileResult::Ok);
     EXPECT_TRUE(flight.IsFlying());
 
+    // What is told of its target, a message may have damaged.
+    kind.SetGroup(5, {1u});
+    for (const MissileTarget& far :
+         {MissileTarget{{}, At({1e30f, 0, 0}), {}, true}, {{}, At({}), {0, 3e38f, 0}, true}}) {
+        ASSERT_EQ(flight.Start(kind, aim), MissileResult::Ok);
+        flight.SetLaunchState({0, 5, 0}, far);
+        GameClock::AdvanceTo(GameClock::GameTime() + 1);
+        EXPECT_EQ(missile.Step(0.1f), MissileResult::NoTarget);
+        EXPECT_TRUE(missile.GetPosition().frame.origin.IsFinite());
+    }
+    ASSERT_EQ(flight.Start(kind, aim), MissileResult::Ok);
+
     const Bytes packed = Packed(flight);
     PlainMissile other(place, InstanceID{6}, Person);
     EXPECT_TRUE(Read(other.Flight(), packed));

@@ -136,6 +136,16 @@ TEST_F(WorldSceneTest, RoomsAreSeenFromInsideAndLitByDay) {
     EXPECT_GT(night, 0.01f) << "a lamp burns";
 }
 
+// The inn has one, and windows; no grass grows on its stair.
+TEST_F(WorldSceneTest, TheGroundIsNotSeenOverACellar) {
+    LookFrom({1594.11f, 1366.06f, 46.2f}, {-2.6f, 4.4f, -1.6f}, 0.8f);
+    ASSERT_FALSE(LandDefs::IsOutdoor(camera.current.cellId));
+    const std::vector<RGBAColor> points = DrawPoints(0, Height);
+    const auto grass = std::ranges::count_if(
+        points, [](const RGBAColor& each) { return each.g > 1.1f * each.r && each.g > 1.1f * each.b; });
+    EXPECT_LT(static_cast<double>(grass) / static_cast<double>(points.size()), 0.02);
+}
+
 TEST_F(WorldSceneTest, APlaceEndsInItsFogWhereItsRoomsAreHidden) {
     LookFrom(PlaceNamed("hall") + Vector{0, 0, 1.2f}, {-1, 0, 0}, 0.54f);
     WorldCell* const hall = GetLoadedIndoorCell(camera.current.cellId);
