@@ -6,7 +6,6 @@
 
 #include "client/glue/containers/Collections.h"
 #include "client/glue/natives/WeenieNatives.h"
-#include "client/net/GlueMessages.h"
 #include "client/objects/world/WorldObject.h"
 #include "client/scene/camera/CameraManager.h"
 #include "client/scene/world/LoadedWorld.h"
@@ -296,13 +295,8 @@ constexpr NativeMethod Methods[] = {
          WorldObject* const thing = object.GetWorldObject();
          return thing && thing->TestRay(*sight);
      }>},
-    // Whom it looks at; the server learns of it.
-    {42, "SetTarget", Native<[](WeenieObject& object, InstanceID target) {
-         if (!object.GetWorldObject()) return false;
-         object.Events().Fire(game_event::TargetProposed, object, target);
-         (void)SendTarget(target);  // who is not connected looks at it all the same
-         return true;
-     }>},
+    // Whom it looks at.
+    {42, "SetTarget", Tell<&WorldObject::SetTarget, InstanceID>},
 
     {44, "ReturnView", Native<[](WeenieObject& object) {
          if (object.IsPlayer() && CameraManager::Get()) CameraManager::Get()->ReturnToTarget();

@@ -30,6 +30,7 @@ class Thing : Weenie = 7
         RegisterCommands("Look ; L, nap:both", 0x00070001, 0);
     }
     bool Again() = 9 { return RegisterCommands("look", 0x00070001, 0); }
+    bool LookAt(int64 other) = 11 { return SetTarget(other); }
     void Idle() = 10 { RegisterCommands("idle", 0xFFFFFFFF, 0); }
     void Say(wpstring text) { ScriptDebug.PrintString(text); }
     void Look(wpstring rest, RList words) = 1
@@ -115,11 +116,13 @@ protected:
     OrnResult Call(const char* function, const std::vector<OrnSlot>& arguments = {}) {
         return runner.Call(*thing->GetScriptProcess(), function, arguments);
     }
-    OrnResult Nap(double seconds) {
+    template <class Wide>
+    OrnResult CallWith(const char* function, Wide value) {
         OrnSlot slots[2];
-        WriteSlots(slots, seconds);
-        return Call("Nap", {slots[0], slots[1]});
+        WriteSlots(slots, value);
+        return Call(function, {slots[1], slots[0]});  // the last one is pushed first
     }
+    OrnResult Nap(double seconds) { return CallWith("Nap", seconds); }
     // What scripts have said since the last question.
     std::string Said() {
         std::string said;
@@ -247,6 +250,8 @@ TEST_F(WeenieNatives, AreToldWhomTheyNotice) {
     EXPECT_EQ(Said(), "");
     DeferredCalls().RunDue(0);
     EXPECT_EQ(Said(), "0;") << "there is nobody";
+    EXPECT_EQ(CallWith("LookAt", InstanceID{5}), OrnResult::Finished);
+    EXPECT_EQ(object.GetTargetID(), InstanceID{5});
     object.SetOwner(nullptr);
     thing->SetWorldObject(nullptr);
 }
