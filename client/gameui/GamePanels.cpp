@@ -52,25 +52,30 @@ std::unique_ptr<UIPanelController> MakeToolbar(UIController& parent, UIElement*)
     return std::make_unique<ToolbarPanel>(parent, ToolbarPanels);
 }
 
-// Those that stand over the land by themselves. The last one made is the first that goes.
+constexpr PanelRow ClosedBy(PanelRow row, UIName button) {
+    row.closeButton = button;
+    return row;
+}
+
+// Those that stand over the land by themselves. The last one made is the first that goes, and the first that Escape closes.
 constexpr PanelRow ScreenPanels[] = {
     {MakePanel<SelectionOverlay>},
     {MakePanel<RadarPanel>, action::RADAR},
-    {MakePanel<StackSplitPanel>},
     {MakePanel<ItemSelectionPanel>},
     {MakePanel<StatusbarPanel>, action::STATUS_BAR},
     {MakeToolbar, action::TOOLBAR},
     {MakePanel<FellowMiniPanel>},
-    {MakePanel<ExternalContainerPanel>},
-    {MakePanel<CatalogPanel>},
-    {MakePanel<ShopPanel>},
-    {MakePanel<ConsignmentPanel>},
-    {MakePanel<NewSalePanel>},
-    {MakePanel<CraftPanel>},
+    ClosedBy({MakePanel<ExternalContainerPanel>}, UIName("ExternalContainerCloseButton")),
+    ClosedBy({MakePanel<CatalogPanel>}, UIName("CatalogCloseButton")),
+    ClosedBy({MakePanel<ShopPanel>}, UIName("ShopCloseButton")),
+    ClosedBy({MakePanel<ConsignmentPanel>}, UIName("ConsignmentCloseButton")),
+    ClosedBy({MakePanel<NewSalePanel>}, UIName("NewSaleCloseButton")),
+    ClosedBy({MakePanel<CraftPanel>}, UIName("IngredientCloseButton")),
     {MakePanel<PetPanel>},
-    {MakePanel<SecureTradePanel>},
-    {MakePanel<BookPanel>},
+    ClosedBy({MakePanel<SecureTradePanel>}, UIName("SecureTradeCloseButton")),
+    ClosedBy({MakePanel<BookPanel>}, UIName("BookCloseButton")),
     {MakePanel<ChatPanel>},
+    ClosedBy({MakePanel<StackSplitPanel>}, UIName("StackCancelButton")),
 };
 
 }  // namespace

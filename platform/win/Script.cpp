@@ -79,9 +79,12 @@ void MoveMouse(Point point) {
     SubmitInput(event);
 }
 
-void PressMouse(bool down) {
+constexpr uint8_t LeftButton = 0, RightButton = 1;
+
+void PressMouse(bool down, uint8_t button = LeftButton) {
     InputEvent event;
     event.kind = InputEvent::Kind::MouseButton;
+    event.button = button;
     event.point = CursorPosition();
     event.down = down;
     SubmitInput(event);
@@ -139,12 +142,12 @@ Progress Move(const Step& step, uint32_t) {
     return PointAt(step);
 }
 
-template <int Clicks>
+template <int Clicks, uint8_t Button = LeftButton>
 Progress ClickTimes(const Step& step, uint32_t) {
     const Progress progress = PointAt(step);
     for (int i = 0; progress == Progress::Done && i < Clicks; ++i) {
-        PressMouse(true);
-        PressMouse(false);
+        PressMouse(true, Button);
+        PressMouse(false, Button);
     }
     return progress;
 }
@@ -305,6 +308,7 @@ struct VerbName {
 constexpr VerbName Verbs[] = {{"wait", Wait},
                               {"click", ClickTimes<1>},
                               {"double", ClickTimes<2>},
+                              {"menu", ClickTimes<1, RightButton>},
                               {"press", HoldMouse<true>},
                               {"release", HoldMouse<false>},
                               {"move", Move},

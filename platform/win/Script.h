@@ -5,6 +5,7 @@
 //   wait 107                  until a window or control of that id can be seen; wait "Login" for a window of that title
 //   click 1019                the left button on a control; click 120 45 on a point of the active window
 //   double 1019, press 1019, release 1019, move 1019
+//   menu 1019                 the right button
 //   type 1008 "ann"           clicks a control and types; type "ann" types where the focus is
 //   key Alt+N                 presses and releases keys; names as in Keys.h, letters and digits
 //   hold W, drop W            presses keys, and releases them

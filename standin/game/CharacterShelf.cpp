@@ -27,7 +27,7 @@ enum Opcode : uint32_t {
     Added = 0x10057,
     DataFinished = 0x1003B
 };
-enum Result : uint32_t { Done = 1, NameInUse = 3, NoSuchCharacter = 5 };
+enum Result : uint32_t { Done = 1, NameInUse = 3, NameRefused = 4, NoSuchCharacter = 5, NoMoreRoom = 8 };
 constexpr uint64_t FirstId = 0x20000000'00000001;  // of players (core/InstanceID.h)
 
 // Files are UTF-8, whatever the clients' texts are.
@@ -239,7 +239,8 @@ uint32_t CharacterShelf::Make(GameServer& server, Session& client, const gmCharG
     const bool isFull =
         (beginners.slotLimit > 0 && living >= beginners.slotLimit) || characters.size() >= MostCharacters;
     auto character = std::make_unique<Character>();
-    if (isFull || !judge(choices, *character)) return NoSuchCharacter;
+    if (isFull) return NoMoreRoom;
+    if (!judge(choices, *character)) return NameRefused;  // the client lets him choose nothing else that could not be
     if (IsTaken(choices.text)) return NameInUse;
     character->account = account;
     character->entry.id = NewId(static_cast<InstanceID>(FirstId));

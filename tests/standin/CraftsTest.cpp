@@ -7,7 +7,7 @@
 namespace {
 
 // As realm/calls.orn and realm/recipes.orn have them.
-constexpr uint32_t Make = 0x0501, Teach = 0x0B02, Name = 0x0B03;
+constexpr uint32_t Use = 0x0304, Make = 0x0501, Teach = 0x0B02, Name = 0x0B03;
 constexpr int32_t Ring = 201, Nails = 202, Lantern = 204;
 constexpr int32_t Idle = 0x40000005;
 
@@ -126,12 +126,26 @@ TEST_F(CraftsTest, DogStaysWithWhomeverHasFedIt) {
     Begin();
     Enter();
     Live(3);
-    std::vector<std::string> near;
-    realm->ForEachBeing([&](const standin::Being& each) {
-        if (each.name == "dog" && each.GetPlace().Distance(realm->Find(Anna)->GetPlace()) < 8)
-            near.emplace_back(each.GetName().ToString().ToNarrow().Text());
-    });
-    EXPECT_THAT(near, testing::Contains("Rex <b>"));
+    const auto findRex = [&] {
+        InstanceID found = InstanceID::Null;
+        realm->ForEachBeing([&](const standin::Being& each) {
+            if (each.GetName().ToString() == wpstring(u"Rex <b>")) found = each.id;
+        });
+        return found;
+    };
+    const InstanceID rex = findRex();
+    ASSERT_NE(rex, InstanceID::Null);
+    EXPECT_LT(realm->Find(rex)->GetPlace().Distance(realm->Find(Anna)->GetPlace()), 8);
+
+    // It goes when she wants it to, and does not come again.
+    Ask(Use, static_cast<int64_t>(rex));
+    Live(1);
+    SayYes();
+    Live(8);
+    EXPECT_FALSE(realm->Find(rex));
+    Begin();
+    Enter();
+    EXPECT_EQ(findRex(), InstanceID::Null);
 }
 
 }  // namespace

@@ -232,9 +232,11 @@ TEST_F(ShopsTest, KeepsWhatPlayersLeaveThere) {
     EXPECT_EQ(Count(Anna, "oil"), 2);
     EXPECT_EQ(Coins(Anna), 10);
 
-    // The plug is pulled; Bo comes back.
+    // What somebody gives her is not for sale. The plug is pulled; Bo comes back.
+    realm->Make("iron")->PutInto(Miller().id);
     Wait(3);
     Start();
+    EXPECT_EQ(Ware("iron"), InstanceID::Null);
     ComeBack(Bo);
     EXPECT_EQ(Coins(Bo), 17);
     std::vector<InstanceID> his;

@@ -19,6 +19,7 @@ struct PanelRow {
     uint32_t button = 0, field = 0;
     const char* tooltip = nullptr;
     PanelGroup group = PanelGroup::None;
+    uint32_t closeButton = 0;  // Escape presses it, too
 };
 
 template <class Panel>

@@ -1,6 +1,7 @@
 #include "client/gameui/play/PlayScreen.h"
 
 #include <algorithm>
+#include <ranges>
 #include <utility>
 
 #include "client/events/GameEventRegistry.h"
@@ -131,6 +132,16 @@ void PlayScreen::AskToLeave() {
     const bool isAsked = GetScreenManager()->Popups().IsOpen(farewell);
     if (isAsked) return Dismiss(farewell);
     farewell = Ask(InterfaceText("ID_Play_Leave"), PopupKind::Confirmation, true);
+}
+
+bool PlayScreen::CloseWindow() const {
+    for (const PanelRow& row : panelRows.screen | std::views::reverse) {
+        UIElement* const button = row.closeButton ? UIManager::Get()->FindElement(row.closeButton) : nullptr;
+        if (!button || !button->IsVisibleInTree()) continue;
+        button->SendMessage(ui_message::MouseReleaseOn);
+        return true;
+    }
+    return false;
 }
 
 bool PlayScreen::IsAtRest() const {
@@ -317,7 +328,7 @@ void PlayScreen::OnMessage(uint32_t message, uintptr_t data) {
     } else if (data == action::LEAVE) {
         wantsToLeave = true;
     } else if (data == action::CANCEL) {
-        if (!hasLeft && IsAtRest()) AskToLeave();
+        if (!hasLeft && !CloseWindow() && IsAtRest()) AskToLeave();
     } else {
         TogglePanel(static_cast<uint32_t>(data));
     }

@@ -52,6 +52,8 @@ private:
     void MakePanels();
     void Leave(bool waits);
     void AskToLeave();
+    // One of those that stand over the land; the others are the toolbar's. False when there is none.
+    bool CloseWindow() const;
     // Escape has nothing else to end.
     bool IsAtRest() const;
 

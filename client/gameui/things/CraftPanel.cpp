@@ -224,11 +224,15 @@ void CraftPanel::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_
 }
 
 void CraftPanel::OnMessage(uint32_t, uintptr_t) {
-    if (typedUntil != 0 && GameClock::GameTime() > typedUntil) ReadQuantity();
+    const double now = GameClock::GameTime();
+    if (typedUntil != 0 && now > typedUntil) ReadQuantity();
+    if (isBusy && now > busyUntil) SetBusy(false);
 }
 
 void CraftPanel::Make() {
+    constexpr double Patience = 30;  // seconds
     if (isBusy) return;
+    busyUntil = GameClock::GameTime() + Patience;
     SetBusy(true);
     if (!weenie_call::Craft(PlayerWeenie(), recipe.id, static_cast<uint32_t>(quantity), items)) SetBusy(false);
 }

@@ -79,5 +79,6 @@ private:
     FlatTable<uint32_t, InstanceID> items{MostSlots};  // by their slots
     double typedUntil = 0;                             // he still writes a number until then; 0 when he does not
     bool isMounted = false;
-    bool isBusy = false;  // the server has an order
+    bool isBusy = false;   // the server has an order
+    double busyUntil = 0;  // no answer is awaited longer
 };

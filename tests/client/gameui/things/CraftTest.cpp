@@ -2,6 +2,7 @@
 
 #include <regex>
 
+#include "client/gameui/common/AmountQuestion.h"
 #include "client/gameui/common/DraggedItem.h"
 #include "client/glue/calls/CraftCalls.h"
 #include "client/glue/calls/SelectionCalls.h"
@@ -166,6 +167,31 @@ TEST_F(CraftTest, OrderWaitsForItsAnswer) {
     PressButton("CraftButton");
     Answer(Ring, true);
     EXPECT_FALSE(IsSeen("RealIngredientField"));
+
+    // No answer comes, or much too late.
+    Open(Ring);
+    PressButton("AutoPopulateButton");
+    PressButton("CraftButton");
+    Wait(31);
+    EXPECT_FALSE(IsGhosted("CraftButton"));
+    Open(Nails);
+    PressButton("AutoPopulateButton");
+    PressButton("CraftButton");
+    Answer(Ring, true);
+    EXPECT_TRUE(IsSeen("RealIngredientField"));
+    EXPECT_TRUE(IsGhosted("CraftButton"));
+}
+
+TEST_F(CraftTest, EscapeClosesTheNewestWindow) {
+    Open(Nails);
+    AmountQuestion amount;
+    amount.Ask(LiteralText(u"nails"), 5, InstanceID::Null);
+    Strike(action::CANCEL);
+    EXPECT_FALSE(IsSeen("StackableField"));
+    EXPECT_TRUE(IsSeen("RealIngredientField"));
+    Strike(action::CANCEL);
+    EXPECT_FALSE(IsSeen("RealIngredientField"));
+    EXPECT_FALSE(IsSeen("ConfirmationField")) << "he does not want to leave yet";
 }
 
 TEST_F(CraftTest, NumbersStayWithinTheirRange) {
