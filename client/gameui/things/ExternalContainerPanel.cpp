@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr UIName Field("ExternalContainerField"), Area("ExternalContainer");
+constexpr UIName Field("ExternalContainerField"), Area("ExternalContainer"), Packs("InventoryField");
 constexpr uint32_t CloseButton = UIName("ExternalContainerCloseButton"), LootButton = UIName("LootAllButton"),
                    MeltButton = UIName("TransmuteAllButton"), Label = UIName("ExternalContainerLabel"),
                    Released = UIName("mouse_release_on");
@@ -99,6 +99,7 @@ bool ExternalContainerPanel::FindOnScreen(const WorldObject& object, platform::S
     return true;
 }
 
+// Over the container, but beside the player's own packs where there is room: things are dragged between both.
 void ExternalContainerPanel::PutAt(const WeenieObject& container) {
     const RenderDevice* const device = RenderDevice::Get();
     if (!device) return;
@@ -106,7 +107,10 @@ void ExternalContainerPanel::PutAt(const WeenieObject& container) {
                                 static_cast<int32_t>(device->GetBackBufferHeight())};
     platform::Point middle{screen.width / 2, screen.height / 2};
     if (const WorldObject* const object = container.GetWorldObject()) (void)FindOnScreen(*object, screen, middle);
-    field->MoveTo(std::clamp(middle.x - field->GetWidth() / 2, 0, std::max(screen.width - field->GetWidth(), 0)),
+    const int32_t last = std::max(screen.width - field->GetWidth(), 0);
+    const UIElement* const packs = UIManager::Get()->FindElement(Packs);
+    const int32_t first = packs ? std::min(packs->GetScreenPlace().x + packs->GetWidth(), last) : 0;
+    field->MoveTo(std::clamp(middle.x - field->GetWidth() / 2, first, last),
                   std::clamp(middle.y - field->GetHeight() / 2, 0, std::max(screen.height - field->GetHeight(), 0)));
 }
 
