@@ -136,9 +136,10 @@ TEST_F(WorldSceneTest, RoomsAreSeenFromInsideAndLitByDay) {
     EXPECT_GT(night, 0.01f) << "a lamp burns";
 }
 
-// The inn has one, and windows; no grass grows on its stair.
+// No grass grows on the inn's stair, also when a window is in view.
 TEST_F(WorldSceneTest, TheGroundIsNotSeenOverACellar) {
-    LookFrom({1594.11f, 1366.06f, 46.2f}, {-2.6f, 4.4f, -1.6f}, 0.8f);
+    camera.fieldOfView = 55;
+    LookFrom({1594.11f, 1366.06f, 48.2f}, {-0.64f, 0.77f, -0.25f}, 0.8f);
     ASSERT_FALSE(LandDefs::IsOutdoor(camera.current.cellId));
     const std::vector<RGBAColor> points = DrawPoints(0, Height);
     const auto grass = std::ranges::count_if(
