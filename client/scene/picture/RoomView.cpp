@@ -41,7 +41,8 @@ void RoomView::LookAround(WorldCell& own) {
 }
 
 void RoomView::LookInto(const std::vector<WorldCell*>& houses) {
-    const std::vector<ViewFrustum> through = rooms.empty() ? std::vector{view->frustum} : openings;
+    const bool isOutside = rooms.empty();  // and may be about to come in
+    const std::vector<ViewFrustum> through = isOutside ? std::vector{view->frustum} : openings;
     for (WorldCell* const house : houses) {
         if (std::ranges::find(rooms, house, &SeenRoom::room) != rooms.end()) continue;
         for (const ViewFrustum& frustum : through) {
@@ -51,7 +52,7 @@ void RoomView::LookInto(const std::vector<WorldCell*>& houses) {
                 const Polygon opening = Seen(*house, portal);
                 PolygonProjector clipped;
                 // They face into the house, so who is outside stands behind them.
-                if (opening.plane.Distance(frustum.Eye()) > 0 || !frustum.PolygonVisible(opening, clipped, true))
+                if (opening.plane.Distance(frustum.Eye()) > 0 || !frustum.PolygonVisible(opening, clipped, !isOutside))
                     continue;
                 Walk(*house, Narrowed(frustum, clipped), 1, false);
             }

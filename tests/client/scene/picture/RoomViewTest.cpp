@@ -55,6 +55,8 @@ TEST_F(RoomViewTest, GoesThroughDoors) {
 
 TEST_F(RoomViewTest, ComesInFromOutside) {
     EXPECT_THAT(Look({3.6f, -5, 1.6f}, North, Outside), UnorderedElementsAre(Hall, Chamber));
+    for (const float step : {-0.2f, -0.07f, -0.005f})  // nearer than all that is drawn
+        EXPECT_THAT(Look({3.6f, step, 1.6f}, North, Outside), UnorderedElementsAre(Hall, Chamber)) << step;
     EXPECT_THAT(Look({3.6f, -5, 1.6f}, South, Outside), IsEmpty());
     EXPECT_THAT(Look({3.6f, 20, 1.6f}, South, Outside), IsEmpty()) << "there is no door on that side";
 }
