@@ -48,6 +48,22 @@ void SetTextOf(const UIElement& row, UIName part, const StringInfo& text, uint32
     element->SetText(text);
 }
 
+// A long name needs more lines than a row begins with.
+void FitToTexts(UIElement& row) {
+    int32_t grown = 0;
+    for (const UIName part : {MemberName, MemberMisc}) {
+        UIElement* const element = row.FindDescendantById(part);
+        UIText* const text = element ? element->AsText() : nullptr;
+        if (!text) continue;
+        (void)text->LayOutText();
+        const int32_t more = std::max(text->GetContentSize().height - text->GetHeight(), 0);
+        text->MoveTo(text->GetX(), text->GetY() + grown);
+        text->SetSize(text->GetWidth(), text->GetHeight() + more);
+        grown += more;
+    }
+    row.SetSize(row.GetWidth(), row.GetHeight() + grown);
+}
+
 }  // namespace
 
 AllegiancePage::AllegiancePage(UIController& parent)
@@ -185,7 +201,7 @@ void AllegiancePage::AddMember(const AllegianceDataAdaptor& member, bool isOnlin
                                const AllegianceDataAdaptor& patron) {
     viewedPatron = patron.object;
     if (member.object == self) ownPatron = patron.object;
-    const UIElement* const row = AddRow(UIName("MemberElement"));
+    UIElement* const row = AddRow(UIName("MemberElement"));
     if (!row) return;
     const bool isKnown = member.words[AllegianceDataAdaptor::Level] != 0;
     StringInfo name =
@@ -197,6 +213,7 @@ void AllegiancePage::AddMember(const AllegianceDataAdaptor& member, bool isOnlin
               patron.object == InstanceID::Null ? InterfaceText("ID_Allegiance_NoPatron")
                                                 : TextWith("ID_Allegiance_PatronName", patron.firstText),
               patron.object != InstanceID::Null && patron.object == self ? Self : ui_state::Stateless);
+    FitToTexts(*row);
     if (UIElement* const home = Part(HomeButton)) home->SetBoolProperty(ui_property::Ghosted, member.object == self);
     if (UIElement* const up = Part(UpButton))
         up->SetBoolProperty(ui_property::Ghosted, patron.object == InstanceID::Null);
@@ -214,6 +231,7 @@ UIElement* AllegiancePage::AddVassal(const AllegianceDataAdaptor& vassal, bool i
     more.SetVariableUInt64(StringHash("value"), vassal.GetExperience());
     if (isKnown) SetFigure(more, vassal);
     SetTextOf(*row, MemberMisc, more, ui_state::Stateless);
+    FitToTexts(*row);
     if (UIElement* const down = row->FindDescendantById(DownButton))
         down->SetInt64Property(MemberId, static_cast<uint64_t>(vassal.object));
     return row;

@@ -140,6 +140,10 @@ void FriendsPage::AddRow(const BraskenUserStatus& person) {
     if (person.presence & BraskenUserStatus::DoNotDisturb) state = "donotdisturb";
     if (person.presence & Away) state = "awayfromkeyboard";
     row->SetState(UIName(state));
+    // That he is busy stands below his name.
+    constexpr int32_t LineHeight = 20;
+    if (person.presence & (Away | BraskenUserStatus::DoNotDisturb))
+        row->SetSize(row->GetWidth(), row->GetHeight() + LineHeight);
     if (UIElement* const name = row->FindDescendantById(FriendName)) {
         name->SetWideTextProperty(NameId, person.name);
         // Behind it stands how he is called in the game, while he is there.

@@ -119,7 +119,8 @@ void OptionSlider::OnElementMessage(uint32_t elementId, UIElement* sender, uint3
 
 OptionDropDown::OptionDropDown(OptionsHost& page)
     : TypedOptionControl(page, UIName("OptionDropDown")), menu(dynamic_cast<UIMenu*>(Part(DropDownMenu))) {
-    ListenToElement(DropDownMenu, ui_list::NewSelection);
+    for (const uint32_t message : {ui_list::NewSelection, ui_message::Opened, ui_message::Closed})
+        ListenToElement(DropDownMenu, message);
 }
 
 void OptionDropDown::AddEntry(uint32_t key, const StringInfo& text) {
@@ -156,8 +157,12 @@ void OptionDropDown::Show(const uint32_t& key) {
     if (menu && found != keys.end()) menu->SelectIndex(static_cast<int32_t>(found - keys.begin()));
 }
 
-void OptionDropDown::OnElementMessage(uint32_t, UIElement* sender, uint32_t, uintptr_t) {
-    if (IsOwn(sender)) TellShown();
+void OptionDropDown::OnElementMessage(uint32_t, UIElement* sender, uint32_t message, uintptr_t) {
+    if (!IsOwn(sender)) return;
+    if (message == ui_list::NewSelection) return TellShown();
+    // While the menu is open, its entries lie where the tooltip would.
+    const bool isClosed = message == ui_message::Closed;
+    GetElement()->SetBoolProperty(ui_property::TooltipsOn, isClosed && GetElement()->GetTooltipText().IsValid());
 }
 
 // --- a section ------------------------------------------------------------------------------------------------------

@@ -7,6 +7,7 @@
 #include "client/ui/UITexts.h"
 #include "client/ui/elements/UIListBox.h"
 #include "client/ui/elements/UIMenu.h"
+#include "client/ui/elements/UIText.h"
 #include "tests/client/gameui/play/PlayTest.h"
 
 namespace {
@@ -119,6 +120,15 @@ TEST_F(CompanyTest, OneWalksTheTreeOfOaths) {
     EXPECT_FALSE(IsGhosted("UpButton"));
     EXPECT_FALSE(IsGhosted("HomeButton"));
     EXPECT_EQ(Find("MemberListBox").AsListBox()->Count(), 3);
+
+    allegiance.entries[AllegianceProfileAdaptor::Patron].firstText =
+        LiteralText(u"Bertram the Miller's Eldest and Dearest Son");
+    Tell(game_event::AllegianceChanged, allegiance);
+    const UIElement& row = *Find("MemberListBox").AsListBox()->GetItem(0);
+    UIText& patron = *row.FindDescendantById(UIName("MemberMiscText"))->AsText();
+    EXPECT_GT(patron.GetLineCount(), 1u);
+    EXPECT_GE(patron.GetHeight(), patron.GetContentSize().height) << "a long name is seen whole";
+    EXPECT_GE(row.GetHeight(), patron.GetY() + patron.GetHeight());
 
     Tell(game_event::AllegianceChanged, AllegianceProfileAdaptor());
     EXPECT_EQ(Find("AllegiancePage").GetStateId(), UIName("noallegiance"));

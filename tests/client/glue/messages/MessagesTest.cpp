@@ -10,6 +10,7 @@
 namespace {
 
 using testing::HasSubstr;
+using testing::Not;
 
 struct Heard {
     InstanceID object = InstanceID::Null;
@@ -22,6 +23,8 @@ struct Heard {
 };
 Heard heard;
 
+RefHandle<NetBlob> waiting;  // for somebody who has yet to come
+
 constexpr GlueMessage HeardRows[] = {
     {7,
      GlueHandler<[](GlueMessageRouter&, NetBlob& blob, InstanceID object, uint16_t stamp, bool isOn,
@@ -30,6 +33,7 @@ constexpr GlueMessage HeardRows[] = {
      }>,
      "object stamp is_on text numbers"},
     {8, GlueHandler<[](uint32_t code) { return code == 5; }>, "code"},
+    {9, GlueHandler<[](NetBlob& blob) { return waiting = RefHandle<NetBlob>::Share(&blob), false; }>},
 };
 const GlueMessageRows heardMessages(HeardRows);
 
@@ -75,8 +79,11 @@ TEST_F(GlueMessages, TellOnceWhatNobodyCouldHandle) {
         EXPECT_TRUE(Dispatch(Pack(0x20099u, 1u)));
         EXPECT_FALSE(Dispatch(Pack(8u, 6u)));
     }
+    EXPECT_FALSE(Dispatch(Pack(9u)));
+    waiting = {};
     ReportFile::SetPath("");
     const std::string log = Contents("log");
+    EXPECT_THAT(log, Not(HasSubstr("0x9 "))) << "what waits is no fault";
     for (const char* const line : {"0x20099 (8 bytes): nobody", "0x8 (8 bytes): it does not fit"}) {
         EXPECT_THAT(log, HasSubstr(line));
         EXPECT_EQ(log.find(line), log.rfind(line)) << line;
