@@ -125,7 +125,7 @@ constexpr NativeMethod BeingMethods[] = {
      Plain<[](Being& being, uint32_t effect, float strength) { being.StartEffect(effect, strength); }>},
     {23, "StopEffect", Plain<[](Being& being, uint32_t effect) { being.StopEffect(effect); }>},
     {24, "LookAt", Plain<[](Being& being, Being& other) { being.LookAt(other.id); }>},
-    {31, "SetLook", Plain<[](Being& being, const VisualDesc& look) { being.SetLook(look); }>},
+    {32, "SetLook", Plain<[](Being& being, const VisualDesc& look) { being.SetLook(look); }>},
     // With the function's number at the clients, of the object that stands for it there.
     {25, "CallClients", Plain<[](Being& being, uint32_t function, const PackBuffer& arguments) {
          being.realm.TellSeers(being, ObjectsScript, function, arguments);
