@@ -84,6 +84,7 @@ void UIMenu::PlacePopup() {
         height += list->GetItem(i)->GetHeight();
     }
     list->SetSize(width, height);
+    list->ResetView();  // it may have followed its selection while it was smaller
     width += border.width;
     height += border.height;
     popup->SetSize(width, height);
