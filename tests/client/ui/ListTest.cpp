@@ -234,11 +234,14 @@ TEST_F(ListTest, AMenuOpensAndTellsTheChoice) {
         ASSERT_TRUE(shown.AddTextItem(text, shown.GetItemCount()));
     }
     EXPECT_EQ(shown.GetSelectedIndex(), -1);
+    shown.SelectIndex(2);
+    EXPECT_LT(Find("list").AsListBox()->GetItem(0)->GetY(), 0) << "the list follows what is selected";
     Listen("menu", {"opened", "closed", "new_selection"});
 
     Click(160, 160);
     EXPECT_EQ(shown.GetStateId(), ui_state::Open);
     EXPECT_EQ(Find("choices").Area(), (platform::PixelRect{40, 69, 140, 125}));
+    EXPECT_EQ(Find("list").AsListBox()->GetItem(0)->GetY(), 0) << "there is room for all entries";
     Click(160, 195);
     EXPECT_EQ(Find("display").AsText()->GetText(), u"high");
     EXPECT_FALSE(shown.IsOpen());
