@@ -95,8 +95,7 @@ void PresenceService::OnLine(Line line) {
     switch (line) {
         case Line::Connected:
             tell(game_event::PresenceConnected);
-            if (isAwaited && !(usesTicket && Renew())) state = usesTicket ? LogIn::Refused : LogIn::Done;
-            return;
+            [[fallthrough]];  // perhaps when nobody waits any more
         case Line::ConnectedAgain:
             if (isAwaited && !(usesTicket && Renew())) state = usesTicket ? LogIn::Refused : LogIn::Done;
             if (!isAwaited && usesTicket) tell(game_event::ReAuthenticationWanted);
