@@ -93,6 +93,7 @@ void DataDownload::BeginAnew(State newState) {
     records.clear();
     missing.clear();
     received.clear();
+    lost.clear();
     receivedBytes = 0;
     removal = 0;
 }
@@ -111,7 +112,7 @@ void DataDownload::Service() {
     }
     // Whom nobody will answer any more does not wait.
     if (requested.empty() || (server && server->IsConnected())) return;
-    for (const auto& [id, failures] : std::exchange(requested, {}))
+    for (const auto& [id, asked] : std::exchange(requested, {}))
         database.MarkMissing(id);
 }
 
@@ -136,9 +137,9 @@ bool DataDownload::OnFile(PackCursor& message) {
     const LockedDatFile* const file = database.FindFile(place.fileSetId);
     DatFileBuffer data;
     const bool isForUs = file && id.id != 0 && id.id != DatFile::HistoryId;
-    if (isForUs && !ReadData(message, storedLength, length, data)) return AskAgain(id), false;
+    if (isForUs && !ReadData(message, storedLength, length, data)) return AskAgain(id, place), false;
+    if (!isForUs || data.length == 0) return GiveUp(id, place), true;
     requested.erase(id);
-    if (!isForUs || data.length == 0) return database.MarkMissing(id), true;
 
     if (state == State::Comparing) {
         received.insert(place);
@@ -149,25 +150,33 @@ bool DataDownload::OnFile(PackCursor& message) {
     return true;
 }
 
-void DataDownload::AskAgain(const QualifiedDataID& id) {
+void DataDownload::AskAgain(const QualifiedDataID& id, const Place& place) {
     constexpr uint32_t MostTries = 3;
-    const uint32_t failures = ++requested[id];
-    if (failures < MostTries && Request(id)) return;
+    Asked& asked = requested[id];
+    asked.place = place;
+    if (++asked.failures >= MostTries || !Request(id)) GiveUp(id, place);
+}
+
+// What else the server has to say does not wait for it.
+void DataDownload::GiveUp(const QualifiedDataID& id, const Place& place) {
     requested.erase(id);
     database.MarkMissing(id);
+    lost.insert(place);
+    if (state == State::Fetching && removal == 0 && missing.erase(place)) FinishIfComplete();
 }
 
 bool DataDownload::Request(const QualifiedDataID& id) {
     if (!server || !server->Send(PackToBytes(opcode::Request, id.type, id.id))) return false;
-    requested.try_emplace(id, 0);
+    requested.try_emplace(id);
     return true;
 }
 
 bool DataDownload::OnMissing(PackCursor& message) {
     uint32_t type = 0, id = 0;
     if (!PackFields(message, type, id)) return false;
-    requested.erase(QualifiedDataID(id, type));
-    database.MarkMissing(QualifiedDataID(id, type));
+    const QualifiedDataID wanted(id, type);
+    const auto asked = requested.find(wanted);
+    GiveUp(wanted, asked == requested.end() ? Place() : asked->second.place);
     return true;
 }
 
@@ -272,6 +281,8 @@ void DataDownload::StartFetching() {
     }
     for (const Place& place : received)
         MarkReceived(place);
+    for (const Place& place : lost)
+        missing.erase(place);
     FinishIfComplete();
 }
 

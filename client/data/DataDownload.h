@@ -8,7 +8,7 @@
 //     Finished   nothing is missing any more: the server says the last word
 //
 // Whatever arrives is stored, in any state. A change enters its file's history when all that belongs to it lies in the file,
-// never before: who is interrupted gets the rest next time.
+// never before: who is interrupted, or gets nothing but damaged data, gets the rest next time.
 //
 // When a file cannot be written the program ends, for what it would show is not what the server means.
 
@@ -74,7 +74,8 @@ private:
     bool OnDownloadList(PackCursor& message);
     bool OnFinished();
 
-    void AskAgain(const QualifiedDataID& id);
+    void AskAgain(const QualifiedDataID& id, const Place& place);
+    void GiveUp(const QualifiedDataID& id, const Place& place);
     bool RemoveFiles(const std::vector<DownloadRecord>& listed, const std::set<Place>& spared) const;
     void StartFetching();
     // True when a record has waited for it.
@@ -92,8 +93,13 @@ private:
     std::vector<DownloadRecord> records;
     std::multimap<Place, size_t> missing;  // with the records that wait for it
     std::set<Place> received;              // before the list came
+    std::set<Place> lost;                  // nobody waits for them, and their changes stay out of the histories
     uint32_t receivedBytes = 0;
-    std::map<uint32_t, Place> stores;               // on their way into the files, by their handles
-    uint32_t removal = 0;                           // the handle of what the list deletes; 0 once it is gone
-    std::map<QualifiedDataID, uint32_t> requested;  // and how often their data were damaged
+    std::map<uint32_t, Place> stores;  // on their way into the files, by their handles
+    uint32_t removal = 0;              // the handle of what the list deletes; 0 once it is gone
+    struct Asked {
+        uint32_t failures = 0;  // how often the data were damaged
+        Place place;            // of those that the server sent unasked
+    };
+    std::map<QualifiedDataID, Asked> requested;
 };

@@ -1,7 +1,9 @@
 #include "client/gameui/GameScreenManager.h"
 
 #include <algorithm>
+#include <utility>
 
+#include "client/data/DataDownload.h"
 #include "client/data/FetchData.h"
 #include "client/events/GameEventRegistry.h"
 #include "client/gameui/GamePanels.h"
@@ -15,7 +17,8 @@
 #include "client/gameui/shell/IntroScreen.h"
 #include "client/gameui/shell/KeyboardScreen.h"
 #include "client/gameui/shell/ShellNames.h"
-#include "client/script/ScriptHost.h"
+#include "client/scene/WorldView.h"
+#include "client/scene/world/SceneBase.h"
 #include "client/services/IProgram.h"
 #include "core/ids/Actions.h"
 #include "core/ids/Layouts.h"
@@ -65,12 +68,12 @@ GameScreenManager::GameScreenManager(WorldView& worldView, const UIStage& stage,
     RegisterScreen(DataPatch,
                    [this, &download] { return std::make_unique<DataPatchScreen>(*this, program, download); });
     RegisterScreen(Characters, [this] { return std::make_unique<CharacterSelectionScreen>(*this, program); });
-    const auto rules = [this]() -> CharacterGen& { return newcomers.emplace(ScriptHost::Machine()); };
-    RegisterScreen(MakeCharacter, [this, rules] { return std::make_unique<AvatarSelectionScreen>(*this, rules()); });
+    RegisterScreen(MakeCharacter, [this] { return std::make_unique<AvatarSelectionScreen>(*this, newcomers); });
     RegisterScreen(ShapeCharacter,
-                   [this, rules] { return std::make_unique<AvatarModificationScreen>(*this, rules(), program); });
+                   [this] { return std::make_unique<AvatarModificationScreen>(*this, newcomers, program); });
     RegisterScreen(Play, [this] { return std::make_unique<PlayScreen>(*this, program, gamePanels); });
     RequestScreen(Intro);
+    download.AddObserver(*this);
 
     UIManager::Get()->SetCursor({MapDataID(layout::Cursor, id_map::Layouts), 0, 0}, true);
     ListenToMessage(ui_notice::ActionReleased);
@@ -82,6 +85,8 @@ GameScreenManager::GameScreenManager(WorldView& worldView, const UIStage& stage,
 }
 
 void GameScreenManager::OnMessage(uint32_t message, uintptr_t data) {
+    if (message == ui_notice::Frame && !farewell.IsEmpty())
+        RequestScreen(screen_name::Disconnected, std::exchange(farewell, {}));
     UIScreenManager::OnMessage(message, data);
     if (message == ui_notice::ActionReleased && data == action::SCREEN_CAPTURE) program.CaptureScreen();
     if (message != ui_notice::Frame) return;
@@ -97,14 +102,33 @@ void GameScreenManager::OnMessage(uint32_t message, uintptr_t data) {
 void GameScreenManager::OnCharacterError(uint32_t code, const StringInfo& text) {
     const auto known = std::ranges::find(CharacterErrors, code, &CharacterError::code);
     if (known == std::end(CharacterErrors)) return;
-    RequestScreen(known->screen, (text.IsValid() ? text : InterfaceText(known->token)).ToString());
+    const wpstring why = (text.IsValid() ? text : InterfaceText(known->token)).ToString();
+    if (known->screen == screen_name::Disconnected) {
+        LeaveServer(why);
+    } else if (GetCurrentScreenId() != screen_name::Disconnected) {
+        RequestScreen(known->screen, why);
+    }
+}
+
+// Somebody may ask for another screen before the next frame.
+void GameScreenManager::LeaveServer(const wpstring& why) {
+    farewell = why;
+    RequestScreen(screen_name::Disconnected, why);
 }
 
 void GameScreenManager::OnConnectionLost() {
     if (GetCurrentScreenId() == screen_name::Disconnected || GetPendingScreenId() == screen_name::Disconnected) return;
     StringInfo text = InterfaceText("ID_NetErr_ConnectionLost");
     text.SetVariableLiteral(StringHash("reason"), program.GetConnectionText());
-    RequestScreen(screen_name::Disconnected, text.ToString());
+    LeaveServer(text.ToString());
+}
+
+// The view holds the region and its ground as they were.
+void GameScreenManager::OnNotify(DownloadStep step, uint32_t) {
+    hasNewData |= step == DownloadStep::FileReceived || step == DownloadStep::Remaining;
+    if (step != DownloadStep::Finished || !std::exchange(hasNewData, false) || !land) return;
+    land.reset();
+    if (GetSceneView().HasScene()) (void)GetSceneView().Scene().SetRegion(0);
 }
 
 void GameScreenManager::OnPresenceLost() {

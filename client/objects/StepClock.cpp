@@ -3,12 +3,15 @@
 #include <algorithm>
 #include <utility>
 
+// Of a pause only the end is made up for: all of it would take too long, and without any nobody would ever move where each frame
+// is that slow.
 void StepClock::RunFixedSteps(double now) {
-    constexpr double LongGap = 1;  // what a pause left out is not made up for
+    constexpr double LongGap = 1;
     const auto length = static_cast<double>(stepLength);
-    if (now - previousStep > LongGap || now < previousStep) {
-        previousStep = now;
-        nextStep = now + length;
+    const bool isBeginning = previousStep == 0 || now < previousStep;
+    if (isBeginning || now - previousStep > LongGap) {
+        previousStep = isBeginning ? now : now - LongGap;
+        nextStep = previousStep + length;
     }
     while (nextStep <= now) {
         previousStep = nextStep;

@@ -41,6 +41,8 @@ public:
     bool RunPluginManager() { return Run(pluginManager, nullptr); }
     bool TerminateHelpPlugin() { return Terminate(helpPlugin); }
     bool TerminatePluginManager() { return Terminate(pluginManager); }
+    // Whether ShowTopic can show one.
+    bool HasPages() const { return component && helpPlugin.execute; }
     bool HasHelpPlugin() { return component && component->FindPlugin(u"zr2help"); }
     bool HasPluginManager() { return component && component->FindPlugin(u"zr2pluginmanager"); }
     // The help reads its pages with it, and players are told what they lack.

@@ -154,8 +154,8 @@ void WorldView::UpdateCamera(IWorldObject& object, float seconds, bool snaps) {
     camera.previous = std::exchange(eye, wanted);
     camera.current = eye;
     const Vector away = object.GetWorldPosition().GetOffset(eye) - Vector{0, 0, LookAtHeight * object.GetHeight()};
-    const float distance = manager.ShowsTarget() ? away.Length() : 0;
-    object.SetPresence(std::clamp((distance - HiddenFrom) / (SeenFrom - HiddenFrom), 0.0f, 1.0f));
+    const float near = std::clamp((away.Length() - HiddenFrom) / (SeenFrom - HiddenFrom), 0.0f, 1.0f);
+    object.SetPresence(!manager.IsFirstPerson() ? near : manager.ShowsTarget() ? 1.0f : 0.0f);
 }
 
 void WorldView::ShowEffects() {

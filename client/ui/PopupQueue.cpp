@@ -137,14 +137,12 @@ PopupQueue::~PopupQueue() = default;
 uint32_t PopupQueue::ShowPopup(UIController& owner, const StringInfo& text, PopupKind kind, bool replaces) {
     const uint32_t sequence = ++lastSequence;
     const auto look = std::ranges::find(Looks, kind, &PopupLook::kind);
-    if (look != std::end(Looks)) {
-        auto popup = std::make_unique<Popup>(*this, owner, text, *look, sequence);
-        if (replaces && !popups.empty()) popups.front()->Hide();
-        const bool isFirst = replaces || popups.empty();
-        popups.insert(isFirst ? popups.begin() : popups.end(), std::move(popup));
-        if (isFirst) ShowFirst();
-    }
+    if (look == std::end(Looks)) return sequence;
+    auto popup = std::make_unique<Popup>(*this, owner, text, *look, sequence);
+    if (replaces && !popups.empty()) popups.front()->Hide();
+    popups.insert(replaces ? popups.begin() : popups.end(), std::move(popup));
     Fire(game_event::PopupsChanged, false);
+    ShowFirst();
     return sequence;
 }
 
@@ -165,6 +163,8 @@ bool PopupQueue::IsOpen(uint32_t sequence) const {
 
 // One that cannot be seen would keep the others waiting for ever.
 void PopupQueue::ShowFirst() {
-    while (!popups.empty() && !popups.front()->Show())
+    while (!popups.empty() && !popups.front()->Show()) {
         popups.pop_front();
+        Fire(game_event::PopupsChanged, true);
+    }
 }

@@ -17,6 +17,7 @@ constexpr DataID FirstClassQualities = 0x80000000;
 enum Message : uint32_t {
     PlayMotion = 0x1007F,
     StopMotion = 0x10080,
+    Style = 0x10082,
     Carried = 0x10087,
     TakenOut = 0x100BF,
     EffectBegins = 0x100A0,
@@ -248,6 +249,11 @@ void Being::Play(uint32_t motion, uint32_t times) {
 void Being::StopPlaying(uint32_t motion) {
     std::erase_if(body.physics.motions, [motion](const BehaviorParams& each) { return each.motion == motion; });
     realm.TellSeers(*this, StopMotion, motion);
+}
+
+void Being::SetStyle(uint32_t style) {
+    body.physics.style = style;
+    realm.TellSeers(*this, Style, style);
 }
 
 void Being::StartEffect(uint32_t effect, float intensity) {

@@ -85,6 +85,8 @@ public:
     // Without a number of times it goes on until it is stopped, and latecomers see it, too.
     void Play(uint32_t motion, uint32_t times);
     void StopPlaying(uint32_t motion);
+    // Whether it fights, and the like: a kind of states in its behaviour table.
+    void SetStyle(uint32_t style);
     void StartEffect(uint32_t effect, float intensity);
     void StopEffect(uint32_t effect);
     void LookAt(InstanceID target);

@@ -121,6 +121,7 @@ constexpr NativeMethod BeingMethods[] = {
     {39, "PlayStory",
      Plain<[](Being& being, const PhysicsStory& story) { being.realm.TellSeers(being, StoryBegins, story); }>},
     {21, "StopPlaying", Plain<[](Being& being, uint32_t motion) { being.StopPlaying(motion); }>},
+    {33, "SetStyle", Plain<[](Being& being, uint32_t style) { being.SetStyle(style); }>},
     {22, "StartEffect",
      Plain<[](Being& being, uint32_t effect, float strength) { being.StartEffect(effect, strength); }>},
     {23, "StopEffect", Plain<[](Being& being, uint32_t effect) { being.StopEffect(effect); }>},

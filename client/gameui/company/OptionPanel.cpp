@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "client/events/GameEventRegistry.h"
-#include "client/outside/HelpComponent.h"
 #include "client/ui/UIScreenManager.h"
 #include "client/ui/UITexts.h"
 
@@ -11,8 +10,6 @@ namespace {
 
 constexpr UIName LeaveButton("LeaveButton"), QuitButton("QuitButton"), AssistanceButton("AssistanceButton");
 constexpr UIName CommandTab("CommandTab"), AssistanceTab("AssistanceTab");
-constexpr uint32_t HelpButton = UIName("OptionsHelpButton");
-constexpr uint32_t HelpTexts = 0x4100004E;
 
 }  // namespace
 
@@ -22,7 +19,7 @@ OptionPanel::OptionPanel(UIController& parent)
       character(*this),
       chat(*this),
       assistance(*this) {
-    for (const uint32_t button : {uint32_t{LeaveButton}, uint32_t{QuitButton}, uint32_t{AssistanceButton}, HelpButton})
+    for (const uint32_t button : {uint32_t{LeaveButton}, uint32_t{QuitButton}, uint32_t{AssistanceButton}})
         ListenToElement(button, ui_message::MouseReleaseOn);
     for (const uint32_t message : {ui_message::Opened, ui_message::Closed}) {
         ListenToElement(CommandTab, message);
@@ -82,8 +79,6 @@ void OptionPanel::OnElementMessage(uint32_t elementId, UIElement* sender, uint32
     if (elementId == AssistanceButton) {
         if (UIElement* const tab = UIManager::Get()->FindElement(AssistanceTab)) tab->SetState(ui_state::Open);
     }
-    if (elementId == HelpButton && HelpComponent::Get())
-        (void)HelpComponent::Get()->ShowTopic(StringHash("ID_Help_Option"), HelpTexts);
     UpdateButtons();
 }
 

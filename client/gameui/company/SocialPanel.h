@@ -12,8 +12,6 @@ public:
     explicit SocialPanel(UIController& parent);
 
 private:
-    void OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t message, uintptr_t data) override;
-
     AllegiancePage allegiance{*this};
     FellowshipPage fellowship{*this};
     FriendsPage friends{*this};

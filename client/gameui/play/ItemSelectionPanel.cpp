@@ -83,6 +83,7 @@ void ItemSelectionPanel::OnMessage(uint32_t message, uintptr_t data) {
 void ItemSelectionPanel::OnElementMessage(uint32_t, UIElement*, uint32_t, uintptr_t data) {
     if (data != action::CLICK_LEFT && data != action::CLICK_RIGHT && data != action::DOUBLE_CLICK_LEFT) return;
     if (!pick.isPending) StartPick();
+    if (!pick.isPending) return;
     pick.uses |= data == action::DOUBLE_CLICK_LEFT;
     pick.examines |= data == action::CLICK_RIGHT;
 }

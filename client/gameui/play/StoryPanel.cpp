@@ -1,5 +1,6 @@
 #include "client/gameui/play/StoryPanel.h"
 
+#include <cmath>
 #include <utility>
 
 #include "client/data/Database.h"
@@ -104,7 +105,8 @@ void StoryPanel::ShowNext() {
     constexpr double UsualSeconds = 5;
     if (next == keyframes.size()) return End();
     const gmKeyframe& keyframe = keyframes[next++];
-    dueTime = GameClock::GameTime() + (keyframe.HasDuration() ? keyframe.duration : UsualSeconds);
+    const bool isTimed = keyframe.HasDuration() && std::isfinite(keyframe.duration);
+    dueTime = GameClock::GameTime() + (isTimed ? keyframe.duration : UsualSeconds);
     Show(keyframe);
 }
 

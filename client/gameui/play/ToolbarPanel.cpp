@@ -20,12 +20,15 @@ constexpr uint32_t DismountButton = UIName("DismountButton"), ConsignmentsButton
                    Dismount = UIName("dismount"), Consignments = UIName("consignments"), Alert = UIName("alert"),
                    PrecludeHeight = UIName("precludeheight");
 
-// Buttons of any window that open a page of the help.
+// Buttons of any window that open a page of the help. They are hidden where there is none.
 constexpr struct {
     uint32_t button;
     const char* page;
 } HelpButtons[] = {
     {UIName("SkillHelpButton"), "ID_Help_Skill"},
+    {UIName("InventoryHelpButton"), "ID_Help_Inventory"},
+    {UIName("OptionsHelpButton"), "ID_Help_Option"},
+    {UIName("SocialHelpButton"), "ID_Help_Social"},
     {UIName("QuestHelpButton"), "ID_Help_Quest"},
     {UIName("NavigationHelpButton"), "ID_Help_Navigation"},
     {UIName("OverviewMapHelpButton"), "ID_Help_OverviewMap"},
@@ -93,9 +96,12 @@ ToolbarPanel::ToolbarPanel(UIController& parent, std::span<const PanelRow> panel
         if (row.field) ListenToElement(row.field, ui_message::SetShowState);
     }
     ShowHints();
+    PlaceSides();
     ShowWing(bar, DismountButton, RightWing, Dismount, false);
     ShowWing(bar, ConsignmentsButton, LeftWing, Consignments, false);
     ListenToMessage(ui_notice::ActionPressed);
+    ListenToMessage(ui_notice::AfterRelayout);
+    ListenToMessage(ui_notice::Frame);
     ListenToElement(DismountButton, ui_message::MouseRelease);
     ListenToElement(ConsignmentsButton, ui_message::MouseRelease);
     for (const auto& each : HelpButtons)
@@ -127,7 +133,9 @@ void ToolbarPanel::SetActive(bool on) {
     SetHelpOpen(isShown && wasHelpOpen);
 }
 
-void ToolbarPanel::OnMessage(uint32_t, uintptr_t data) {
+void ToolbarPanel::OnMessage(uint32_t message, uintptr_t data) {
+    if (message == ui_notice::AfterRelayout) return PlaceSides();
+    if (message == ui_notice::Frame) return ShowHelpButtons();
     if (!IsShown()) return;
     switch (data) {
         case action::CLICK_RIGHT: return Toggle(action::EXAMINATION);
@@ -164,10 +172,37 @@ void ToolbarPanel::OnShownOrHidden(uint32_t field) {
     for (const Entry& opened : entries) {
         if (opened.row.field != field || opened.row.group == PanelGroup::None || !opened.panel->IsShown()) continue;
         for (const Entry& other : entries) {
-            if (&other != &opened && other.row.group == opened.row.group) other.panel->SetActive(false);
+            const bool isInItsPlace =
+                hasOneSide ? other.row.group != PanelGroup::None : other.row.group == opened.row.group;
+            if (&other != &opened && isInItsPlace) other.panel->SetActive(false);
         }
     }
     ShowHints();
+}
+
+// Each side knows how much of the screen above it belongs to others.
+void ToolbarPanel::PlaceSides() {
+    if (!leftSide || !rightSide) return;
+    const auto isTooHigh = [](const UIElement& side) {
+        return side.GetScreenPlace().y < side.GetIntProperty(PrecludeHeight);
+    };
+    const int32_t left = leftSide->GetScreenPlace().x;
+    if (isTooHigh(*leftSide)) leftSide->MoveTo(left, leftSide->GetIntProperty(PrecludeHeight));
+    hasOneSide = isTooHigh(*rightSide);
+    if (!hasOneSide) return;
+    rightSide->MoveTo(left, leftSide->GetScreenPlace().y);
+    const auto open = std::ranges::find_if(
+        entries, [](const Entry& each) { return each.row.group != PanelGroup::None && each.panel->IsShown(); });
+    if (open != entries.end()) OnShownOrHidden(open->row.field);
+}
+
+// By the first frame all windows stand.
+void ToolbarPanel::ShowHelpButtons() {
+    StopListeningToMessage(ui_notice::Frame);
+    const bool hasPages = HelpComponent::Get() && HelpComponent::Get()->HasPages();
+    for (const auto& each : HelpButtons) {
+        if (UIElement* const button = UIManager::Get()->FindElement(each.button)) button->SetVisible(hasPages);
+    }
 }
 
 void ToolbarPanel::ShowHints() {

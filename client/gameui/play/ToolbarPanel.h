@@ -2,6 +2,8 @@
 
 // The strip of buttons, and the panels that they open. Each panel hears its own button; here they are opened by keys, at most one of
 // each side stays open, and a button's hint tells what it would do.
+//
+// On a low screen a window of the right side would lie over the radar. There it stands on the left, where one is open at a time.
 
 #include <memory>
 #include <vector>
@@ -30,11 +32,14 @@ private:
     void Toggle(uint32_t action);
     void CloseWindows();
     void OnShownOrHidden(uint32_t field);
+    void PlaceSides();
     void ShowHints();
+    void ShowHelpButtons();
 
     UIElement* bar = nullptr;
     UIElement* leftSide = nullptr;
     UIElement* rightSide = nullptr;
     std::vector<Entry> entries;
+    bool hasOneSide = false;
     bool wasHelpOpen = false;
 };

@@ -216,7 +216,11 @@ void KeyboardScreen::ApplyKey() {
 // --- buttons --------------------------------------------------------------------------------------------------------
 
 void KeyboardScreen::OnElementMessage(uint32_t elementId, UIElement*, uint32_t message, uintptr_t data) {
-    if (question) return;
+    if (question) {
+        if (message == ui_list::NewSelection && list)
+            list->SelectIndex(selected, false);  // the answer is about that one
+        return;
+    }
     message == ui_list::NewSelection ? Select(static_cast<int32_t>(data)) : Press(elementId);
 }
 

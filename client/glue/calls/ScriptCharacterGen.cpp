@@ -2,6 +2,7 @@
 
 #include "client/glue/calls/SystemCalls.h"
 #include "client/qualities/appearance/VisualDesc.h"
+#include "client/script/ScriptHost.h"
 
 namespace {
 
@@ -24,45 +25,49 @@ constexpr SystemCall<Word(const wpstring& text, wpstring& better)> CheckTextCall
 
 }  // namespace
 
+OrnInterpreter* ScriptCharacterGen::Machine() const {
+    return fixedMachine ? *fixedMachine : ScriptHost::Machine();
+}
+
 Word ScriptCharacterGen::CurrentSelection(Word& selection) {
-    return CurrentSelectionCall(machine, selection);
+    return CurrentSelectionCall(Machine(), selection);
 }
 Word ScriptCharacterGen::FirstSelection(Word& selection) {
-    return FirstSelectionCall(machine, selection);
+    return FirstSelectionCall(Machine(), selection);
 }
 bool ScriptCharacterGen::GetLooks(FlatTable<Word, gmRaceSexInfo>& looks) {
-    return system_call::GetLooks(machine, looks);
+    return system_call::GetLooks(Machine(), looks);
 }
 bool ScriptCharacterGen::GetRaces(FlatTable<Word, Words>& sexes) {
-    return system_call::GetRaces(machine, sexes);
+    return system_call::GetRaces(Machine(), sexes);
 }
 Word ScriptCharacterGen::QueryText(Word race, Word sex, Word feature, StringInfo& text) {
-    return QueryTextCall(machine, race, sex, feature, text);
+    return QueryTextCall(Machine(), race, sex, feature, text);
 }
 Word ScriptCharacterGen::QueryWithList(Word race, Word sex, Word feature, std::vector<float>& values) {
-    return QueryWithListCall(machine, race, sex, feature, values);
+    return QueryWithListCall(Machine(), race, sex, feature, values);
 }
 Word ScriptCharacterGen::ListPositions(Word first, Word third, Words& keys) {
-    return ListPositionsCall(machine, first, third, keys);
+    return ListPositionsCall(Machine(), first, third, keys);
 }
 Word ScriptCharacterGen::GetPosition(Word key, Position& position) {
-    return GetPositionCall(machine, key, position);
+    return GetPositionCall(Machine(), key, position);
 }
 Word ScriptCharacterGen::QuerySelectorData(Word first, Word second) {
-    return QuerySelectorDataCall(machine, first, second);
+    return QuerySelectorDataCall(Machine(), first, second);
 }
 Word ScriptCharacterGen::Validate(const gmCharGenResult& choices) {
-    return ValidateCall(machine, choices);
+    return ValidateCall(Machine(), choices);
 }
 Word ScriptCharacterGen::FillDefaults(gmCharGenResult& choices) {
-    return FillDefaultsCall(machine, choices);
+    return FillDefaultsCall(Machine(), choices);
 }
 Word ScriptCharacterGen::ApplyWithValue(Word value, gmCharGenResult& choices) {
-    return ApplyWithValueCall(machine, value, choices);
+    return ApplyWithValueCall(Machine(), value, choices);
 }
 Word ScriptCharacterGen::QueryAppearance(Word value, const gmCharGenResult& choices, VisualDesc& look) {
-    return QueryAppearanceCall(machine, value, choices, look);
+    return QueryAppearanceCall(Machine(), value, choices, look);
 }
 Word ScriptCharacterGen::CheckText(const wpstring& text, wpstring& better) {
-    return CheckTextCall(machine, text, better);
+    return CheckTextCall(Machine(), text, better);
 }

@@ -2,14 +2,18 @@
 
 // The rules of new characters as the scripts have them, in their CharacterGenSystem.
 
+#include <optional>
+
 #include "client/qualities/records/CharacterGen.h"
 
 class OrnInterpreter;
 
 class ScriptCharacterGen final : public CharacterGen {
 public:
+    // Of the client's scripts, which begin anew after a download.
+    ScriptCharacterGen() = default;
     // Without a machine it answers as if there were no such system.
-    explicit ScriptCharacterGen(OrnInterpreter* ofMachine) : machine(ofMachine) {}
+    explicit ScriptCharacterGen(OrnInterpreter* ofMachine) : fixedMachine(ofMachine) {}
 
     uint32_t CurrentSelection(uint32_t& selection) override;
     uint32_t FirstSelection(uint32_t& selection) override;
@@ -27,5 +31,7 @@ public:
     uint32_t CheckText(const wpstring& text, wpstring& better) override;
 
 private:
-    OrnInterpreter* const machine;
+    OrnInterpreter* Machine() const;
+
+    const std::optional<OrnInterpreter*> fixedMachine;
 };

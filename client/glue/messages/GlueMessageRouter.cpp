@@ -78,7 +78,7 @@ void GlueMessageRouter::DispatchObjectUpdate(NetBlob& message) {
     PackCursor cursor = PackCursor::ToUnPack(message.GetData());
     uint32_t id = 0;
     GlueMessageHeader header;
-    if (!PackFields(cursor, id, header)) return;
+    if (!PackFields(cursor, id, header)) return table.Report(id, message, GlueOutcome::Damaged);
     if (ObjectEntry* const entry = Resolve(header, message)) entry->QueueOrdered(message, header.updateSequence);
 }
 

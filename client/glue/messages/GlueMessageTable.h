@@ -19,6 +19,7 @@
 // A handler that may fail answers a bool: whether the message took effect.
 
 #include <cmath>
+#include <set>
 #include <tuple>
 
 #include "client/glue/messages/GlueFields.h"
@@ -28,9 +29,11 @@
 
 class GlueMessageRouter;
 
+enum class GlueOutcome : uint8_t { Handled, NoEffect, Damaged, Unknown };
+
 struct GlueCall {
-    // The cursor stands behind the id. False when the message is too short, or had no effect.
-    bool (*handle)(GlueMessageRouter& router, NetBlob& blob, PackCursor& cursor);
+    // The cursor stands behind the id.
+    GlueOutcome (*handle)(GlueMessageRouter& router, NetBlob& blob, PackCursor& cursor);
     // Reads or writes the fields without any effect. The visitor sees each after it was read, or fills it before it is
     // written.
     bool (*pass)(PackCursor& cursor, GlueFieldVisitor& visitor);
@@ -63,9 +66,10 @@ class GlueMessageTable {
 public:
     GlueMessageTable();
 
-    // True as well for a message without a row. That one, and one that its handler could do nothing with, stands in the log,
-    // once for each id.
+    // True as well for a message without a row. That one, and one that is damaged or without effect, stands in the log, once
+    // for each id and reason.
     bool Handle(uint32_t id, GlueMessageRouter& router, NetBlob& blob);
+    void Report(uint32_t id, const NetBlob& blob, GlueOutcome why);
     // Null when there is no such row.
     const GlueMessage* Find(uint32_t id) const {
         const GlueMessage* const* const message = messages.Find(id);
@@ -74,7 +78,8 @@ public:
 
 private:
     HashTable<uint32_t, const GlueMessage*> messages;
-    HashTable<uint32_t, bool> reported;
+    std::set<std::pair<GlueOutcome, uint32_t>> reported;
+    uint32_t unknown = 0;  // of them
 };
 
 namespace glue_message {
@@ -158,12 +163,14 @@ constexpr GlueCall Describe(Result (*)(Types...)) {
                 Parameters parameters;
                 return std::apply(
                     [&](auto&... each) {
-                        if (!(each.Serialize(cursor) && ...) || !FindAll(router, blob, each...)) return false;
+                        using enum GlueOutcome;
+                        if (!(each.Serialize(cursor) && ...)) return Damaged;
+                        if (!FindAll(router, blob, each...)) return NoEffect;
                         if constexpr (std::is_void_v<Result>) {
                             function(each.Get()...);
-                            return true;
+                            return Handled;
                         } else {
-                            return function(each.Get()...);
+                            return function(each.Get()...) ? Handled : NoEffect;
                         }
                     },
                     parameters);

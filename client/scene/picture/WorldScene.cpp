@@ -196,7 +196,7 @@ void WorldScene::DrawWorld(CellBase& cell, const CameraView& camera) {
         if (where == Environment::Indoors) DrawRooms();
         DrawObjects(where);
         if (where == Environment::Outdoors) DrawOutside(&WorldScene::DrawLand);
-        DrawCasters(where);
+        DrawMovers(where);
         if (where == Environment::Outdoors) DrawOutside(&WorldScene::DrawWater);
     }
     if (std::exchange(pickRequest, {})) FinishPick();
@@ -379,7 +379,7 @@ void WorldScene::DrawClosedDoorways() {
 // The nearest first: what they hide need not be painted.
 void WorldScene::DrawObjects(Environment where) {
     for (const DrawItem& each : drawList.objects) {
-        if (each.isIndoors != (where == Environment::Indoors) || ThrowsShadow(each)) continue;
+        if (each.isIndoors != (where == Environment::Indoors) || each.object->IsDynamic()) continue;
         if (each.isIndoors || !farThings.TakeOver(picture, *land, *each.object, each.distance)) DrawObject(each);
     }
 }
@@ -392,27 +392,32 @@ void WorldScene::DrawObject(const DrawItem& item) {
     item.object->UpdateInScene(picture, item.fade);
 }
 
-// What moves throws its shadow on all that stands, and comes behind it. The land has the shadows of what stands on it.
+// The land has the shadows of what stands on it.
 bool WorldScene::ThrowsShadow(const DrawItem& item) const {
     constexpr float SeenWithin = 45;  // from farther away they would be broken lines
     // A volume goes on behind walls, which only those see who stand there.
     const bool isBehindWall =
         item.isIndoors && (!ownRoom || item.object->GetWorldPosition().cellId != ownRoom->GetCellId());
-    return item.object->IsDynamic() && !isBehindWall && item.distance < SeenWithin && picture.shadows.IsWanted();
+    return !isBehindWall && item.distance < SeenWithin && picture.shadows.IsWanted();
 }
 
-void WorldScene::DrawCasters(Environment where) {
-    const auto isCaster = [&](const DrawItem& each) {
-        return each.isIndoors == (where == Environment::Indoors) && ThrowsShadow(each);
+// What moves comes behind the land and all that stands there: it throws its shadow on them, and they are seen through what fades.
+void WorldScene::DrawMovers(Environment where) {
+    bool hasShadows = false;
+    const auto isHere = [&](const DrawItem& each) {
+        return each.isIndoors == (where == Environment::Indoors) && each.object->IsDynamic();
     };
-    if (std::ranges::none_of(drawList.objects, isCaster)) return;
     for (const DrawItem& each : drawList.objects) {
-        if (isCaster(each)) each.object->AddShadow(picture);
+        if (!isHere(each) || !ThrowsShadow(each)) continue;
+        each.object->AddShadow(picture);
+        hasShadows = true;
     }
-    picture.shadows.DrawStencilShadows(
-        picture, where == Environment::Outdoors ? land->LeftInShadow() : picture.lights.Ambient());
+    if (hasShadows) {
+        picture.shadows.DrawStencilShadows(
+            picture, where == Environment::Outdoors ? land->LeftInShadow() : picture.lights.Ambient());
+    }
     for (const DrawItem& each : drawList.objects) {
-        if (isCaster(each)) DrawObject(each);
+        if (isHere(each)) DrawObject(each);
     }
 }
 

@@ -89,7 +89,7 @@ private:
     void DrawObjects(Environment where);
     void DrawObject(const DrawItem& item);
     bool ThrowsShadow(const DrawItem& item) const;
-    void DrawCasters(Environment where);
+    void DrawMovers(Environment where);
     void DrawOutside(void (WorldScene::*draw)());
     void DrawLand();
     void DrawWater();

@@ -12,7 +12,9 @@
 
 namespace {
 
+using testing::Contains;
 using testing::ElementsAre;
+using testing::Not;
 using Bytes = std::vector<uint8_t>;
 
 constexpr uint64_t Main = uint64_t{1} << 32, Cells = uint64_t{2} << 32 | 7;
@@ -200,6 +202,33 @@ TEST_F(Download, FetchesWhatNoFileHas) {
     server.isConnected = false;
     Settle(*database);
     EXPECT_EQ(lost.status, RequestStatus::Failed);
+}
+
+// One is damaged before the list comes, one while it is fetched, one is empty, and one is not there at all.
+TEST_F(Download, EndsWithoutWhatStaysDamaged) {
+    auto database = Open();
+    const auto damaged = [](DataID id) {
+        Bytes file = File(Main, data_type::Surface, id, Bytes(100), true);
+        file[32] ^= 0xFF;
+        return file;
+    };
+    const Bytes early = damaged(0x41000005), late = damaged(0x41000006), absent = damaged(0x41000008);
+    server.says = {Pack(0x10037u, 7u, Word), early, early, early};
+    Settle(*database);
+    Bytes list = Pack(0x1003Au, 9000u, 2u);
+    list = Join(list, Pack(Main, 5u, std::vector<DataID>{0x41000005, 0x41000006, 0x41000007, 0x41000008},
+                           std::vector<DataID>()));
+    server.says = {Join(list, Pack(Main, 6u, std::vector<DataID>{0x41000009}, std::vector<DataID>()))};
+    Settle(*database);
+    server.heard.clear();
+    server.says = {File(Main, data_type::Surface, 0x41000009, Bytes(5)), late,  late, late,
+                   File(Main, data_type::Surface, 0x41000007, {}),       absent};
+    Settle(*database);
+    EXPECT_THAT(server.heard, Not(Contains(Pack(0x1003Bu))));
+    server.says = {Pack(0x10036u, data_type::Surface, 0x41000008u)};
+    Settle(*database);
+    EXPECT_EQ(server.heard.back(), Pack(0x1003Bu));
+    EXPECT_EQ(database->FindFile(Main)->history.Values(), (std::vector<int32_t>{1, 6})) << "the rest comes next time";
 }
 
 TEST_F(Download, BearsAnyMessage) {

@@ -197,8 +197,11 @@ TEST_F(ShellTest, ServerErrorsLeadToTheirScreens) {
 
     events.Fire(game_event::ConnectionLost);
     events.Fire(game_event::ConnectionLost);
-    ASSERT_TRUE(Comes("disconnected"));
+    screens->RequestScreen(UIName("characterselection"));
+    ASSERT_TRUE(Comes("disconnected")) << "nothing replaces it before it is read";
     EXPECT_EQ(TextOf("ErrorText"), "You are no longer connected: localhost closed the connection.");
+    events.Fire(game_event::CharacterError, 5, own);
+    EXPECT_EQ(screens->GetPendingScreenId(), 0u);
 }
 
 TEST_F(ShellTest, CreditsPassAndLeadBack) {

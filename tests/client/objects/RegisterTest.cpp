@@ -161,10 +161,9 @@ TEST(StepClock, GoesInStepsOfOneLength) {
         double now;
         int fixed;
         float fraction, variable;
-    } frames[] = {
-        {50, 0, 0, 0.05f},          {50.125, 0, 0.5f, 0.125f}, {50.25, 1, 0, 0.125f}, {50.875, 3, 0.5f, 0.05f},
-        {51, 4, 0, 0.125f},         {53, 4, 0, 0.05f},         {53.25, 5, 0, 0.05f},  {1, 5, 0, 0},
-        {1.0625, 5, 0.25f, 0.0625f}};
+    } frames[] = {{50, 0, 0, 0.05f},  {50.125, 0, 0.5f, 0.125f},   {50.25, 1, 0, 0.125f}, {50.875, 3, 0.5f, 0.05f},
+                  {51, 4, 0, 0.125f}, {53, 8, 0, 0.05f},           {55, 12, 0, 0.05f},    {55.25, 13, 0, 0.05f},
+                  {1, 13, 0, 0},      {1.0625, 13, 0.25f, 0.0625f}};
     for (const auto& [now, fixed, fraction, variable] : frames) {
         steps.RunFixedSteps(now);
         steps.RunVariableStep(now);

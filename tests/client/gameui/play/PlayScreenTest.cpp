@@ -163,6 +163,27 @@ TEST_F(PlayScreenTest, OneWindowIsOpenOnEachSide) {
     EXPECT_FALSE(IsSeen("SkillField"));
 }
 
+TEST_F(PlayScreenTest, WindowsLeaveTheBarsAndTheRadarInSight) {
+    WindowSettings window{.width = 800, .height = 600};
+    DeviceSettings settings;
+    ASSERT_TRUE(RenderDevice::Recreate(window, settings));
+    RunFrame();
+    const auto place = [](const char* element) {
+        return platform::PixelRect::Of(Find(element).GetScreenPlace(), Find(element).Area().Extent());
+    };
+    const char* before = nullptr;
+    for (const auto& [action, field] :
+         {std::pair(action::SKILLS, "SkillField"), std::pair(action::NAVIGATION, "NavigationField"),
+          std::pair(action::INVENTORY, "InventoryField"), std::pair(action::OPTIONS, "OptionField")}) {
+        Strike(action);
+        ASSERT_TRUE(IsSeen(field)) << field;
+        for (const char* const other : {"HealthField", "VigorField", "RadarField", "ToolbarField"})
+            EXPECT_TRUE(Intersect(place(field), place(other)).IsEmpty()) << field << " covers " << other;
+        EXPECT_FALSE(before && IsSeen(before)) << before << " would lie below " << field;
+        before = field;
+    }
+}
+
 // --- a story --------------------------------------------------------------------------------------------------------
 
 gmSceneInfoList TwoPictures() {

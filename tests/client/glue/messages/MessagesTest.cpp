@@ -78,13 +78,15 @@ TEST_F(GlueMessages, TellOnceWhatNobodyCouldHandle) {
     for (int i = 0; i < 2; i++) {
         EXPECT_TRUE(Dispatch(Pack(0x20099u, 1u)));
         EXPECT_FALSE(Dispatch(Pack(8u, 6u)));
+        EXPECT_FALSE(Dispatch({8, 0, 0, 0}));
     }
     EXPECT_FALSE(Dispatch(Pack(9u)));
     waiting = {};
     ReportFile::SetPath("");
     const std::string log = Contents("log");
     EXPECT_THAT(log, Not(HasSubstr("0x9 "))) << "what waits is no fault";
-    for (const char* const line : {"0x20099 (8 bytes): nobody", "0x8 (8 bytes): it does not fit"}) {
+    for (const char* const line :
+         {"0x20099 (8 bytes): nobody", "0x8 (8 bytes): it had no effect", "0x8 (4 bytes): it is damaged"}) {
         EXPECT_THAT(log, HasSubstr(line));
         EXPECT_EQ(log.find(line), log.rfind(line)) << line;
     }

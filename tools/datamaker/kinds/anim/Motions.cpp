@@ -46,8 +46,9 @@ public:
             made.defaultMode = ModeOf(*node);
         for (const auto& element : Below(document, "states")) {
             const uint32_t id = NumberOf(*element, enumeration::MotionElements, "state");
+            if (CopyElement(id, *element)) continue;
             for (const RefHandle<PFileNode>& mode : element->Children())
-                states.push_back({{id, ModeOf(*mode)}, mode.Get()});
+                states.push_back({{id, ModeOf(*mode)}, mode.Get(), id});
         }
         for (const State& state : states)
             made.states.Set(state.key, state.node->FindChild("closed") != nullptr);
@@ -69,7 +70,21 @@ private:
     struct State {
         MotionStateKey key;
         PFileNode* node;
+        uint32_t original;  // the element that it is a copy of, or its own
     };
+
+    // Fight [ Peace ]
+    bool CopyElement(uint32_t element, PFileNode& node) {
+        uint32_t original = 0;
+        PFileNode* const other = node.GetSingleChild();
+        if (!other || other->ChildCount() ||
+            !EnumNameToValue(enumeration::MotionElements, other->GetString(), original))
+            return false;
+        for (const State& each : std::vector(states)) {
+            if (each.key.element == original) states.push_back({{element, each.key.mode}, each.node, original});
+        }
+        return true;
+    }
 
     // layers [ bends [ Look ] moves [ Stand ] moves [ Land Jump ] ], the lowest first
     void ReadLayers(const PFileNode& document) {
@@ -104,6 +119,7 @@ private:
         uint32_t element = 0;
         if (!EnumNameToValue(enumeration::MotionElements, node.GetString(), element) || !IsElement(element))
             return ReadWay(from, {from.key.element, ModeOf(node)}, node);
+        if (element == from.key.element) element = from.original;  // the copy leads back
         for (const RefHandle<PFileNode>& mode : node.Children())
             ReadWay(from, {element, ModeOf(*mode)}, *mode);
     }
