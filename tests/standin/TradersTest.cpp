@@ -28,7 +28,7 @@ enum Ask : uint32_t {
     GiveCoins
 };
 
-constexpr const char* Things = R"(
+constexpr const char* Wares = R"(
 traveller [ script [ Visitor ] at [ 1656 1282 0 ] ]
 oil [ ]
 spear [ ]
@@ -50,7 +50,7 @@ protected:
         Stage::SetUp();
         ASSERT_TRUE(LandDefs::SetMeasures({}) && LandDefs::SetWorldSize(34, 34));
         characters->SetWorld(*world, {ServerHost, WorldPort});
-        WriteFile("things", Things);
+        WriteFile("things", Wares);
         ASSERT_TRUE(book.ReadFile(In("things")));
         CharacterSet beginners;
         beginners.entries.resize(1);

@@ -254,8 +254,8 @@ TEST_F(ShellTest, SomebodyNewIsMadeAndEnters) {
     Press("NextButton");
     enterAs(u"  ");
     EXPECT_EQ(TextOf("GenerationConfirmationErrorMsg"), "Nobody can play without a name.");
-    for (const auto& [name, answer] : {std::pair(u"Anna", "Somebody has that name already."),
-                                       std::pair(u"Nemo", "The server could not do that with this character.")}) {
+    for (const auto& [name, answer] :
+         {std::pair(u"Anna", "Somebody has that name already."), std::pair(u"Nemo", "Nobody may be called that.")}) {
         enterAs(name);
         EXPECT_TRUE(IsGhosted("EnterButton"));
         Press("EnterButton");  // the server is still thinking

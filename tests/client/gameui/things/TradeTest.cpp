@@ -15,7 +15,7 @@ using testing::IsEmpty;
 namespace {
 
 constexpr InstanceID Bo{0x20000000'00000002}, Cid{0x20000000'00000003};
-constexpr uint64_t Flasks = 101, Lantern = 102, Spear = 103;
+constexpr uint64_t Flasks = 101, Lamp = 102, Spear = 103;
 
 // On the screen.
 constexpr platform::Point Guard{580, 345}, Land{900, 500};
@@ -25,7 +25,7 @@ protected:
     void SetUp() override {
         PlayTest::SetUp();
         Make(Flasks, "oil", "int [ Count [ 7 ] ]");
-        Make(Lantern, "lantern", "");
+        Make(Lamp, "lantern", "");
         Make(Spear, "spear", "");
         SayText(
             R"(0x10066 [ function [ 0x007F0050 ] arguments [ said [ ids [ 101 102 ] ids [ ] ids [ ] ids [ ] ] 0x0301 ] ])");
@@ -175,15 +175,15 @@ TEST_F(TradeTest, ThingsAreDraggedIntoItAndOut) {
     EXPECT_THAT(Asked(), ElementsAre("OfferItem 101 5"));
 
     // What has come is shown once, and only what is her own can be taken out.
-    Tell(game_event::TradeItemAdded, Self(), InstanceID{Lantern}, 1u);
-    Tell(game_event::TradeItemAdded, Self(), InstanceID{Lantern}, 1u);
+    Tell(game_event::TradeItemAdded, Self(), InstanceID{Lamp}, 1u);
+    Tell(game_event::TradeItemAdded, Self(), InstanceID{Lamp}, 1u);
     Tell(game_event::TradeItemAdded, Bo, InstanceID{Spear}, 1u);
     RunFrame();
     EXPECT_EQ(List("TradeListBoxSelf").Count(), 1);
     Drag(MiddleOf(*List("TradeListBoxOther").GetItem(0)), Land);
     Drag(MiddleOf(*List("TradeListBoxSelf").GetItem(0)), PlaceOf(0));
     EXPECT_THAT(Asked(), ElementsAre("WithdrawItem 102"));
-    Tell(game_event::TradeItemRemoved, Self(), InstanceID{Lantern});
+    Tell(game_event::TradeItemRemoved, Self(), InstanceID{Lamp});
     EXPECT_EQ(List("TradeListBoxSelf").Count(), 0);
 
     PressButton("AcceptTradeButton");
@@ -199,7 +199,7 @@ TEST_F(TradeTest, ThingsAreDraggedIntoItAndOut) {
     Tell(game_event::TradeEnded, Bo, 0u);
     EXPECT_FALSE(IsSeen("StackableField"));
     Trade();
-    Tell(game_event::TradeItemAdded, Self(), InstanceID{Lantern}, 1u);
+    Tell(game_event::TradeItemAdded, Self(), InstanceID{Lamp}, 1u);
     RunFrame();
     Point(MiddleOf(*List("TradeListBoxSelf").GetItem(0)));
     RunFrame();

@@ -145,7 +145,8 @@ TEST_F(StepsTest, AnswersWhatItIsAskedToPlay) {
     WorldObject& guard = *course.Add(GuardInMail);
     ASSERT_TRUE(guard.EnterWorldAt(course.Above(green, 0), true));
     guard.SetOwner(&asker);
-    EXPECT_TRUE(guard.SetStyle(1, motion_state::Peace) && guard.SetStyle(2, motion_state::Fight));
+    constexpr uint32_t Unknown = 99;
+    EXPECT_TRUE(guard.SetStyle(1, motion_state::Peace) && guard.SetStyle(2, Unknown));
     BehaviorParams greeting(motion::Greet);
     for (const uint32_t request : {3u, 4u}) {
         greeting.requestId = request;

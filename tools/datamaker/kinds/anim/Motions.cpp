@@ -73,17 +73,18 @@ private:
         uint32_t original;  // the element that it is a copy of, or its own
     };
 
-    // Fight [ Peace ]
+    // Fight [ Peace ]. False when it is no copy.
     bool CopyElement(uint32_t element, PFileNode& node) {
         uint32_t original = 0;
         PFileNode* const other = node.GetSingleChild();
         if (!other || other->ChildCount() ||
             !EnumNameToValue(enumeration::MotionElements, other->GetString(), original))
             return false;
+        const size_t before = states.size();
         for (const State& each : std::vector(states)) {
             if (each.key.element == original) states.push_back({{element, each.key.mode}, each.node, original});
         }
-        return true;
+        return states.size() > before;
     }
 
     // layers [ bends [ Look ] moves [ Stand ] moves [ Land Jump ] ], the lowest first
