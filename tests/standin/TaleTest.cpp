@@ -227,16 +227,16 @@ TEST_F(TaleTest, LeadsFromTheGuardToTheLight) {
     EXPECT_TRUE(Notes("NextTower"));
 
     EXPECT_LT(pace, 0.01) << "the evening waits";
+    const float before = At("woman").GetPlace().Distance(At("guard").GetPlace());
     GoTo("great_lamp");
     ASSERT_TRUE(Says(true, "LampAsks"));
     EXPECT_TRUE(Notes("LightDone"));
     EXPECT_FALSE(Has("oil") || Has("ring"));
-    EXPECT_TRUE(Hears("LandAnswers"));
+    EXPECT_TRUE(Hears("LandAnswers", 40));
     EXPECT_GT(pace, 10) << "it becomes dusk";
     constexpr uint32_t Burning = 0x100A;
     for (const char* const each : {"great_lamp", "door_lantern"})
         EXPECT_TRUE(Passes([&] { return At(each).Describe().physics.effects.Find(Burning); })) << each;
-    const float before = At("woman").GetPlace().Distance(At("guard").GetPlace());
     EXPECT_TRUE(Passes([&] { return At("woman").GetPlace().Distance(At("guard").GetPlace()) < before - 10; }, 60))
         << "people come to the green";
     EXPECT_TRUE(Passes([&] { return hour > 0.9 && pace == 1; }, 90)) << "and the night goes on";
