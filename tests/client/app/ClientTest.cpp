@@ -179,7 +179,10 @@ TEST_F(ClientTest, LogsInWithATicketOfThePresenceService) {
         "$0/ZR2client -a Ann -h localhost -p $port --vaskserver localhost --vaskport $((port + 9)) --vaskticket & "
         "for i in $(seq 3000); do grep -qs 'is connected' standin.log && break; sleep 0.02; done; "
         "kill $! $servers; wait";
-    WriteFile("session", "pause 2000; key Enter; pause 90000");
+    std::string session;
+    for (int i = 0; i < 30; i++)  // on a busy machine the first ones come before there is a screen that takes them
+        session += "pause 3000; key Enter; ";
+    WriteFile("session", session);
     ASSERT_TRUE(platform::StartProgram("sh", {"-c", talk, folder}, true, nullptr, In("run")));
     EXPECT_THAT(Contents("run/standin.log"), HasSubstr(" logs in with a ticket"));
 }
