@@ -135,6 +135,7 @@ void PlayScreen::AskToLeave() {
 }
 
 bool PlayScreen::CloseWindow() const {
+    if (mouseLook->HasPopups()) return false;  // it belongs to the question that stands over them
     for (const PanelRow& row : panelRows.screen | std::views::reverse) {
         UIElement* const button = row.closeButton ? UIManager::Get()->FindElement(row.closeButton) : nullptr;
         if (!button || !button->IsVisibleInTree()) continue;

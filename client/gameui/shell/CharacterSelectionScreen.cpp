@@ -230,7 +230,7 @@ void CharacterSelectionScreen::PickCharacter() {
         return scene->RequestPick({mouse.x, mouse.y, mouse.x + 1, mouse.y + 1}, 1);
     }
     scene->RequestPick({}, 0);
-    const bool enters = std::exchange(heldButton, 0) == action::CLICK_RIGHT;
+    const bool enters = std::exchange(heldButton, 0) == action::DOUBLE_CLICK_LEFT;
     list->SelectIndex(picked, true);
     if (!enters) return;
     if (ring) ring->TurnTo(picked, true);
@@ -250,11 +250,11 @@ void CharacterSelectionScreen::OnElementMessage(uint32_t elementId, UIElement* s
     }
     // A press of the mouse.
     if (elementId == Viewport) {
-        if (data != action::CLICK_LEFT && data != action::CLICK_RIGHT) return;
+        if (data != action::CLICK_LEFT && data != action::DOUBLE_CLICK_LEFT) return;
         heldButton = static_cast<uint32_t>(data);
         if (UIScene* const scene = FindScene())
             scene->RequestPick({}, 0);  // an earlier press may have met somebody else
-    } else if (data == action::CLICK_RIGHT && list && !isBusy) {
+    } else if (data == action::DOUBLE_CLICK_LEFT && list && !isBusy) {
         list->SelectItem(sender, true);
         if (ring) ring->TurnTo(list->GetSelectedIndex(), true);
     }
