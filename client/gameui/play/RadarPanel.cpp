@@ -94,10 +94,10 @@ void RadarPanel::SetActive(bool on) {
     }
 }
 
-// What was kept of the window says also whether it is seen.
+// What was kept of the window says also whether it is seen; but not while nothing of the interface is.
 void RadarPanel::Refresh() {
     UIPanelController::Refresh();
-    if (field) SetActive(field->IsVisible());
+    if (field && (IsShown() || !IsActive())) SetActive(field->IsVisible());
 }
 
 // --- who is there ---------------------------------------------------------------------------------------------------

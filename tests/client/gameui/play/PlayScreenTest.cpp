@@ -28,8 +28,10 @@ protected:
 TEST_F(PlayScreenTest, NothingHidesTheInterfaceWhileTheDeadAreAsked) {
     Strike(action::INTERFACE);
     EXPECT_FALSE(IsSeen("ToolbarField"));
+    UIManager::Get()->RelayoutAll();  // the window may get another size meanwhile
     Strike(action::INTERFACE);
     EXPECT_TRUE(IsSeen("ToolbarField"));
+    EXPECT_TRUE(IsSeen("RadarField"));
 
     TellPlayer(game_event::DeathChanged, true);
     EXPECT_TRUE(IsSeen("ResurrectField"));
