@@ -1,6 +1,7 @@
 #pragma once
 
-// Anna in the sample's land, by the sample's own rules. Whoever tests some of them does as her client and looks at the server's world.
+// The sample's land by the sample's own rules, and Anna in it. Whoever tests some of them does as her client and looks at the server's
+// world.
 
 #include <filesystem>
 #include <gmock/gmock.h>
@@ -15,7 +16,7 @@
 #include "standin/game/Realm.h"
 #include "tests/client/net/Stage.h"
 
-class SampleRealm : public Stage {
+class SampleWorld : public Stage {
 protected:
     static constexpr InstanceID Anna{0x20000000'00000001};
 
@@ -29,9 +30,6 @@ protected:
             ASSERT_TRUE(file.path().extension() != ".things" || book.ReadFile(file.path()));
         characters->SetWorld(*world, {ServerHost, WorldPort});
         Begin();
-        ASSERT_TRUE(Connect().IsSuccess());
-        ASSERT_TRUE(Passes([&] { return isConnected; }));
-        Enter();
     }
     void TearDown() override {
         realm.reset();
@@ -50,6 +48,29 @@ protected:
         realm.emplace(*characters, *world, *shelf, book);
         ASSERT_TRUE(realm->Start("sample/scripts/realm.orn"));
     }
+    // From the maker's list of sources, which knows rooms, too.
+    static DataID IdOfSource(std::string_view name) {
+        static std::string sources;
+        if (sources.empty()) (void)platform::ReadWholeFile("sample/data/names.txt", sources);
+        const size_t end = sources.find(" " + std::string(name) + "\n");
+        return end == sources.npos ? 0 : static_cast<DataID>(std::stoul(sources.substr(end - 8, 8), nullptr, 16));
+    }
+
+    ClientDatabase database;
+    DIDNameService names;
+    standin::ThingBook book{IdOfSource};
+    std::optional<standin::CharacterShelf> shelf;
+    std::optional<standin::Realm> realm;
+};
+
+class SampleRealm : public SampleWorld {
+protected:
+    void SetUp() override {
+        SampleWorld::SetUp();
+        ASSERT_TRUE(Connect().IsSuccess());
+        ASSERT_TRUE(Passes([&] { return isConnected; }));
+        Enter();
+    }
     // She may have been there already.
     void Enter() {
         ASSERT_TRUE(SendEnterWorld(Anna, "traveller"));
@@ -57,14 +78,6 @@ protected:
         Live(1);  // until the world's own server speaks to her
         ASSERT_TRUE(SendSceneDrawn());
         Live(2);
-    }
-
-    // From the maker's list of sources, which knows rooms, too.
-    static DataID IdOfSource(std::string_view name) {
-        static std::string sources;
-        if (sources.empty()) (void)platform::ReadWholeFile("sample/data/names.txt", sources);
-        const size_t end = sources.find(" " + std::string(name) + "\n");
-        return end == sources.npos ? 0 : static_cast<DataID>(std::stoul(sources.substr(end - 8, 8), nullptr, 16));
     }
 
     bool Passes(const std::function<bool()>& holds, double seconds = 10) {
@@ -111,10 +124,4 @@ protected:
         });
         return count;
     }
-
-    ClientDatabase database;
-    DIDNameService names;
-    standin::ThingBook book{IdOfSource};
-    std::optional<standin::CharacterShelf> shelf;
-    std::optional<standin::Realm> realm;
 };

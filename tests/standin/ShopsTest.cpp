@@ -1,41 +1,22 @@
 // Buying and selling by the sample's own rules: two players, whose wishes arrive as soon as they are said.
 
-#include "client/data/ClientDatabase.h"
-#include "client/data/names/DIDNameService.h"
-#include "client/data/text/StringTableInfo.h"
-#include "client/net/GlueMessages.h"
-#include "client/scene/land/RgnData.h"
 #include "client/script/PackBuffer.h"
 #include "core/PackedBytes.h"
-#include "core/ids/IntProperties.h"
-#include "core/ids/Languages.h"
-#include "standin/game/Realm.h"
-#include "tests/client/net/Stage.h"
+#include "tests/standin/SampleRealm.h"
 
 namespace {
-
-constexpr const char* Anna = "anna";
-constexpr const char* Bo = "bo";
 
 // What clients ask (sample/scripts/realm/calls.orn).
 enum Wish : uint32_t { Consignments = 0x0402, Buy = 0x0404, Consign = 0x0405, Restock = 0x0406, Collect = 0x0407 };
 
-class ShopsTest : public Stage {
+class ShopsTest : public SampleWorld {
 protected:
+    // Their accounts.
+    static constexpr const char* Anna = "anna";
+    static constexpr const char* Bo = "bo";
+
     void SetUp() override {
-        Stage::SetUp();
-        SetVariable("PROJECT_DAT", SAMPLE_DATA);
-        ASSERT_TRUE(database.OpenDatFiles("vantor.dat", true) && database.OpenLocalDat(language::English));
-        ASSERT_TRUE(LoadStringTableInfo() && names.Read((std::string(SAMPLE_DATA "/") + names.FileName).c_str()));
-        ASSERT_TRUE(RgnData::SetCurrentByNumber(standin::Realm::Region));
-        std::vector<platform::FolderEntry> files;
-        ASSERT_TRUE(platform::ListFolder("sample/scripts/realm", files));
-        for (const platform::FolderEntry& each : files) {
-            const bool isBook = each.name.ends_with(".things");
-            ASSERT_TRUE(!isBook || book.ReadFile("sample/scripts/realm/" + each.name));
-        }
-        characters->SetWorld(*world, {ServerHost, WorldPort});
-        Start();
+        SampleWorld::SetUp();
         Enter(Anna);
         Enter(Bo);
     }
@@ -43,18 +24,7 @@ protected:
         realm.reset();
         first.packets.reset();
         first.client.reset();
-        RgnData::ClearCurrent();
-        UnloadStringTableInfo();
-        Stage::TearDown();
-    }
-    void Start() {
-        realm.reset();
-        CharacterSet beginners;
-        beginners.entries.resize(1);
-        beginners.entries[0].id = InstanceID{0x20000000'00000001};
-        shelf.emplace(beginners, In("characters"));
-        realm.emplace(*characters, *world, *shelf, book);
-        ASSERT_TRUE(realm->Start("sample/scripts/realm.orn"));
+        SampleWorld::TearDown();
     }
     // Comes into the world, beside the miller.
     void Enter(const char* account) {
@@ -85,12 +55,6 @@ protected:
     }
     void Wait(double seconds) {
         (void)Passes([] { return false; }, seconds);
-    }
-    static DataID IdOfSource(std::string_view name) {
-        static std::string sources;
-        if (sources.empty()) (void)platform::ReadWholeFile("sample/data/names.txt", sources);
-        const size_t end = sources.find(" " + std::string(name) + "\n");
-        return end == sources.npos ? 0 : static_cast<DataID>(std::stoul(sources.substr(end - 8, 8), nullptr, 16));
     }
 
     // --- who is there ---
@@ -160,11 +124,6 @@ protected:
         std::unique_ptr<ClientNet> client;
         std::unique_ptr<PacketController> packets;
     } first;
-    ClientDatabase database;
-    DIDNameService names;
-    standin::ThingBook book{IdOfSource};
-    std::optional<standin::CharacterShelf> shelf;
-    std::optional<standin::Realm> realm;
 };
 
 TEST_F(ShopsTest, SellsWhatIsThereToWhoCanPay) {
@@ -235,7 +194,7 @@ TEST_F(ShopsTest, KeepsWhatPlayersLeaveThere) {
     // What somebody gives her is not for sale. The plug is pulled; Bo comes back.
     realm->Make("iron")->PutInto(Miller().id);
     Wait(3);
-    Start();
+    Begin();
     EXPECT_EQ(Ware("iron"), InstanceID::Null);
     ComeBack(Bo);
     EXPECT_EQ(Coins(Bo), 17);

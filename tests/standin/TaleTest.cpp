@@ -1,25 +1,14 @@
 // The tale of the Lantern by the sample's own rules, for somebody who is carried from place to place and answers what he is asked.
 
-#include <gmock/gmock.h>
-
-#include "client/data/ClientDatabase.h"
-#include "client/data/names/DIDNameService.h"
-#include "client/data/text/StringTableInfo.h"
-#include "client/net/GlueMessages.h"
 #include "client/qualities/records/gmQuestInfo.h"
-#include "client/scene/land/RgnData.h"
-#include "core/ids/IntProperties.h"
-#include "core/ids/Languages.h"
 #include "standin/game/Ground.h"
-#include "standin/game/Realm.h"
-#include "tests/client/net/Stage.h"
+#include "tests/standin/SampleRealm.h"
 #include "tools/scriptmaker/ScriptRunner.h"
 
 namespace {
 
-class TaleTest : public Stage {
+class TaleTest : public SampleWorld {
 protected:
-    static constexpr InstanceID Anna{0x20000000'00000001};
     // What scripts say to each other (sample/scripts/realm/calls.orn).
     enum : uint32_t {
         Answers = 0x0101,
@@ -36,28 +25,8 @@ protected:
     };
 
     void SetUp() override {
-        Stage::SetUp();
-        SetVariable("PROJECT_DAT", SAMPLE_DATA);
-        ASSERT_TRUE(database.OpenDatFiles("vantor.dat", true) && database.OpenLocalDat(language::English));
-        ASSERT_TRUE(LoadStringTableInfo() && names.Read((std::string(SAMPLE_DATA "/") + names.FileName).c_str()));
-        ASSERT_TRUE(RgnData::SetCurrentByNumber(standin::Realm::Region));
-        for (const char* const each : {"lanthorp", "lights", "doors", "wares", "crafts"})
-            ASSERT_TRUE(book.ReadFile(std::string("sample/scripts/realm/") + each + ".things")) << each;
-        CharacterSet beginners;
-        beginners.entries.resize(1);
-        beginners.entries[0].id = Anna;
-        beginners.entries[0].name = u"Anna";
-        shelf.emplace(beginners);
-        characters->SetWorld(*world, {ServerHost, WorldPort});
-        realm.emplace(*characters, *world, *shelf, book);
-        ASSERT_TRUE(realm->Start("sample/scripts/realm.orn"));
+        SampleWorld::SetUp();
         Enter();
-    }
-    void TearDown() override {
-        realm.reset();
-        RgnData::ClearCurrent();
-        UnloadStringTableInfo();
-        Stage::TearDown();
     }
     void Enter() {
         isConnected = false;
@@ -69,14 +38,6 @@ protected:
         ASSERT_TRUE(Passes([&] { return hour > 0; })) << "the world speaks to her";
         ASSERT_TRUE(SendSceneDrawn());
     }
-    // From the maker's list of sources.
-    static DataID IdOf(std::string_view name) {
-        static std::string sources;
-        if (sources.empty()) (void)platform::ReadWholeFile("sample/data/names.txt", sources);
-        const size_t end = sources.find(" " + std::string(name) + "\n");
-        return end == sources.npos ? 0 : static_cast<DataID>(std::stoul(sources.substr(end - 8, 8), nullptr, 16));
-    }
-
     // --- what she hears ---
     bool Passes(const std::function<bool()>& holds, double seconds = 20) {
         return Until([&] { return realm->Turn(network.now), HearAll(), holds(); }, seconds);
@@ -168,11 +129,6 @@ protected:
         return Self().GetPlace().HorizontalDistance(standin::ground::PlaceAt(x, y, 0)) < 2;
     }
 
-    ClientDatabase database;
-    DIDNameService names;
-    standin::ThingBook book{IdOf};
-    std::optional<standin::CharacterShelf> shelf;
-    std::optional<standin::Realm> realm;
     ScriptRunner runner;  // reads what scripts say
 
     int32_t question = 0, scenes = 0, isDead = 0, isShopOpen = 0;
