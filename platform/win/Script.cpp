@@ -296,6 +296,8 @@ Progress Shoot(const Step& step, uint32_t) {
     return step.words.size() == 1 && SaveScreenPicture(step.words[0].text) ? Progress::Done : Progress::Wrong;
 }
 
+Progress Follow(const Step& step, uint32_t);
+
 Progress Quit(const Step&, uint32_t) {
     std::fflush(nullptr);
     std::_Exit(0);
@@ -329,6 +331,7 @@ constexpr VerbName Verbs[] = {{"wait", Wait},
                               {"await", Await},
                               {"expect", Expect},
                               {"shot", Shoot},
+                              {"follow", Follow},
                               {"quit", Quit}};
 
 // Reading
@@ -393,7 +396,22 @@ struct Player {
     std::mutex mutex;
     std::vector<Step> steps;
     size_t next = 0;
-    uint32_t begun = 0;  // the step that is next
+    uint32_t begun = 0;    // the step that is next
+    std::string followed;  // the file that tells how it goes on
+    size_t read = 0;       // so much of it is played already
+
+    // Takes the next line, once it is written whole.
+    void ReadOn() {
+        std::string text;
+        if (followed.empty() || !ReadWholeFile(followed, text) || text.size() <= read) return;
+        const size_t end = text.find('\n', read);
+        if (end == text.npos) return;
+        steps.clear();
+        next = 0;
+        begun = Ticks();
+        if (!ReadScript(std::string_view(text).substr(read, end - read), steps)) steps.clear();
+        read = end + 1;
+    }
 
     Player() {
         std::string path;
@@ -412,6 +430,13 @@ Player& ThePlayer() {
     return *player;
 }
 
+Progress Follow(const Step& step, uint32_t) {
+    if (step.words.size() != 1) return Progress::Wrong;
+    ThePlayer().followed = step.words[0].text;
+    ThePlayer().read = 0;
+    return Progress::Done;
+}
+
 }  // namespace
 
 bool StartScript(std::string_view text) {
@@ -422,13 +447,14 @@ bool StartScript(std::string_view text) {
     player.steps = std::move(steps);
     player.next = 0;
     player.begun = Ticks();
+    player.followed.clear();
     return true;
 }
 
 bool IsScriptRunning() {
     Player& player = ThePlayer();
     const std::lock_guard lock(player.mutex);
-    return player.next < player.steps.size();
+    return player.next < player.steps.size() || !player.followed.empty();
 }
 
 void SetScriptLoss(std::function<void()> lose) {
@@ -439,6 +465,7 @@ void SetScriptLoss(std::function<void()> lose) {
 bool PlayScriptStep(WindowThread& thread) {
     Player& player = ThePlayer();
     const std::lock_guard lock(player.mutex);
+    if (player.next >= player.steps.size()) player.ReadOn();
     if (player.next >= player.steps.size()) return false;
     // Another thread's windows are its own to play with. Where there are none at all, the step waits in vain.
     const bool hasWindow = !thread.topLevels.empty();
@@ -449,9 +476,10 @@ bool PlayScriptStep(WindowThread& thread) {
     const bool isLate = progress == Progress::NotYet && Ticks() - player.begun > patience;
     if (progress == Progress::Wrong || isLate) {
         std::fprintf(stderr, "%s: %s\n", step.line.c_str(), isLate ? "waited in vain" : "cannot be done");
-        std::_Exit(1);
+        if (player.followed.empty()) std::_Exit(1);
+    } else if (progress == Progress::NotYet) {
+        return false;
     }
-    if (progress == Progress::NotYet) return false;
     ++player.next;
     player.begun = Ticks();
     return true;

@@ -20,6 +20,8 @@
 //                             has written it again
 //   expect 1008 "ann"         the text of a control; a difference is told, and ends the program with 1
 //   shot worlds.png           the screen as a picture
+//   follow steps.txt          goes on with what is written into that file from then on, line by line, so that somebody can
+//                             play while he looks at the pictures; what cannot be done is told, and left out
 //   quit                      ends the program with 0
 //
 // "#" begins a comment; ";" parts two steps on a line. Ids are looked for in the active window first. A step that

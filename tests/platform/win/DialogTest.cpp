@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "platform/File.h"
 #include "platform/Format.h"
 #include "platform/win/Clipboard.h"
 #include "platform/win/Input.h"
@@ -291,6 +292,13 @@ TEST_F(DialogTest, KeepsTheButtonsOfALongMessageInSight) {
     EXPECT_EQ(ShowMessageBox(text, u"Long", message_box::Ok, form), BoxAnswer::Ok);
     EXPECT_GT(boxButton.bottom, 0);
     EXPECT_LT(boxButton.bottom, GetDisplayMetrics().screen.height);
+}
+
+TEST_F(DialogTest, IsPlayedByWhatIsWrittenMeanwhile) {
+    ASSERT_TRUE(WriteWholeFile("live.txt", "fly\nwait \"Live\"; click 1\nclick"));
+    ASSERT_TRUE(StartScript("follow live.txt"));
+    EXPECT_EQ(ShowMessageBox(u"Now?", u"Live", message_box::Ok, form), BoxAnswer::Ok);
+    ASSERT_TRUE(StartScript(""));
 }
 
 // Else the mouse would go on working what it held.
