@@ -184,10 +184,11 @@ void WorldScene::DrawWorld(CellBase& cell, const CameraView& camera) {
     }
     if (pickRequest) picture.pick.SetPickRect(picture, pickRequest->rect, pickRequest->value);
 
-    // What lies behind everything, also under water.
+    // What lies behind everything, also under water. Deep in rooms it is dark between the stones.
     const bool isUnderwater = land->IsViewerUnderwater();
     const FogRecord& fog = land->environment.Fog();
-    device->Clear(RenderDevice::ClearTarget, isUnderwater ? fog.color : land->environment.GetBackgroundColour(), 1);
+    const RGBAColor farthest = seesLand ? land->environment.GetBackgroundColour() : RGBAColor{0, 0, 0, 1};
+    device->Clear(RenderDevice::ClearTarget, isUnderwater ? fog.color : farthest, 1);
     const Environment own = ownRoom ? Environment::Indoors : Environment::Outdoors;
     const Environment other = ownRoom ? Environment::Outdoors : Environment::Indoors;
     for (const Environment where : {own, other}) {
