@@ -107,8 +107,8 @@ void AddHoldingPlaces(const PFileNode& document, const Skeleton& skeleton, Setup
 
 // From where on it is drawn more roughly, and not at all: what is farther away would be a few pixels. The player chooses
 // among three rows.
-void SetDistances(const Mesh& mesh, SetupData& made) {
-    constexpr float Seen = 115, Half = 4.5f, Roughest = 9, Relief = 3, NoRelief = 6;  // sizes away
+void SetDistances(const Mesh& mesh, bool hasFace, SetupData& made) {
+    constexpr float Seen = 115, Half = 4.5f, HalfWithFace = 7, Roughest = 9, Relief = 3, NoRelief = 6;  // sizes away
     constexpr float Shares[] = {0.7f, 0.85f, 1};
     constexpr float SmallestRough = 1.8f;  // nearer by, a hen would lose its legs
     const BBox box = mesh.vertices->Bounds();
@@ -117,7 +117,9 @@ void SetDistances(const Mesh& mesh, SetupData& made) {
         size = std::max(size, box.GetCorner(corner).Length());
     for (size_t row = 0; row < std::size(Shares); row++) {
         const float share = std::max(size, SmallestRough) * Shares[row];
-        const float distances[] = {Seen * size, 0, Half * share, Roughest * share, Relief * share, NoRelief * share};
+        const float distances[] = {
+            Seen * size,     0, (hasFace ? HalfWithFace : Half) * share, Roughest * share, Relief * share,
+            NoRelief * share};
         std::ranges::copy(distances, made.settings[row]);
     }
 }
@@ -143,7 +145,7 @@ const RecordKind<SetupData> setups(
             made.placements.push_back({SetupData::PlacementTrack::Rest, {AnimTransform()}});
         }
         AddHoldingPlaces(document, skeleton, made);
-        SetDistances(mesh, made);
+        SetDistances(mesh, isFigure && !isStiff, made);
         return made.parts[0] && made.ComputeBounds();
     },
     SourceKind::Results::Kept);

@@ -127,6 +127,12 @@ const ShapeWord parts("parts", [](ShapeText& text, MeshBuilder& builder, DataMak
         text.node.ReportError("%s", message);
 });
 
+// Of a body also head, hat and feet are missed: its shadow begins there.
+bool IsTooSmall(ShapeText& text, const MeshBuilder& builder, float size) {
+    constexpr float OfBody = 2.4f;
+    return builder.IsTooSmall(text.Has("bones") ? OfBody * size : size);
+}
+
 // box [ x y z taper [ 0.8 1 ] ]: stands on its place; its top may be smaller, along x and along y.
 const ShapeWord box("box", [](ShapeText& text, MeshBuilder& builder, DataMaker&) {
     const Vector size{text.Number(0, 1), text.Number(1, 1), text.Number(2, 1)};
@@ -202,7 +208,7 @@ const ShapeWord lathe("lathe", [](ShapeText& text, MeshBuilder& builder, DataMak
         lowest = std::min(lowest, text.Number(i + 1, 0));
         highest = std::max(highest, text.Number(i + 1, 0));
     }
-    if (builder.IsTooSmall(std::max(widest * 2, highest - lowest))) return;
+    if (IsTooSmall(text, builder, std::max(widest * 2, highest - lowest))) return;
     const float around = std::max(1.0f, std::round(2 * Pi * widest / builder.brush.tile));
     const std::vector<float> gap = text.List("gap"), light = text.List("light");
     const float cloths = text.Value("cloth", 0);
@@ -268,9 +274,7 @@ void DrawAlong(const std::vector<TubePoint>& path, ShapeText& text, MeshBuilder&
     float size = path.empty() ? 0 : (path.back().place - path[0].place).Length();
     for (const TubePoint& each : path)
         size = std::max(size, 2 * each.radius);
-    // Of a body also heads and feet are missed: its shadow begins there.
-    constexpr float OfBody = 2;
-    if (path.size() < 2 || builder.IsTooSmall(text.Has("bones") ? OfBody * size : size)) return;
+    if (path.size() < 2 || IsTooSmall(text, builder, size)) return;
     DrawTube(builder, pieces > 1 ? Softened(path, pieces) : path, sides);
 }
 
