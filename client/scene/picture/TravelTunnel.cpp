@@ -23,9 +23,9 @@ struct TunnelVertex {
     float u, v;
 };
 
-void DrawLight(RenderFrame& frame, float strength) {
-    (void)frame.DrawScreenTexture({}, {0.96f, 0.93f, 0.86f, strength}, platform::BlendFactor::SourceAlpha,
-                                  platform::BlendFactor::InverseSourceAlpha);
+void DrawLight(RenderFrame& frame, float strength, float brightness = 1) {
+    (void)frame.DrawScreenTexture({}, {0.96f * brightness, 0.93f * brightness, 0.86f * brightness, strength},
+                                  platform::BlendFactor::SourceAlpha, platform::BlendFactor::InverseSourceAlpha);
 }
 
 }  // namespace
@@ -42,7 +42,7 @@ float TravelTunnel::DurationOf(State state) {
 
 void TravelTunnel::ChangeTo(State next) {
     state = next;
-    since = GameClock::GameTime();
+    inState = 0;
     SoundSystem* const sound = SoundSystem::Get();
     const bool isHeard = next != State::Outside && next != State::Through;
     const DataID id = sound && isHeard ? MapDataID(SoundOf(next), id_map::Singles) : 0;
@@ -63,10 +63,12 @@ void TravelTunnel::Leave() {
 
 void TravelTunnel::Update() {
     if (!IsUnderWay()) return;
-    const double now = GameClock::GameTime();
-    way += std::min(now - std::exchange(updateTime, now), 0.1) * Pace;
+    constexpr double LongestPicture = 0.15;
+    const double now = GameClock::GameTime(), passed = std::min(now - std::exchange(updateTime, now), LongestPicture);
+    way += passed * Pace;
+    inState += passed;
     const float lasts = DurationOf(state);
-    if (lasts == 0 || now < since + lasts) return;
+    if (lasts == 0 || inState < lasts) return;
     ChangeTo(state == State::Through ? State::Outside : static_cast<State>(static_cast<int>(state) + 1));
     if (state == State::Inside && isLeaving) ChangeTo(State::Nearing);
 }
@@ -113,9 +115,11 @@ void TravelTunnel::Wind() {
 void TravelTunnel::Draw(RenderFrame& frame) {
     RenderDevice* const device = RenderDevice::Get();
     if (!IsUnderWay() || !device) return;
-    const float share =
-        std::clamp(static_cast<float>(GameClock::GameTime() - since) / std::max(DurationOf(state), 0.01f), 0.0f, 1.0f);
-    const float seen = state == State::Through ? 0 : state == State::Opening ? 1 - share : 1;
+    const float share = std::clamp(static_cast<float>(inState) / std::max(DurationOf(state), 0.01f), 0.0f, 1.0f);
+    const float seen = state == State::Through    ? 0
+                       : state == State::Entering ? share
+                       : state == State::Opening  ? 1 - share
+                                                  : 1;
     if (Build()) {
         Wind();
         CameraView camera;
@@ -127,14 +131,11 @@ void TravelTunnel::Draw(RenderFrame& frame) {
         camera.current.frame.SetFacing(ahead - camera.current.frame.origin);
         device->Clear(RenderDevice::ClearDepth, {}, 1);
         device->SetFog(false, {}, 0, 1000);
-        if (seen > 0) DrawLight(frame, seen);
+        if (seen > 0) DrawLight(frame, seen, state == State::Entering ? share : 1);
         frame.SetCamera(camera);
         frame.SetWorldMatrixAsIs({});
         (void)vertices.DrawIndexed(indices, {.material = *material->Drawn(), .color = {1, 1, 1, seen}});
     }
-    // Out of the dark at first, and into the light at the end.
-    if (state == State::Entering)
-        (void)frame.DrawScreenTexture({}, {0, 0, 0, 1 - share}, platform::BlendFactor::SourceAlpha,
-                                      platform::BlendFactor::InverseSourceAlpha);
+    // Into the light at the end.
     if (state == State::Nearing || state == State::Opening) DrawLight(frame, state == State::Nearing ? share : seen);
 }

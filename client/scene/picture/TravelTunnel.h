@@ -1,7 +1,10 @@
 #pragma once
 
-// What one sees on a journey: a tunnel that winds through the dark while the land at its end is loaded. It opens into the
-// world that is there then.
+// What one sees on a journey: a tunnel that winds through the dark while the land at its end is loaded. It closes over the
+// world that one leaves, and opens into the one that is there then.
+//
+// A picture may take long meanwhile, for much is loaded. So the tunnel has a time of its own, of which no picture takes more
+// than a little, and whatever the machine, one sees him enter and come out.
 
 #include <array>
 
@@ -17,8 +20,10 @@ public:
     void Enter();
     void Leave();
     bool IsUnderWay() const { return state != State::Outside; }
-    // Nothing of the world need be drawn. Near the end it is, unseen, so that all of it is ready when the tunnel opens.
-    bool HidesWorld() const { return state == State::Entering || state == State::Inside; }
+    // The world at its end need not be drawn. Near the end it is, unseen, so that all of it is ready when the tunnel opens.
+    bool HidesArrival() const { return state == State::Entering || state == State::Inside; }
+    // The world that he leaves is still there, and seen.
+    bool ShowsDeparture() const { return state == State::Entering && !isLeaving; }
 
     void Update();
     // Over the world, as far as that shines through.
@@ -36,8 +41,8 @@ private:
 
     State state = State::Outside;
     bool isLeaving = false;
-    double since = 0;  // when the state began
-    double way = 0;    // metres
+    double inState = 0;  // seconds
+    double way = 0;      // metres
     double updateTime = 0;
     VertexBuffer vertices;
     IndexBuffer indices;

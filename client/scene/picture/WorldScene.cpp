@@ -154,7 +154,8 @@ void WorldScene::Gather(CellBase& cell, const ViewedFrom& view) {
 
 void WorldScene::Draw(const CameraView& camera) {
     if (!RenderDevice::Get() || !land) return;
-    CellBase* const cell = tunnel.HidesWorld() ? nullptr : FindCellOf(camera.current);
+    const bool isHidden = tunnel.HidesArrival() && !tunnel.ShowsDeparture();
+    CellBase* const cell = isHidden ? nullptr : FindCellOf(camera.current);
     if (cell && std::exchange(hasArrived, false)) LookAround(*cell, camera);
     if (cell) DrawWorld(*cell, BesideWater(camera));
     tunnel.Draw(picture);

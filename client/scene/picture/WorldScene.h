@@ -53,9 +53,12 @@ public:
     Weather weather;
 
     // --- a journey ---
-    void StartEffect() override { tunnel.Enter(); }
+    void StartEffect() override {
+        hasArrived = false;
+        tunnel.Enter();
+    }
     void StopEffect() override {
-        hasArrived |= tunnel.HidesWorld();
+        hasArrived |= tunnel.HidesArrival();
         tunnel.Leave();
     }
     bool IsEffectActive() const override { return tunnel.IsUnderWay(); }

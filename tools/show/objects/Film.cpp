@@ -4,7 +4,8 @@
 //
 // A run tells where the player's character begins, and what is pressed when:
 //
-//     begin [ 1657 1280 350 ]     # metres from the land's corner, and the heading; else where the server has him
+//     begin [ 1657 1280 350 ]     # metres from the land's corner, and the heading; else where the server has him. With a
+//                                 # fourth number so high above the ground, as on a tower
 //     hour [ 0.8 ]  day [ 0 ]     # as a part of the day; which of the region's kinds of days
 //     seconds [ 12 ]  pictures [ 20 ]   # of each second; else 4
 //     server [ sample/messages/lanthorp.txt ]   # says this from the beginning
@@ -185,16 +186,17 @@ private:
         return player() && player()->IsInWorld();
     }
 
-    // On the ground.
+    // On the ground, or on what stands there: he comes down a little.
     Position Beginning() const {
+        constexpr float AboveAll = 1;
         Position place(LandCorner, Frame({Number("begin", 0, 0), Number("begin", 1, 0), 0}, {}));
         const auto land = place.AdjustToOutside() ? FetchData<LandBlock>(place.cellId | LandDefs::LandBlockIndex)
                                                   : RefHandle<LandBlock>();
         if (!land) return {};
-        constexpr float AboveAll = 1;  // from where he comes down
         const Vector& origin = place.frame.origin;
-        place.frame.origin.z = AboveAll + land->HeightAt(static_cast<int32_t>(origin.x / LandDefs::VertexSpacing()),
-                                                         static_cast<int32_t>(origin.y / LandDefs::VertexSpacing()));
+        place.frame.origin.z =
+            Number("begin", 3, AboveAll) + land->HeightAt(static_cast<int32_t>(origin.x / LandDefs::VertexSpacing()),
+                                                          static_cast<int32_t>(origin.y / LandDefs::VertexSpacing()));
         place.SetHeading(Heading(Number("begin", 2, 0)));
         return place;
     }

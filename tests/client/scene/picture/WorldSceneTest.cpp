@@ -422,8 +422,11 @@ TEST_F(WorldSceneTest, TheTunnelHidesTheWorldUntilItOpens) {
     tunnel.Leave();
     EXPECT_FALSE(tunnel.IsUnderWay()) << "nobody leaves who is not in it";
     tunnel.Enter();
-    EXPECT_TRUE(tunnel.IsUnderWay() && tunnel.HidesWorld());
+    EXPECT_TRUE(tunnel.IsUnderWay() && tunnel.HidesArrival());
     double time = GameClock::GameTime();
+    GameClock::AdvanceTo(time += 10);
+    tunnel.Update();
+    EXPECT_TRUE(tunnel.ShowsDeparture()) << "one picture that takes long is not the whole way";
     const auto wait = [&](double seconds) {
         for (int i = 0; i < 20; i++) {
             GameClock::AdvanceTo(time += seconds / 20);
@@ -431,9 +434,9 @@ TEST_F(WorldSceneTest, TheTunnelHidesTheWorldUntilItOpens) {
         }
     };
     wait(60);
-    EXPECT_TRUE(tunnel.HidesWorld()) << "it lasts until somebody ends it";
+    EXPECT_TRUE(tunnel.HidesArrival() && !tunnel.ShowsDeparture()) << "it lasts until somebody ends it";
     tunnel.Leave();
-    EXPECT_FALSE(tunnel.HidesWorld());
+    EXPECT_FALSE(tunnel.HidesArrival());
     wait(5);
     EXPECT_FALSE(tunnel.IsUnderWay());
 }
