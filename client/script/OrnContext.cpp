@@ -4,79 +4,36 @@
 
 #include "client/script/OrnDebugConsole.h"
 #include "client/script/OrnInterpreter.h"
-#include "core/GameClock.h"
 
 OrnContext::OrnContext(OrnInterpreter& owner) : machine(owner) {
     std::fill_n(slots, MissingArguments, OrnSlot::OfHandle(NullHandle));
     Init(0, nullptr);
 }
 
-void OrnContext::Init(uint32_t newId, OrnProcess* ofProcess) {
-    id = newId;
-    process = ofProcess;
-    sp = StackStart();
-    fp = nullptr;
-    // A context that calls nothing, or whose outermost function returns, comes to the end of all code.
-    frame = frames;
-    frame->ip = ip = machine.Program().Code().End();
-    waitNative = 0;
-    refusedArgument = 0;
-    isAbandoned = false;
-    initialises = NullHandle;
-    startTime = GameClock::GameTime();
-    nextFree = nullptr;
-    timers.reset();
-}
-
-void OrnContext::Release(OrnContext*& context) {
-    if (!context) return;
-    if (context->process) {
-        context->process->RemoveContext(context);
-    } else {
-        context->machine.GiveBack(context);
-    }
-    context = nullptr;
-}
-
 OrnResult OrnContext::CallFunction(int32_t classIndex, uint32_t functionId) {
     return CallFunctionAt(machine.Program().Code().FindFunction(classIndex, functionId));
 }
 
-OrnResult OrnContext::CallFunctionAt(int32_t place) {
-    if (place != OrnLinkedCode::NoFunction) {
-        if (frame + 1 == FramesEnd()) {
-            machine.ReportStop("too many functions call each other");
-            return OrnResult::Stop;
-        }
-        frame->ip = ip;
-        frame++;
-        ip = machine.Program().Code().Words() + place;
-    }
-    return Run();
+OrnResult OrnContext::StopTooDeep() const {
+    machine.ReportStop("too many functions call each other");
+    return OrnResult::Stop;
 }
 
-OrnResult OrnContext::Run() {
-    const auto eachTimer = [this](void (ScriptServices::*change)(uint32_t)) {
-        if (!timers) return;
-        for (const auto& timer : *timers) {
-            for (uint32_t i = 0; i < timer.value; i++)
-                (machine.Services().*change)(timer.key);
-        }
-    };
-
-    eachTimer(&ScriptServices::StartTimer);
-    OrnResult result = Execute();
-    while (result == OrnResult::DebugBreak) {
-        if (!OrnDebugConsole(machine).Run(*this)) {
-            machine.Services().Reply("<Program Terminated By Debugger>\n");
-            machine.Services().EndProgram();
-            result = OrnResult::Stop;
-            break;
-        }
-        result = Execute();
+OrnResult OrnContext::Debug() {
+    while (OrnDebugConsole(machine).Run(*this)) {
+        const OrnResult result = Execute();
+        if (result != OrnResult::DebugBreak) return result;
     }
-    eachTimer(&ScriptServices::StopTimer);
-    return result;
+    machine.Services().Reply("<Program Terminated By Debugger>\n");
+    machine.Services().EndProgram();
+    return OrnResult::Stop;
+}
+
+void OrnContext::TellTimers(void (ScriptServices::*change)(uint32_t)) const {
+    for (const auto& timer : *timers) {
+        for (uint32_t i = 0; i < timer.value; i++)
+            (machine.Services().*change)(timer.key);
+    }
 }
 
 bool OrnContext::CompleteNative(uint32_t nativeId) {

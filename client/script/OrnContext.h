@@ -6,7 +6,8 @@
 // receiver, below that the first argument, the second and so on, and last the slot for the result. Below the stack's
 // first slot lie some null handles, which a function sees that is called with too few arguments.
 //
-// Contexts come from a pool of the machine and return to it; nothing of one is cleared before its next user.
+// Contexts come from a pool of the machine and return to it; nothing of one is cleared before its next user. What every
+// call from native code does with one stands inline in OrnInterpreter.h.
 
 #include <cstdint>
 #include <memory>
@@ -17,6 +18,7 @@
 
 class OrnInterpreter;
 class OrnProcess;
+class ScriptServices;
 
 struct OrnCallFrame {
     const uint32_t* ip = nullptr;  // where the function goes on after its own call
@@ -52,8 +54,10 @@ public:
     }
     bool PushAll(std::span<const OrnSlot> values) {
         if (static_cast<size_t>(StackEnd() - sp) < values.size()) return false;
+        OrnSlot* to = sp;
         for (const OrnSlot& value : values)
-            *sp++ = value;
+            *to++ = value;
+        sp = to;
         return true;
     }
     bool PushHandle(OrnHandle handle) { return Push(OrnSlot::OfHandle(handle)); }
@@ -103,6 +107,10 @@ private:
     // Answers the first result that is not Continue. A native function may run another context inside its own call.
     OrnResult Execute();
     static OrnResult Interpret(OrnContext& context);
+    // Goes on after a DebugBreak as the person at the debugger says.
+    OrnResult Debug();
+    OrnResult StopTooDeep() const;
+    void TellTimers(void (ScriptServices::*change)(uint32_t)) const;
 
     OrnInterpreter& machine;
     OrnCallFrame frames[MostFrames];                   // the first belongs to no function

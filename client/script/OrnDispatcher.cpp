@@ -75,11 +75,6 @@ PString NativeFault(OrnContext& context, const OrnLinkedCode::Native& native) {
 
 }  // namespace
 
-OrnResult OrnContext::Execute() {
-    const OrnInterpreter::Running running(*this);
-    return machine.MustStop(*this) ? OrnResult::Stop : Interpret(*this);
-}
-
 // clang-format off
 
 // The registers live in local variables. SAVE shows them to whoever looks at the context from outside: the collector,

@@ -16,6 +16,7 @@
 #include "client/script/OrnProcess.h"
 #include "client/script/OrnProgram.h"
 #include "client/script/ScriptServices.h"
+#include "core/GameClock.h"
 
 class OrnInterpreter {
 public:
@@ -83,7 +84,8 @@ public:
     class Running {
     public:
         explicit Running(OrnContext& runs) : machine(runs.Machine()), context(runs), outer(machine.innermost) {
-            if (++machine.nestedRuns > MostNestedRuns) machine.StopAll("too many scripts run inside each other");
+            if (++machine.nestedRuns > MostNestedRuns) [[unlikely]]
+                machine.StopTooDeep();
             machine.innermost = this;
         }
         Running(const Running&) = delete;
@@ -144,6 +146,7 @@ private:
     OrnBreakpoints breakpoints{program};
 
     OrnContext* MakeContext();
+    [[gnu::noinline]] void StopTooDeep() { StopAll("too many scripts run inside each other"); }
 
     std::vector<std::unique_ptr<OrnContext>> contexts;
     OrnContext* freeContexts = nullptr;
@@ -153,3 +156,87 @@ private:
     HashTable<uint32_t, bool> reportedCalls;
     const uint32_t threadId;
 };
+
+// --- calls from native code ---
+// The game calls scripts all the time. What each call does, from taking a context to giving it back, becomes one piece of
+// code wherever a call is made.
+
+[[gnu::always_inline]] inline void OrnContext::Init(uint32_t newId, OrnProcess* ofProcess) {
+    id = newId;
+    process = ofProcess;
+    sp = StackStart();
+    fp = nullptr;
+    // A context that calls nothing, or whose outermost function returns, comes to the end of all code.
+    frame = frames;
+    frame->ip = ip = machine.Program().Code().End();
+    waitNative = 0;
+    refusedArgument = 0;
+    isAbandoned = false;
+    initialises = NullHandle;
+    startTime = GameClock::GameTime();
+}
+
+[[gnu::always_inline]] inline OrnResult OrnContext::Execute() {
+    const OrnInterpreter::Running running(*this);
+    return machine.MustStop(*this) ? OrnResult::Stop : Interpret(*this);
+}
+
+[[gnu::always_inline]] inline OrnResult OrnContext::Run() {
+    if (timers) [[unlikely]]
+        TellTimers(&ScriptServices::StartTimer);
+    OrnResult result = Execute();
+    if (result == OrnResult::DebugBreak) [[unlikely]]
+        result = Debug();
+    if (timers) [[unlikely]]
+        TellTimers(&ScriptServices::StopTimer);
+    return result;
+}
+
+[[gnu::always_inline]] inline OrnResult OrnContext::CallFunctionAt(int32_t place) {
+    if (place != OrnLinkedCode::NoFunction) {
+        if (frame + 1 == FramesEnd()) [[unlikely]]
+            return StopTooDeep();
+        frame->ip = ip;
+        frame++;
+        ip = machine.Program().Code().Words() + place;
+    }
+    return Run();
+}
+
+[[gnu::always_inline]] inline void OrnContext::Release(OrnContext*& context) {
+    if (!context) return;
+    if (context->process) {
+        context->process->RemoveContext(context);
+    } else {
+        context->machine.GiveBack(context);
+    }
+    context = nullptr;
+}
+
+[[gnu::always_inline]] inline void OrnProcess::TakeId() {
+    if (++lastId != 0) return;
+    lastId = 1;
+    isAround = true;
+}
+
+[[gnu::always_inline]] inline OrnContext* OrnProcess::AcquireContext() {
+    TakeId();
+    if (isAround && FindContext(lastId)) return nullptr;
+    OrnContext* const context = machine.TakeContext();
+    context->Init(lastId, this);
+    contexts.push_back(context);
+    return context;
+}
+
+[[gnu::always_inline]] inline void OrnProcess::Forget(const OrnContext& context) {
+    if (contexts.back() == &context) {
+        contexts.pop_back();
+    } else {
+        std::erase(contexts, &context);
+    }
+}
+
+[[gnu::always_inline]] inline void OrnProcess::RemoveContext(OrnContext* context) {
+    Forget(*context);
+    machine.GiveBack(context);
+}

@@ -422,6 +422,17 @@ const int32_t* OrnLinkedCode::MethodOf(int32_t classIndex, uint32_t functionId) 
     return (*slot & 0xFFFF) < type->functionCount ? &type->functions[*slot & 0xFFFF] : nullptr;
 }
 
+OrnLinkedCode::Callee OrnLinkedCode::MakeCallee(int32_t classIndex, uint32_t functionId) const {
+    Callee callee{classIndex, functionId};
+    if (!MethodOf(classIndex, functionId)) return callee;
+    callee.place = FindFunction(classIndex, functionId);
+    if (callee.place == NoFunction) return callee;
+    const uint32_t first = words[static_cast<size_t>(callee.place)];
+    const bool isFunction = (first & 0xFF) != static_cast<uint32_t>(OrnOperation::Trap);
+    if (isFunction) callee.below = functions[first >> 8].below;
+    return callee;
+}
+
 void OrnLinkedCode::Exchange(std::vector<Replaced>& operations) {
     for (Replaced& each : operations) {
         uint32_t& word = words[each.place];

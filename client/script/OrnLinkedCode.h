@@ -11,6 +11,7 @@
 //    So the dispatcher checks only what it cannot know before: room on the stack, handles, divisors.
 //  - runs of instructions may be fused, see OrnOperations.h.
 
+#include <array>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -62,8 +63,6 @@ public:
     uint32_t OffsetOf(const uint32_t* word) const { return static_cast<uint32_t>(word - words.data()) * 4; }
 
     const Function& FunctionAt(uint32_t index) const { return functions[index]; }
-    // By its place, in words.
-    const Function& FunctionBeginning(int32_t place) const { return functions[words[static_cast<size_t>(place)] >> 8]; }
     const Native& NativeAt(uint32_t index) const { return natives[index]; }
     // Null for a class that the library lacks.
     const Class* FindClass(int32_t index) const {
@@ -77,8 +76,23 @@ public:
         const int32_t* const function = MethodOf(classIndex, functionId);
         return function ? *function : NoFunction;
     }
-    // Whether the class has it at all. One without a body does nothing when it is called.
-    bool Declares(int32_t classIndex, uint32_t functionId) const { return MethodOf(classIndex, functionId) != nullptr; }
+
+    // What native code has to know of a function to call it on an object of a class. The last ones are remembered.
+    struct Callee {
+        static constexpr int32_t Undeclared = -2;
+
+        int32_t classIndex = -1;
+        uint32_t functionId = 0;
+        int32_t place = Undeclared;  // by the class, or as FindFunction tells; without a body it does nothing
+        uint32_t below = 0;          // how far it reaches down to its arguments, in slots
+    };
+    Callee FindCallee(int32_t classIndex, uint32_t functionId) const {
+        Callee& known = callees[(functionId ^ static_cast<uint32_t>(classIndex) << 4) % callees.size()];
+        if (known.classIndex != classIndex || known.functionId != functionId) [[unlikely]] {
+            known = MakeCallee(classIndex, functionId);
+        }
+        return known;
+    }
 
     // For the debugger: scripts stop in front of the instructions at these places, in words. As long as there are any,
     // nothing is fused, so that each is met.
@@ -93,6 +107,7 @@ private:
     friend class OrnLinker;
 
     const int32_t* MethodOf(int32_t classIndex, uint32_t functionId) const;
+    Callee MakeCallee(int32_t classIndex, uint32_t functionId) const;
 
     struct Replaced {
         uint32_t place;
@@ -109,4 +124,5 @@ private:
     std::vector<int32_t> classFunctions;             // of all classes
     std::vector<std::vector<OrnSlot>> freshObjects;  // of classes
     std::vector<std::vector<uint32_t>> methodSlots;  // by declaring class and method number
+    mutable std::array<Callee, 256> callees;
 };

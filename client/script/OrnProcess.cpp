@@ -41,32 +41,6 @@ std::unique_ptr<OrnProcess> OrnProcess::ForClassName(OrnInterpreter& machine, co
     return object == NullHandle ? nullptr : std::make_unique<OrnProcess>(machine, object);
 }
 
-void OrnProcess::TakeId() {
-    if (++lastId != 0) return;
-    lastId = 1;
-    isAround = true;
-}
-
-OrnContext* OrnProcess::AcquireContext() {
-    TakeId();
-    if (isAround && FindContext(lastId)) return nullptr;
-    OrnContext* const context = machine.TakeContext();
-    context->Init(lastId, this);
-    contexts.push_back(context);
-    return context;
-}
-
-// Nearly always the newest one.
-void OrnProcess::Forget(const OrnContext& context) {
-    const auto place = std::find(contexts.rbegin(), contexts.rend(), &context);
-    if (place != contexts.rend()) contexts.erase(std::next(place).base());
-}
-
-void OrnProcess::RemoveContext(OrnContext* context) {
-    Forget(*context);
-    machine.GiveBack(context);
-}
-
 void OrnProcess::Renumber(OrnContext& context) {
     Forget(context);
     do {

@@ -52,45 +52,46 @@ PString SlotsText(OrnContext& context, uint32_t from, uint32_t to) {
     return text;
 }
 
-// Puts a function's arguments on the stack of a new context and runs it. The context lives on when the function waits, and is
-// null when nothing ran. `kept` slots at the bottom are read afterwards: variables and the result.
 struct StartedCall {
     OrnResult ending;
-    OrnContext* context = nullptr;
+    OrnContext* context = nullptr;  // lives on when the function waits; null when nothing ran
 };
+
+// `kept` slots at the bottom are read afterwards: variables and the result.
+StartedCall RunLogged(OrnContext& context, OrnLinkedCode::Callee callee, uint32_t kept) {
+    OrnInterpreter& machine = context.Machine();
+    PString called;
+    called.Format("0x%08x of %s (%s)", callee.functionId, machine.Program().ClassName(callee.classIndex),
+                  SlotsText(context, kept, context.SlotIndex(context.sp) - 1));
+    const OrnResult ending = context.CallFunctionAt(callee.place);
+    called.AppendFormat(" left %s, and ended with %u", SlotsText(context, 0, kept), static_cast<uint32_t>(ending));
+    machine.Services().Log(called);
+    return {ending, &context};
+}
+
+// Puts a function's arguments on the stack of a new context and runs it. The process may be gone afterwards.
 template <class Push>
 StartedCall Start(OrnProcess& process, uint32_t functionId, uint32_t variables, uint32_t kept, Push&& push) {
     OrnInterpreter& machine = process.Machine();
-    const OrnProgram& program = machine.Program();
-    const int32_t classIndex = process.ObjectClass();
-    const int32_t function = program.Code().FindFunction(classIndex, functionId);
-    const bool isOwn = function != OrnLinkedCode::NoFunction && !(functionId & OrnLinkedCode::ExactCall);
-    if (!isOwn && !program.Code().Declares(classIndex, functionId)) {
+    const int32_t classIndex = machine.Objects().GetObject(process.Object());
+    const OrnLinkedCode::Callee callee = machine.Program().Code().FindCallee(classIndex, functionId);
+    if (callee.place == callee.Undeclared) [[unlikely]] {
         machine.ReportCall(functionId, classIndex, "there is none");
         return {OrnResult::Finished};
     }
     OrnContext* context = process.AcquireContext();
-    if (!context) return {OrnResult::Stop};
-
-    const char* fault = push(*context) ? nullptr : "an object given to it cannot be copied";
-    if (function != OrnLinkedCode::NoFunction &&
-        program.Code().FunctionBeginning(function).below > context->SlotIndex(context->sp) - variables) {
-        fault = "it takes more than it is given";
-    }
-    if (fault) {
-        machine.ReportCall(functionId, classIndex, fault);
+    if (!context) [[unlikely]]
+        return {OrnResult::Stop};
+    const bool isWhole = push(*context);
+    if (!isWhole || callee.below > context->SlotIndex(context->sp) - variables) [[unlikely]] {
+        machine.ReportCall(functionId, classIndex,
+                           isWhole ? "it takes more than it is given" : "an object given to it cannot be copied");
         OrnContext::Release(context);
         return {OrnResult::Stop};
     }
-    // The process may be gone afterwards.
-    if (!machine.logsCalls) return {context->CallFunctionAt(function), context};
-    PString called;
-    called.Format("0x%08x of %s (%s)", functionId, program.ClassName(classIndex),
-                  SlotsText(*context, kept, context->SlotIndex(context->sp) - 1));
-    const OrnResult ending = context->CallFunctionAt(function);
-    called.AppendFormat(" left %s, and ended with %u", SlotsText(*context, 0, kept), static_cast<uint32_t>(ending));
-    machine.Services().Log(called);
-    return {ending, context};
+    if (machine.logsCalls) [[unlikely]]
+        return RunLogged(*context, callee, kept);
+    return {context->CallFunctionAt(callee.place), context};
 }
 
 }  // namespace

@@ -392,4 +392,18 @@ Main.Run():
     }
 }
 
+TEST(Machine, ADamagedTableOfFunctionsStopsTheCall) {
+    const auto library = Assemble("class Main\nMain.Ask():\n enter\n ret");
+    for (WordList& functions : library->dispatch.classVtables) {
+        for (uint32_t& place : functions)
+            if (place != UINT32_MAX) place += 4;
+    }
+    ScriptRunner runner;
+    ASSERT_TRUE(runner.Load(library));
+    const auto process = OrnProcess::Create(runner.Machine(), 0, nullptr, true);
+    constexpr ScriptCall<int32_t(int32_t)> ask{1};
+    EXPECT_EQ(ask(process.get(), 5).ending, OrnResult::Stop);
+    EXPECT_THAT(runner.log, ElementsAre(HasSubstr("no function begins")));
+}
+
 }  // namespace
