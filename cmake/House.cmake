@@ -18,10 +18,10 @@ set(CMAKE_CXX_FLAGS_DEBUG "-O1 -g1 -fno-omit-frame-pointer")
 add_compile_options(-Wall -Wextra -Wpedantic -Wshadow=local -Werror -ffp-contract=off -ffile-prefix-map=${CMAKE_SOURCE_DIR}/=)
 include_directories(${CMAKE_SOURCE_DIR})
 
-# Most of a file's compile time is its headers, so the presets but `quick` (CMAKE_UNITY_BUILD) compile eight files as one.
-# Files of a folder thus see each other's unnamed namespaces, and names there are told apart; tests/house looks after those
-# that no compiler would mind. CMake's own batches name files by where this checkout lies, and so would never be found in
-# the compiler cache of another one.
+# Most of a file's compile time is its headers, so the presets but `quick` (CMAKE_UNITY_BUILD) compile up to sixteen files as
+# one. Files of a folder thus see each other's unnamed namespaces, and names there are told apart; tests/house looks after
+# those that no compiler would mind. CMake's own batches name files by where this checkout lies, and so would never be found
+# in the compiler cache of another one.
 set(BATCHES ${CMAKE_UNITY_BUILD})
 set(CMAKE_UNITY_BUILD OFF)
 if(BATCHES)
@@ -29,35 +29,39 @@ if(BATCHES)
     add_compile_options(-Wno-subobject-linkage)
 endif()
 
-# house_batches(TARGET): makes batches of the sources that a target has by now.
+# house_batches(TARGET): makes batches, all of one size, of the sources that a target has by now.
 function(house_batches target)
     if(NOT BATCHES)
         return()
     endif()
     get_target_property(sources ${target} SOURCES)
-    # Files of natives all name their tables alike, screens their elements, and Main.cpp its commands as users do.
-    list(FILTER sources INCLUDE REGEX "\\.cpp$")
-    list(FILTER sources EXCLUDE REGEX "(Natives|Screen|Main)\\.cpp$")
-    set(number 0)
-    set(batch "")
-    foreach(source IN LISTS sources ITEMS "")
+    set(together "")
+    foreach(source IN LISTS sources)
         get_source_file_property(is_alone "${source}" SKIP_UNITY_BUILD_INCLUSION)
-        if(source AND NOT is_alone)
+        get_source_file_property(options "${source}" COMPILE_OPTIONS)
+        # Main.cpp names its commands as users do.
+        if(source MATCHES "\\.cpp$" AND NOT source MATCHES "Main\\.cpp$" AND NOT is_alone AND NOT options)
+            list(APPEND together ${source})
+        endif()
+    endforeach()
+    list(LENGTH together left)
+    math(EXPR batches "(${left} + 15) / 16")
+    while(batches GREATER 0)
+        math(EXPR size "(${left} + ${batches} - 1) / ${batches}")
+        set(text "")
+        foreach(number RANGE 1 ${size})
+            list(POP_FRONT together source)
             set_source_files_properties(${source} PROPERTIES HEADER_FILE_ONLY ON)
             get_filename_component(path ${source} ABSOLUTE)
             file(RELATIVE_PATH path ${CMAKE_SOURCE_DIR} ${path})
-            list(APPEND batch "#include \"${path}\"\n")
-        endif()
-        list(LENGTH batch length)
-        if(length EQUAL 8 OR (length GREATER 0 AND NOT source))
-            string(CONCAT text ${batch})
-            set(file ${CMAKE_CURRENT_BINARY_DIR}/${target}_${number}.cpp)
-            file(CONFIGURE OUTPUT ${file} CONTENT "${text}" @ONLY)
-            target_sources(${target} PRIVATE ${file})
-            math(EXPR number "${number} + 1")
-            set(batch "")
-        endif()
-    endforeach()
+            string(APPEND text "#include \"${path}\"\n")
+        endforeach()
+        math(EXPR left "${left} - ${size}")
+        math(EXPR batches "${batches} - 1")
+        set(file ${CMAKE_CURRENT_BINARY_DIR}/${target}_${batches}.cpp)
+        file(CONFIGURE OUTPUT ${file} CONTENT "${text}" @ONLY)
+        target_sources(${target} PRIVATE ${file})
+    endwhile()
 endfunction()
 
 # house_alone(file...): what cannot share a batch, with the reason beside the call. Before the target is made.

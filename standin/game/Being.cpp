@@ -14,7 +14,7 @@ namespace standin {
 namespace {
 
 constexpr DataID FirstClassQualities = 0x80000000;
-enum Message : uint32_t {
+enum BeingMessage : uint32_t {
     PlayMotion = 0x1007F,
     StopMotion = 0x10080,
     Style = 0x10082,

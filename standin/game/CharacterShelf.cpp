@@ -17,7 +17,7 @@ namespace {
 
 constexpr uint16_t GlueQueue = 1, DataQueue = 5;
 constexpr uint64_t IdsOfCharacters = uint64_t{0x2301} << 48;  // are heard before the player is in the world
-enum Opcode : uint32_t {
+enum ShelfOpcode : uint32_t {
     LeaveWorld = 0x10027,
     Delete = 0x10029,
     Deleted = 0x10029,

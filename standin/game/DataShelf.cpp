@@ -6,19 +6,19 @@ namespace standin {
 
 namespace {
 
-constexpr uint16_t DataQueue = 5;
+constexpr uint16_t PatchQueue = 5;
 constexpr uint64_t IdsOfData = uint64_t{0x23} << 56;
 constexpr uint64_t MainFile = uint64_t{1} << 32;
 constexpr uint32_t CellFile = 1;
 
-enum Opcode : uint32_t {
+enum DataOpcode : uint32_t {
     Request = 0x10034,
     Object = 0x10035,
     Missing = 0x10036,
     HistoriesWanted = 0x10037,
     Histories = 0x10038,
     Announced = 0x10039,
-    List = 0x1003A,
+    Announcements = 0x1003A,
     Finished = 0x1003B,
 };
 
@@ -41,7 +41,7 @@ std::set<int32_t> TakeHistory(Reader& reader) {
 DataShelf::DataShelf(GameServer& gameServer, std::string changesFolder)
     : server(gameServer), folder(std::move(changesFolder)) {
     server.hear = [this, others = server.hear](Session& client, Message& message) {
-        message.queue == DataQueue ? Hear(client, Reader(message.data)) : others(client, message);
+        message.queue == PatchQueue ? Hear(client, Reader(message.data)) : others(client, message);
     };
 }
 
@@ -126,7 +126,7 @@ void DataShelf::SendChanges(Session& client, const std::set<int32_t>& known) {
         for (const auto& [id, object] : change)
             SendObject(client, id, object);
     }
-    Say(client, Writer().Put(List).Put(total).Put(count).PutBytes(list.bytes));
+    Say(client, Writer().Put(Announcements).Put(total).Put(count).PutBytes(list.bytes));
 }
 
 // The client knows the type by the id. Data that are not compressed count a word more than they have.
@@ -138,7 +138,7 @@ void DataShelf::SendObject(Session& client, uint32_t id, const Bytes& object) {
 void DataShelf::Say(Session& client, const Writer& said) {
     Message message;
     message.id = IdsOfData | ++messages;
-    message.queue = DataQueue;
+    message.queue = PatchQueue;
     message.data = said.bytes;
     client.Send(message);
 }

@@ -14,14 +14,14 @@ namespace standin {
 namespace {
 
 // What clients say.
-enum Opcode : uint32_t {
-    LeaveWorld = 0x10027,
+enum RealmOpcode : uint32_t {
+    LeaveForCharacters = 0x10027,
     EnterWorld = 0x1002B,
     ScriptCall = 0x10053,
     Movement = 0x1008E,
     AskForObject = 0x1008F,
-    Target = 0x100C7,
-    Look = 0x100C8,
+    AimAt = 0x100C7,
+    LookAt = 0x100C8,
     SecretScriptCall = 0x100D0,
     SceneDrawn = 0x100D1,
 };
@@ -301,7 +301,7 @@ bool Realm::HearOutside(Session& client, const Message& message) {
         awaited[characters.CookieInWorld(client)] = character;
         return true;
     }
-    if (opcode != LeaveWorld) return false;
+    if (opcode != LeaveForCharacters) return false;
     characters.tell(characters.AccountOf(client), "leaves the world");
     for (const auto& [id, other] : world.Clients()) {
         if (other->cookie != characters.CookieInWorld(client)) continue;
@@ -325,12 +325,12 @@ bool Realm::Hear(Session& client, const Message& message) {
             if (movement.Serialize(cursor)) visitor->Move(movement);
             return true;
         }
-        case Target:
+        case AimAt:
             if (!PackFields(cursor, other)) return true;
             visitor->LookAt(other);
             if (Being* const being = Find(other)) realm_call::LookedAt.Begin(being->Script(), {visitor->Handle()});
             return true;
-        case Look: {
+        case LookAt: {
             float aside = 0, up = 0;
             if (PackFields(cursor, aside, up)) visitor->LookAside(aside, up);
             return true;

@@ -25,7 +25,7 @@ namespace standin {
 
 namespace {
 
-enum Message : uint32_t {
+enum NativeMessage : uint32_t {
     PlayersScript = 0x10066,
     ObjectsScript = 0x10067,
     StoryBegins = 0x100A8,
@@ -150,8 +150,10 @@ template <PropertyKind kind>
 void ShowProperty(Visitor& visitor, Being& of, uint32_t property,
                   typename PropertyFunctions<Being, kind>::Given value) {
     const PropertyValue<kind> stored = PropertyInScripts<kind>::FromScript(value);
-    constexpr uint32_t Message = kind == PropertyKind::Int ? 0x1006A : kind == PropertyKind::Bool ? 0x1006C : 0x100BD;
-    visitor.TellOf(of, Message, property, stored);
+    constexpr uint32_t NativeMessage = kind == PropertyKind::Int    ? 0x1006A
+                                       : kind == PropertyKind::Bool ? 0x1006C
+                                                                    : 0x100BD;
+    visitor.TellOf(of, NativeMessage, property, stored);
 }
 
 constexpr NativeMethod VisitorMethods[] = {

@@ -15,7 +15,7 @@ namespace {
 
 constexpr uint16_t WorldQueue = 1;
 enum Kind : uint64_t { ToPlayer = 0x01, OfObject = 0x02, Plain = 0x03, Newest = 0x83 };  // of a message: its order
-enum Message : uint32_t {
+enum VisitorMessage : uint32_t {
     PlayerIdentified = 0x10060,
     CreateObject = 0x10058,
     DeleteObject = 0x100C2,

@@ -13,7 +13,8 @@ namespace {
 namespace fs = std::filesystem;
 
 bool IsCompiledAlone(const std::string& file) {
-    return file.ends_with("Natives.cpp") || file.ends_with("Main.cpp") || file.starts_with("tools/show/");
+    const bool isNative = file.ends_with("Natives.cpp") && !file.starts_with("client/glue/natives/");
+    return isNative || file.ends_with("Main.cpp") || file.starts_with("tools/show/");
 }
 
 TEST(House, FunctionsOfSingleFilesDifferInNameWithinAFolder) {

@@ -14,7 +14,7 @@ constexpr UIName CreateButton("FellowshipCreateButton"), LeaveButton("Fellowship
     RecruitButton("FellowshipRecruitButton"), DisbandButton("FellowshipDisbandButton"),
     DismissButton("FellowshipDismissButton"), NumberButton("FellowshipNumberButton"), NameText("FellowshipNameText"),
     LootMenu("LootingMethodMenu");
-constexpr uint32_t WithFellows = UIName("fellowship"), Alone = UIName("nofellowship");
+constexpr uint32_t FellowshipWithFellows = UIName("fellowship"), Alone = UIName("nofellowship");
 constexpr uint32_t DeclinedOffer = 5005;  // as the game's rules call it
 
 // How things that are found are shared. Names in layouts and texts end in the method's number.
@@ -81,7 +81,7 @@ void FellowshipPage::Found() const {
 void FellowshipPage::OnFellowshipChanged(WeenieObject& player, const FellowshipAdaptor& fellowship) {
     if (!page) return;
     fellows.reset();
-    if (page->GetStateId() != WithFellows) page->SetState(WithFellows);
+    if (page->GetStateId() != FellowshipWithFellows) page->SetState(FellowshipWithFellows);
     if (UIElement* const name = Part(NameText)) name->SetText(LiteralText(fellowship.name));
     if (UIElement* const shared = Part(UIName("FellowshipXPButton"))) {
         const bool isShared = fellowship.words[FellowshipAdaptor::SharesExperience];

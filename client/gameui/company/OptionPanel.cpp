@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr UIName LeaveButton("LeaveButton"), QuitButton("QuitButton"), AssistanceButton("AssistanceButton");
+constexpr UIName OptionLeaveButton("LeaveButton"), QuitButton("QuitButton"), AssistanceButton("AssistanceButton");
 constexpr UIName CommandTab("CommandTab"), AssistanceTab("AssistanceTab");
 
 }  // namespace
@@ -19,7 +19,7 @@ OptionPanel::OptionPanel(UIController& parent)
       character(*this),
       chat(*this),
       assistance(*this) {
-    for (const uint32_t button : {uint32_t{LeaveButton}, uint32_t{QuitButton}, uint32_t{AssistanceButton}})
+    for (const uint32_t button : {uint32_t{OptionLeaveButton}, uint32_t{QuitButton}, uint32_t{AssistanceButton}})
         ListenToElement(button, ui_message::MouseReleaseOn);
     for (const uint32_t message : {ui_message::Opened, ui_message::Closed}) {
         ListenToElement(CommandTab, message);
@@ -55,7 +55,7 @@ void OptionPanel::DismissQuestions() {
 }
 
 void OptionPanel::UpdateButtons() {
-    for (const UIName name : {LeaveButton, QuitButton, AssistanceButton}) {
+    for (const UIName name : {OptionLeaveButton, QuitButton, AssistanceButton}) {
         UIElement* const button = Field() ? Field()->FindDescendantById(name) : nullptr;
         if (button) button->SetBoolProperty(ui_property::Ghosted, quit || logOut);
     }
@@ -73,7 +73,7 @@ void OptionPanel::UpdateButtons() {
 
 void OptionPanel::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t message, uintptr_t data) {
     SidePanel::OnElementMessage(elementId, sender, message, data);
-    if (elementId == LeaveButton && !logOut) logOut = Ask("ID_Option_LogoutText");
+    if (elementId == OptionLeaveButton && !logOut) logOut = Ask("ID_Option_LogoutText");
     if (elementId == QuitButton && !quit) quit = Ask("ID_Option_QuitText");
     if (elementId == CommandTab) DismissQuestions();
     if (elementId == AssistanceButton) {

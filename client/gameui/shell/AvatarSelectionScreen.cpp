@@ -16,7 +16,7 @@ namespace {
 constexpr UIName Viewport("AvatarSelectionViewport"), Top("AvatarSelectionFieldTop"),
     Bottom("AvatarSelectionFieldBottom");
 constexpr uint32_t Cancel = UIName("CancelButton"), Description = UIName("RaceDescField"),
-                   NoDescription = UIName("stateless"), Music = UIName("primSong");
+                   NoDescription = UIName("stateless"), AvatarMusic = UIName("primSong");
 
 // Some races are for those alone who have a right to them.
 constexpr uint32_t RaceOfRight[] = {0x10, 0x8};
@@ -48,7 +48,7 @@ AvatarSelectionScreen::AvatarSelectionScreen(UIScreenManager& screens, Character
 
     LoadNewcomers();
     BuildModels();
-    const DataID music = bottom ? bottom->GetDataIdProperty(Music) : 0;
+    const DataID music = bottom ? bottom->GetDataIdProperty(AvatarMusic) : 0;
     if (music) GetScreenContext()->PlayMusic(music);
 }
 

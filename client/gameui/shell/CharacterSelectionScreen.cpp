@@ -17,14 +17,14 @@
 namespace {
 
 constexpr UIName Background("BackgroundField"), EnterField("EnterButtonField"), Logo("VantorViewport"),
-    Viewport("Viewport"), CharacterList("CharacterListBox"), ErrorText("ErrorMsg"), DeleteRestore("DeleteRestoreField"),
-    Row("list_box_item"), DeletedRow("deleted_list_box_item");
+    CharacterViewport("Viewport"), CharacterList("CharacterListBox"), CharacterErrorText("ErrorMsg"),
+    DeleteRestore("DeleteRestoreField"), Row("list_box_item"), DeletedRow("deleted_list_box_item");
 constexpr uint32_t EnterButton = UIName("EnterButton"), CreateButton = UIName("CreateButton"),
                    DeleteButton = UIName("DeleteButton"), RestoreButton = UIName("RestoreButton"),
                    OptionsButton = UIName("OptionsButton"), CreditsButton = UIName("CreditsButton"),
                    QuitButton = UIName("QuitButton");
 constexpr uint32_t DownloadDone = UIName("download_done"), ClickSelect = UIName("click_select"),
-                   Music = UIName("music"), Pedestal = UIName("armdid"), Nobody = UIName("nologininfo"),
+                   CharacterMusic = UIName("music"), Pedestal = UIName("armdid"), Nobody = UIName("nologininfo"),
                    CharacterId = UIName("character_id"), DeleteState = UIName("delete"),
                    RestoreState = UIName("restore");
 
@@ -62,7 +62,7 @@ CharacterSelectionScreen::CharacterSelectionScreen(UIScreenManager& screens, IPr
     UIElement* const background = FindElement(layout::Characters, Background);
     (void)FindElement(layout::Characters, EnterField);
     (void)FindElement(layout::Characters, Logo);
-    viewport = dynamic_cast<UIViewport*>(FindElement(layout::Characters, Viewport));
+    viewport = dynamic_cast<UIViewport*>(FindElement(layout::Characters, CharacterViewport));
     UIElement* const listed = background ? background->NeedDescendant(CharacterList) : nullptr;
     list = listed ? listed->AsListBox() : nullptr;
     if (UIScene* const scene = viewport ? UIManager::Get()->Scenes().SceneFor(viewport->GetSceneId()) : nullptr)
@@ -75,7 +75,7 @@ CharacterSelectionScreen::CharacterSelectionScreen(UIScreenManager& screens, IPr
     }
     for (const Button& each : Buttons)
         ListenToElement(each.name, MouseReleaseOn);
-    for (const uint32_t each : {uint32_t{Viewport}, uint32_t{Row}, uint32_t{DeletedRow}})
+    for (const uint32_t each : {uint32_t{CharacterViewport}, uint32_t{Row}, uint32_t{DeletedRow}})
         ListenToElement(each, ui_message::MousePressTop);
     for (const uint32_t each : {uint32_t{Row}, uint32_t{DeletedRow}})
         ListenToElement(each, DownloadDone);
@@ -86,7 +86,7 @@ CharacterSelectionScreen::CharacterSelectionScreen(UIScreenManager& screens, IPr
 
     SetBusy(true);
     OnContextChanged();
-    const DataID music = background ? background->GetDataIdProperty(Music) : 0;
+    const DataID music = background ? background->GetDataIdProperty(CharacterMusic) : 0;
     if (music) GetScreenContext()->PlayMusic(music);
 }
 
@@ -126,7 +126,7 @@ wpstring CharacterSelectionScreen::InterfaceWords(const char* token) {
 }
 
 void CharacterSelectionScreen::Say(const wpstring& text) {
-    if (UIElement* const paper = Find(ErrorText)) paper->SetText(LiteralText(text));
+    if (UIElement* const paper = Find(CharacterErrorText)) paper->SetText(LiteralText(text));
 }
 
 void CharacterSelectionScreen::SayResult(uint32_t result) {
@@ -249,7 +249,7 @@ void CharacterSelectionScreen::OnElementMessage(uint32_t elementId, UIElement* s
         return;
     }
     // A press of the mouse.
-    if (elementId == Viewport) {
+    if (elementId == CharacterViewport) {
         if (data != action::CLICK_LEFT && data != action::DOUBLE_CLICK_LEFT) return;
         heldButton = static_cast<uint32_t>(data);
         if (UIScene* const scene = FindScene())

@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr UIName Field("DataPatchField"), StepText("ErrorText"), ProgressText("PatchText"), RateText("RateText"),
+constexpr UIName PatchField("DataPatchField"), StepText("ErrorText"), ProgressText("PatchText"), RateText("RateText"),
     Progress("PatchProgress");
 constexpr uint32_t Quit = UIName("QuitButton"), Flow = UIName("AnimateMe"), Animate = UIName("animate");
 constexpr double Kilobyte = 1024;
@@ -23,7 +23,7 @@ constexpr double Kilobyte = 1024;
 
 DataPatchScreen::DataPatchScreen(UIScreenManager& screens, IProgram& ofProgram, DataDownload& download)
     : UIScreen(screens), program(ofProgram) {
-    field = FindElement(layout::DataPatch, Field);
+    field = FindElement(layout::DataPatch, PatchField);
     if (field) {
         stepText = field->NeedDescendant(StepText);
         progressText = field->NeedDescendant(ProgressText);

@@ -6,16 +6,16 @@
 
 namespace {
 
-constexpr UIName Field("DisconnectedField"), ErrorText("ErrorText");
-constexpr uint32_t Quit = UIName("QuitButton");
+constexpr UIName DisconnectedField("DisconnectedField"), DisconnectedErrorText("ErrorText");
+constexpr uint32_t DisconnectedQuit = UIName("QuitButton");
 
 }  // namespace
 
 DisconnectedScreen::DisconnectedScreen(UIScreenManager& screens, IProgram& ofProgram)
     : UIScreen(screens), program(ofProgram) {
-    if (const UIElement* const field = FindElement(layout::Disconnected, Field))
-        errorText = field->NeedDescendant(ErrorText);
-    ListenToElement(Quit, MouseReleaseOn);
+    if (const UIElement* const field = FindElement(layout::Disconnected, DisconnectedField))
+        errorText = field->NeedDescendant(DisconnectedErrorText);
+    ListenToElement(DisconnectedQuit, MouseReleaseOn);
 }
 
 void DisconnectedScreen::SetArgument(const wpstring& text) {

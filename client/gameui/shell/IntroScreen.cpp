@@ -7,8 +7,8 @@
 
 namespace {
 
-constexpr UIName Field("IntroField"), Version("VersionText");
-constexpr uint32_t Stop = UIName("intro_stop"), Music = UIName("music");
+constexpr UIName IntroField("IntroField"), Version("VersionText");
+constexpr uint32_t Stop = UIName("intro_stop"), IntroMusic = UIName("music");
 
 wpstring VersionNumber() {
     const BuildVersion& build = GetBuildVersion();
@@ -20,8 +20,8 @@ wpstring VersionNumber() {
 }  // namespace
 
 IntroScreen::IntroScreen(UIScreenManager& screens) : UIScreen(screens) {
-    if (UIElement* const field = FindElement(layout::Intro, Field)) {
-        if (const DataID music = field->GetDataIdProperty(Music)) GetScreenContext()->PlayMusic(music);
+    if (UIElement* const field = FindElement(layout::Intro, IntroField)) {
+        if (const DataID music = field->GetDataIdProperty(IntroMusic)) GetScreenContext()->PlayMusic(music);
         UIElement* const paper = field->FindDescendantById(Version);
         if (paper && GetBuildVersion().letter) {
             StringInfo text = InterfaceText("ID_Intro_Version");
@@ -29,7 +29,7 @@ IntroScreen::IntroScreen(UIScreenManager& screens) : UIScreen(screens) {
             paper->SetText(text);
         }
     }
-    ListenToElement(Field, Stop);
+    ListenToElement(IntroField, Stop);
     ListenToMessage(ui_notice::ActionPressed);
     ListenToMessage(ui_notice::ButtonPressed);
     ListenToMessage(ui_notice::ButtonReleased);

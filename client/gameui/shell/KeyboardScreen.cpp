@@ -19,10 +19,11 @@
 
 namespace {
 
-constexpr UIName Field("KeyboardField"), KeyList("list_box"), ActionItem("action_box_item"), KeyItem("key_box_item");
-constexpr uint32_t ErrorText = UIName("ErrorText"), SaveButton = UIName("save_button"),
+constexpr UIName KeyboardField("KeyboardField"), KeyList("list_box"), ActionItem("action_box_item"),
+    KeyItem("key_box_item");
+constexpr uint32_t KeyboardErrorText = UIName("ErrorText"), SaveButton = UIName("save_button"),
                    ClearButton = UIName("clear_button"), ClearAllButton = UIName("clear_all_button"),
-                   UndoButton = UIName("undo_button"), QuitButton = UIName("quit_button");
+                   UndoButton = UIName("undo_button"), KeyboardQuitButton = UIName("quit_button");
 constexpr int32_t ItemsOfRow = 3;
 
 // The sets of keys that one can choose, each of three key maps.
@@ -79,11 +80,11 @@ DynArray<KeyBinding> BindingsOf(uint32_t action) {
 }  // namespace
 
 KeyboardScreen::KeyboardScreen(UIScreenManager& screens) : UIScreen(screens) {
-    field = FindElement(layout::Keyboard, Field);
+    field = FindElement(layout::Keyboard, KeyboardField);
     UIElement* const listed = field ? field->NeedDescendant(KeyList) : nullptr;
     list = listed ? listed->AsListBox() : nullptr;
     ListenToElement(KeyList, ui_list::NewSelection);
-    for (const uint32_t each : {SaveButton, ClearButton, ClearAllButton, UndoButton, QuitButton})
+    for (const uint32_t each : {SaveButton, ClearButton, ClearAllButton, UndoButton, KeyboardQuitButton})
         ListenToElement(each, MouseReleaseOn);
     for (const Preset& each : Presets)
         ListenToElement(each.button, MouseReleaseOn);
@@ -144,7 +145,7 @@ void KeyboardScreen::ShowButtons() const {
 }
 
 void KeyboardScreen::Say(const char* token) const {
-    UIElement* const paper = field ? field->FindDescendantById(ErrorText) : nullptr;
+    UIElement* const paper = field ? field->FindDescendantById(KeyboardErrorText) : nullptr;
     if (paper) paper->SetText(token ? InterfaceText(token) : LiteralText());
 }
 
@@ -232,7 +233,7 @@ void KeyboardScreen::Press(uint32_t button) {
         case UndoButton:
             if (isModified) Ask("ID_Keyboard_UndoConfirm", &KeyboardScreen::Undo);
             return;
-        case QuitButton: return isModified ? Ask("ID_Keyboard_ExitConfirm", &KeyboardScreen::Exit) : Exit();
+        case KeyboardQuitButton: return isModified ? Ask("ID_Keyboard_ExitConfirm", &KeyboardScreen::Exit) : Exit();
         default: preset = button; return Ask("ID_Keyboard_RestoreConfirm", &KeyboardScreen::UsePreset);
     }
 }

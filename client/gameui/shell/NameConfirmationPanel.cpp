@@ -14,13 +14,14 @@
 
 namespace {
 
-constexpr UIName Field("GenerationConfirmationField"), Name("NameEntry"), Message("GenerationConfirmationErrorMsg");
+constexpr UIName NamingField("GenerationConfirmationField"), Name("NameEntry"),
+    Message("GenerationConfirmationErrorMsg");
 constexpr uint32_t Buttons = UIName("ButtonField"), ForPlayers = UIName("nonadminclient"),
-                   Highlighted = UIName("highlighted"), CreateButton = UIName("CreateButton"),
-                   EnterButton = UIName("EnterButton"), AdminButton = UIName("AdminButton"),
+                   Highlighted = UIName("highlighted"), NamingCreateButton = UIName("CreateButton"),
+                   NamingEnterButton = UIName("EnterButton"), AdminButton = UIName("AdminButton"),
                    CancelButton = UIName("CancelButton");
 
-constexpr uint32_t Done = 1, Refused = 5;
+constexpr uint32_t NamingDone = 1, Refused = 5;
 constexpr const char* Unknown = "ID_Character_Err_Unknown";
 
 struct Answer {
@@ -51,7 +52,7 @@ const char* TokenOf(const Answer (&answers)[Count], uint32_t code, const char* o
 NameConfirmationPanel::NameConfirmationPanel(UIController& parent, CharacterGen& newcomers, IProgram& ofProgram,
                                              gmCharGenResult& newcomer)
     : UIPanelController(parent), rules(newcomers), program(ofProgram), character(newcomer) {
-    field = FindElement(layout::NameCharacter, Field);
+    field = FindElement(layout::NameCharacter, NamingField);
     if (!field) return;
     if (UIElement* const buttons = field->FindDescendantById(Buttons)) buttons->SetState(ForPlayers);
     UIElement* const entry = field->NeedDescendant(Name);
@@ -61,7 +62,7 @@ NameConfirmationPanel::NameConfirmationPanel(UIController& parent, CharacterGen&
         name->SetText(LiteralText(character.text));
         name->Activate();
     }
-    for (const uint32_t button : {CreateButton, EnterButton, AdminButton})
+    for (const uint32_t button : {NamingCreateButton, NamingEnterButton, AdminButton})
         ListenToElement(button, MouseReleaseOn);
     if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Register(game_event::CharacterAdded, *this);
 }
@@ -75,7 +76,7 @@ void NameConfirmationPanel::OnElementMessage(uint32_t elementId, UIElement* send
     if (elementId == AdminButton) {
         character.scratch.value = sender->GetProperty(Highlighted);
     } else if (!isAsked) {
-        Create(elementId == EnterButton);
+        Create(elementId == NamingEnterButton);
     }
 }
 
@@ -101,7 +102,7 @@ void NameConfirmationPanel::Create(bool wantsToEnter) {
 
 void NameConfirmationPanel::SetBusy(bool on) {
     isAsked = on;
-    for (const uint32_t button : {CreateButton, EnterButton, CancelButton, AdminButton}) {
+    for (const uint32_t button : {NamingCreateButton, NamingEnterButton, CancelButton, AdminButton}) {
         UIElement* const found = field ? field->FindDescendantById(button) : nullptr;
         if (found) found->SetBoolProperty(ui_property::Ghosted, on);
     }
@@ -109,7 +110,7 @@ void NameConfirmationPanel::SetBusy(bool on) {
 
 void NameConfirmationPanel::OnCharacterAdded(uint32_t result, const CharacterEntry& made, uint32_t detail) {
     if (!std::exchange(isAsked, false)) return;
-    if (result == Done) return OnMade(made);
+    if (result == NamingDone) return OnMade(made);
     Say(result == Refused ? TokenOf(Reasons, detail, "ID_Character_Err_Weenie_Generic_Error")
                           : TokenOf(Answers, result, Unknown),
         result, detail);

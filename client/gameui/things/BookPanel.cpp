@@ -14,11 +14,11 @@ namespace {
 using View = std::u16string_view;
 
 constexpr UIName Window("Book"), Title("Panel_Title_Book"), Body("BookClientAreaText"),
-    Header("BookClientAreaTextHeader"), Slider("BookSliderBar"), PageNumber("PageNumberText");
-constexpr uint32_t Area = UIName("BookClientArea"), Bottom = UIName("BookBottom"), Picture = UIName("BookForeground"),
-                   CloseButton = UIName("BookCloseButton"), CopyButton = UIName("BookCopyButton"),
-                   BackButton = UIName("BookSliderLeft"), ForthButton = UIName("BookSliderRight"),
-                   LinesOnPage = UIName("lines_per_page");
+    BookHeader("BookClientAreaTextHeader"), Slider("BookSliderBar"), BookPageNumber("PageNumberText");
+constexpr uint32_t BookArea = UIName("BookClientArea"), Bottom = UIName("BookBottom"),
+                   Picture = UIName("BookForeground"), BookCloseButton = UIName("BookCloseButton"),
+                   CopyButton = UIName("BookCopyButton"), BackButton = UIName("BookSliderLeft"),
+                   ForthButton = UIName("BookSliderRight"), LinesOnPage = UIName("lines_per_page");
 
 constexpr uint32_t MostPages = 1000;
 
@@ -55,7 +55,7 @@ void Append(UIText& column, View words, uint32_t lineFeeds) {
 }  // namespace
 
 BookPanel::BookPanel(UIController& parent) : UIPanelController(parent) {
-    for (const uint32_t button : {CloseButton, CopyButton, BackButton, ForthButton})
+    for (const uint32_t button : {BookCloseButton, CopyButton, BackButton, ForthButton})
         ListenToElement(button, ui_message::MouseReleaseOn);
     ListenToElement(Slider, ui_scroll::NewPosition);
     ListenToElement(Picture, ui_message::MousePressTop);
@@ -78,9 +78,9 @@ bool BookPanel::FindParts() {
     };
     title = needText(Title);
     body = needText(Body);
-    header = needText(Header);
+    header = needText(BookHeader);
     slider = window->NeedDescendant(Slider);
-    pageNumber = window->NeedDescendant(PageNumber);
+    pageNumber = window->NeedDescendant(BookPageNumber);
     return title && body && header && slider && pageNumber;
 }
 
@@ -91,7 +91,7 @@ void BookPanel::OnBookOpened(WeenieObject&, bool hasPages, uint32_t state, const
     isPaged = hasPages;
     text = itsText.ToString();
     title->SetText(itsTitle);
-    if (UIElement* const area = window->FindDescendantById(Area)) area->SetState(state);
+    if (UIElement* const area = window->FindDescendantById(BookArea)) area->SetState(state);
     body->SetState(state);
     header->SetState(state);
     if (UIElement* const bottom = window->FindDescendantById(Bottom)) bottom->SetVisible(isPaged);
@@ -162,7 +162,7 @@ void BookPanel::GoTo(uint32_t newPage) {
 // --- the mouse ------------------------------------------------------------------------------------------------------
 
 void BookPanel::OnElementMessage(uint32_t elementId, UIElement*, uint32_t, uintptr_t) {
-    if (elementId == CloseButton) return SetActive(false);
+    if (elementId == BookCloseButton) return SetActive(false);
     if (!IsShown() || !window) return;
     switch (elementId) {
         case Picture: return page < pageCount ? GoTo(page + 1) : SetActive(false);

@@ -1,5 +1,6 @@
 #include "client/gameui/things/CatalogPanel.h"
 
+#include "client/gameui/things/PanelNames.h"
 #include "client/gameui/things/SaleList.h"
 #include "client/glue/calls/TradeCalls.h"
 #include "client/qualities/records/Adaptors.h"
@@ -9,10 +10,11 @@
 namespace {
 
 constexpr UIName Catalog("Catalog"), Store("StoreElement");
-constexpr uint32_t Header = UIName("StoreHeader"), StoreList = UIName("StoreList"), Icon = UIName("StoreIcon"),
-                   Name = UIName("StoreName"), Size = UIName("StoreSize"), Field = UIName("SelectionField"),
-                   StoreId = UIName("StoreID"), Chosen = UIName("selected"), EnterButton = UIName("EnterStoreButton"),
-                   ConsignmentButton = UIName("ConsignmentButton"), CloseButton = UIName("CatalogCloseButton");
+constexpr uint32_t CatalogHeader = UIName("StoreHeader"), StoreList = UIName("StoreList"), Icon = UIName("StoreIcon"),
+                   CatalogName = UIName("StoreName"), Size = UIName("StoreSize"),
+                   CatalogField = UIName("SelectionField"), StoreId = UIName("StoreID"),
+                   EnterButton = UIName("EnterStoreButton"), ConsignmentButton = UIName("ConsignmentButton"),
+                   CatalogCloseButton = UIName("CatalogCloseButton");
 
 uint32_t StoreOf(const UIElement* field) {
     return field ? static_cast<uint32_t>(field->GetIntProperty(StoreId)) : 0;
@@ -22,9 +24,9 @@ uint32_t StoreOf(const UIElement* field) {
 
 CatalogPanel::CatalogPanel(UIController& parent) : ShopWindow(parent, Catalog) {
     ListenToPlayer(game_event::CatalogOpened, game_event::CatalogClosed);
-    for (const uint32_t button : {EnterButton, ConsignmentButton, CloseButton})
+    for (const uint32_t button : {EnterButton, ConsignmentButton, CatalogCloseButton})
         ListenToElement(button, ui_message::MouseReleaseOn);
-    ListenToElement(Field, ui_message::MousePress);
+    ListenToElement(CatalogField, ui_message::MousePress);
 }
 
 CatalogPanel::~CatalogPanel() {
@@ -40,7 +42,7 @@ void CatalogPanel::OnCatalogOpened(WeenieObject&, const StringInfo& header, cons
     SetActive(true);
     UIListBox* const list = List();
     if (!list) return;
-    ShowText(Header, header);
+    ShowText(CatalogHeader, header);
     const uint32_t before = StoreOf(selected);
     const int32_t top = list->GetTopRow();
     Select(nullptr);
@@ -61,13 +63,13 @@ void CatalogPanel::Add(UIListBox& list, const UIShop& shop, uint32_t selectedBef
         icon->SetImage(shop.word2, image_mode::Blend);
         icon->SetTooltipText(description);
     }
-    ShowInRow(*row, Name, name);
+    ShowInRow(*row, CatalogName, name);
     if (shop.word4 > 0) {
         PString size;
         size.Format("%u", shop.word4);
         ShowInRow(*row, Size, LiteralText(size.ToWide()));
     }
-    UIElement* const field = row->FindDescendantById(Field);
+    UIElement* const field = row->FindDescendantById(CatalogField);
     if (!field) return;
     field->SetIntProperty(StoreId, static_cast<int32_t>(shop.word1));
     if (selectedBefore && shop.word1 == selectedBefore) Select(field);
@@ -76,7 +78,7 @@ void CatalogPanel::Add(UIListBox& list, const UIShop& shop, uint32_t selectedBef
 void CatalogPanel::Select(UIElement* field) {
     if (selected) selected->SetState(ui_state::Stateless);
     selected = field;
-    if (selected) selected->SetState(Chosen);
+    if (selected) selected->SetState(SelectedState);
     SetGhosted(EnterButton, !selected);
 }
 
@@ -84,7 +86,7 @@ void CatalogPanel::OnElementMessage(uint32_t elementId, UIElement* sender, uint3
     if (!IsShown()) return;
     WeenieObject* const player = PlayerWeenie();
     switch (elementId) {
-        case Field: return Press(*sender, static_cast<uint32_t>(data));
+        case CatalogField: return Press(*sender, static_cast<uint32_t>(data));
         case EnterButton: return Enter();
         case ConsignmentButton: return void(weenie_call::EnterConsignments(player));
         default:

@@ -12,16 +12,17 @@
 
 namespace {
 
-constexpr UIName Consignment("Consignment"), Portrait("Portrait");
-constexpr uint32_t ItemList = UIName("ItemList"), Name = UIName("ConsignmentName"),
-                   Description = UIName("ConsignmentDesc"), NextButton = UIName("ConsignmentNextButton"),
-                   PreviousButton = UIName("ConsignmentPrevButton"), CloseButton = UIName("ConsignmentCloseButton"),
+constexpr UIName Consignment("Consignment"), ConsignmentPortrait("Portrait");
+constexpr uint32_t ItemList = UIName("ItemList"), ConsignmentName = UIName("ConsignmentName"),
+                   Description = UIName("ConsignmentDesc"), ConsignmentNextButton = UIName("ConsignmentNextButton"),
+                   ConsignmentPreviousButton = UIName("ConsignmentPrevButton"),
+                   ConsignmentCloseButton = UIName("ConsignmentCloseButton"),
                    NewButton = UIName("NewConsignmentButton"), CollectButton = UIName("CollectConsignmentButton"),
                    Stock = UIName("StockQuantity"), SaleId = UIName("SaleID"), Sold = UIName("sold"),
                    Expired = UIName("expired"), Active = UIName("active"), RelativeX = UIName("relative_x_position"),
                    RelativeY = UIName("relative_y_position");
 
-constexpr int32_t RowsOfPage = 7;
+constexpr int32_t ConsignmentRowsOfPage = 7;
 
 void ShowState(UIElement& row, const UIShopSale& sale) {
     const auto state = static_cast<SaleState>(sale.value6);
@@ -49,7 +50,8 @@ ConsignmentPanel::ConsignmentPanel(UIController& parent) : ShopWindow(parent, Co
         events->Register(game_event::PopupAnswered, *this);
         events->Register(game_event::AmountChosen, *this);
     }
-    for (const uint32_t button : {NextButton, PreviousButton, CloseButton, NewButton, CollectButton})
+    for (const uint32_t button :
+         {ConsignmentNextButton, ConsignmentPreviousButton, ConsignmentCloseButton, NewButton, CollectButton})
         ListenToElement(button, ui_message::MouseReleaseOn);
     ListenToElement(Consignment, ui_message::LocationChanged);
     ListenToElement(ItemList, ui_message::StopDragItem);
@@ -68,7 +70,7 @@ bool ConsignmentPanel::Begin() {
     sales.List()->SetDragInFilter([](UIElement& dragged) {
         return DraggedItem::IsItem(dragged) && DraggedItem::Of(dragged).container != InstanceID::Null;
     });
-    portrait = dynamic_cast<UIViewport*>(FindElement(layout::Popups, Portrait));
+    portrait = dynamic_cast<UIViewport*>(FindElement(layout::Popups, ConsignmentPortrait));
     // His face, which some have lower than others.
     constexpr int32_t BentRace = 8;
     const WeenieObject* const player = PlayerWeenie();
@@ -107,7 +109,7 @@ void ConsignmentPanel::OnLookChanged(WeenieObject&, const VisualDesc& look) {
 void ConsignmentPanel::OnConsignmentsOpened(WeenieObject&, const UIShop& shop) {
     SetActive(true);
     if (!IsShown()) return;
-    ShowText(Name, shop.texts[0]);
+    ShowText(ConsignmentName, shop.texts[0]);
     ShowText(Description, shop.texts[1]);
     ShowSales(shop);
 }
@@ -132,8 +134,8 @@ void ConsignmentPanel::ShowSales(const UIShop& shop) {
 
 void ConsignmentPanel::ScrollPage(int32_t direction) {
     UIListBox& list = *sales.List();
-    const int32_t top =
-        std::clamp(list.GetTopRow() + direction * RowsOfPage, 0, std::max(list.Count() - RowsOfPage, 0));
+    const int32_t top = std::clamp(list.GetTopRow() + direction * ConsignmentRowsOfPage, 0,
+                                   std::max(list.Count() - ConsignmentRowsOfPage, 0));
     const int32_t height = list.Count() > 0 ? list.GetItem(0)->GetHeight() : 0;
     list.SetIntProperty(ui_list::View[1], top * height);
     ShowPageButtons();
@@ -141,8 +143,8 @@ void ConsignmentPanel::ScrollPage(int32_t direction) {
 
 void ConsignmentPanel::ShowPageButtons() const {
     const int32_t top = sales.List()->GetTopRow();
-    SetGhosted(PreviousButton, top == 0);
-    SetGhosted(NextButton, top >= sales.List()->Count() - RowsOfPage);
+    SetGhosted(ConsignmentPreviousButton, top == 0);
+    SetGhosted(ConsignmentNextButton, top >= sales.List()->Count() - ConsignmentRowsOfPage);
 }
 
 // The wheel scrolls, too.
@@ -164,8 +166,8 @@ void ConsignmentPanel::OnElementMessage(uint32_t elementId, UIElement* sender, u
             const UIElement* const dropped = sender == sales.List() ? AcceptedDrop(data) : nullptr;
             return dropped ? Drop(*dropped) : void();
         }
-        case NextButton: return ScrollPage(1);
-        case PreviousButton: return ScrollPage(-1);
+        case ConsignmentNextButton: return ScrollPage(1);
+        case ConsignmentPreviousButton: return ScrollPage(-1);
         case CollectButton: return Collect(sales.Selected());
         case NewButton:
             if (GameEventRegistry* const events = GameEventRegistry::Get())

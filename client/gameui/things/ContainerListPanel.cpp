@@ -16,7 +16,7 @@ constexpr UIName ListName("ContainerListBox"), Background("ItemBackground");
 constexpr uint32_t PlaceCountName = UIName("num_slots");
 
 // What has changed in a container.
-enum Change : uint32_t { All = 0x40000001, Added, Removed, Free, Pending };
+enum ListChange : uint32_t { All = 0x40000001, Added, Removed, Free, Pending };
 
 }  // namespace
 

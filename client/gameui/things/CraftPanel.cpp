@@ -5,6 +5,7 @@
 #include "client/gameui/common/DraggedItem.h"
 #include "client/gameui/common/ItemPicture.h"
 #include "client/gameui/common/TypedNumber.h"
+#include "client/gameui/things/PanelNames.h"
 #include "client/glue/calls/CraftCalls.h"
 #include "client/glue/calls/ItemCalls.h"
 #include "client/glue/calls/SelectionCalls.h"
@@ -15,14 +16,13 @@
 
 namespace {
 
-constexpr UIName Field("RealIngredientField"), Name("RecipeLabel"), Charges("RecipeMiscText"), Cost("CostField"),
-    SlotList("IngredientListBox"), Spinner("SpinnerField"), More("SpinnerUpButton"), Fewer("SpinnerDownButton"),
-    Number("SpinnerValueField"), FillButton("AutoPopulateButton"), MakeButton("CraftButton"),
-    MakeWord("CraftButtonText"), CloseButton("IngredientCloseButton"), RowTemplate("IngredientTemplate");
-constexpr uint32_t IconPlace = UIName("IngredientItem"), Icon = UIName("ItemIcon"), Label = UIName("IngredientLabel"),
-                   Id = UIName("id"), Pending = UIName("pending"), Editable = UIName("editable"),
-                   KeyInput = UIName("key_input"), CharacterInput = UIName("character_input"),
-                   Deactivated = UIName("deactivated");
+constexpr UIName CraftField("RealIngredientField"), CraftName("RecipeLabel"), Charges("RecipeMiscText"),
+    CraftCost("CostField"), SlotList("IngredientListBox"), Spinner("SpinnerField"), More("SpinnerUpButton"),
+    Fewer("SpinnerDownButton"), CraftNumber("SpinnerValueField"), FillButton("AutoPopulateButton"),
+    MakeButton("CraftButton"), MakeWord("CraftButtonText"), CraftCloseButton("IngredientCloseButton"),
+    RowTemplate("IngredientTemplate");
+constexpr uint32_t IconPlace = UIName("IngredientItem"), CraftIcon = UIName("ItemIcon"),
+                   CraftLabel = UIName("IngredientLabel"), Id = UIName("id");
 
 WeenieObject* FindObject(InstanceID item) {
     const ObjectMaintainer* const objects = ObjectMaintainer::Get();
@@ -30,7 +30,7 @@ WeenieObject* FindObject(InstanceID item) {
 }
 
 UIElement* IconIn(const UIElement* row) {
-    return row ? row->FindDescendantById(Icon) : nullptr;
+    return row ? row->FindDescendantById(CraftIcon) : nullptr;
 }
 
 // Those in packs and chests; what comes from nowhere could not be used up.
@@ -40,21 +40,22 @@ bool IsThing(UIElement& dragged) {
 
 }  // namespace
 
-CraftPanel::CraftPanel(UIController& parent) : UIPanelController(parent), field(FindElement(layout::Popups, Field)) {
+CraftPanel::CraftPanel(UIController& parent)
+    : UIPanelController(parent), field(FindElement(layout::Popups, CraftField)) {
     UIElement* const found = field ? Part(SlotList) : nullptr;
     list = found ? found->AsListBox() : nullptr;
     if (!list) return;
     list->SetDragInFilter(IsThing);
-    if (UIElement* const number = Part(Number)) number->AsText()->SetCharacterFilter(UIText::DigitFilter);
+    if (UIElement* const number = Part(CraftNumber)) number->AsText()->SetCharacterFilter(UIText::DigitFilter);
     ListenToMessage(ui_notice::Frame);
-    for (const uint32_t button : {uint32_t{CloseButton}, uint32_t{FillButton}, uint32_t{MakeButton}})
+    for (const uint32_t button : {uint32_t{CraftCloseButton}, uint32_t{FillButton}, uint32_t{MakeButton}})
         ListenToElement(button, ui_message::MouseReleaseOn);
     ListenToElement(More, ui_message::HotClick);
     ListenToElement(Fewer, ui_message::HotClick);
     ListenToElement(SlotList, ui_message::StopDragItem);
     ListenToElement(IconPlace, ui_message::StopDragItem);
     for (const uint32_t message : {KeyInput, CharacterInput, Deactivated})
-        ListenToElement(Number, message);
+        ListenToElement(CraftNumber, message);
     ListenToPlayer(game_event::RecipeOpened, game_event::IngredientPlaced, game_event::CraftSkillChanged,
                    game_event::CraftDone, game_event::EquipmentChanged, game_event::InventoryChanged,
                    game_event::MountChanged);
@@ -121,12 +122,12 @@ uint32_t CraftPanel::GetBand() const {
 }
 
 void CraftPanel::ShowName() const {
-    UIElement* const name = Part(Name);
+    UIElement* const name = Part(CraftName);
     if (name && name->AsText()) name->AsText()->SetStyledText(recipe.name, 0, GetBand());
 }
 
 void CraftPanel::ShowCost() const {
-    UIElement* const cost = Part(Cost);
+    UIElement* const cost = Part(CraftCost);
     if (!cost) return;
     StringInfo text = InterfaceText("ID_Craft_Cost");
     text.SetVariableInt(StringHash("value"), static_cast<int32_t>(recipe.secondWords[RecipeAdaptor::Cost]));
@@ -195,7 +196,7 @@ void CraftPanel::OnMountChanged(WeenieObject&, bool isNowMounted) {
 void CraftPanel::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t message, uintptr_t data) {
     if (!IsShown() || !sender || sender->GetTopAncestor() != field) return;
     switch (elementId) {
-        case uint32_t{CloseButton}:
+        case uint32_t{CraftCloseButton}:
             if (!isBusy) Reset();
             return;
         case uint32_t{FillButton}: return FillAll();
@@ -206,7 +207,7 @@ void CraftPanel::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_
             const int32_t now = std::clamp(quantity, least, most);
             return SetQuantity(elementId == More ? std::min(now + 1, most) : std::max(now - 1, least));
         }
-        case uint32_t{Number}: {
+        case uint32_t{CraftNumber}: {
             constexpr double Patience = 2;  // seconds
             if (message == Deactivated) return ReadQuantity();
             typedUntil = GameClock::GameTime() + Patience;
@@ -241,7 +242,7 @@ void CraftPanel::SetBusy(bool on) {
     isBusy = on;
     for (int32_t i = 0; i < list->Count(); i++) {
         UIElement& row = *list->GetItem(i);
-        row.SetState(on ? Pending : ui_state::Stateless);
+        row.SetState(on ? PendingState : ui_state::Stateless);
         const bool isFull = items.Contains(static_cast<uint32_t>(row.GetIntProperty(Id)));
         if (UIElement* const icon = IconIn(&row)) icon->SetBoolProperty(ui_property::Dragable, !on && isFull);
     }
@@ -262,7 +263,7 @@ void CraftPanel::OnCraftDone(WeenieObject& player, uint32_t, bool staysOpen) {
 
 void CraftPanel::ReadQuantity() {
     typedUntil = 0;
-    UIElement* const number = Part(Number);
+    UIElement* const number = Part(CraftNumber);
     uint32_t typed = 0;
     const int32_t least = First(RecipeAdaptor::Least), most = std::max(First(RecipeAdaptor::Most), least);
     const bool isNumber = number && ReadTypedNumber(number->AsText()->GetText().ToNarrow().AsView(), typed);
@@ -277,7 +278,7 @@ void CraftPanel::SetQuantity(int32_t newQuantity) {
 }
 
 void CraftPanel::ShowQuantity() const {
-    UIElement* const number = Part(Number);
+    UIElement* const number = Part(CraftNumber);
     UIElement* const more = Part(More);
     UIElement* const fewer = Part(Fewer);
     if (!number || !more || !fewer) return;
@@ -325,7 +326,7 @@ void CraftPanel::UpdateSlots() {
         if (each.slot < 1 || each.slot > MostSlots) continue;
         UIElement* const known = RowOf(each.slot);
         const UIElement* const row = known ? known : MakeRow(each.slot);
-        UIElement* const label = row ? row->FindDescendantById(Label) : nullptr;
+        UIElement* const label = row ? row->FindDescendantById(CraftLabel) : nullptr;
         if (label) label->SetText(each.name);
     }
     list->EndBatch();
@@ -370,7 +371,7 @@ void CraftPanel::Drop(InstanceID item) {
 
 // The script says what comes of it (OnIngredientPlaced), perhaps at once.
 void CraftPanel::Place(UIElement& row, uint32_t slot, InstanceID item) const {
-    row.SetState(Pending);
+    row.SetState(PendingState);
     if (UIElement* const icon = IconIn(&row)) icon->SetInt64Property(Id, static_cast<uint64_t>(item));
     weenie_call::PlaceIngredient(PlayerWeenie(), recipe.id, slot, item, static_cast<uint32_t>(quantity));
 }

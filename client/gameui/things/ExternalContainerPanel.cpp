@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "client/gameui/common/Player.h"
+#include "client/gameui/things/PanelNames.h"
 #include "client/glue/calls/ItemCalls.h"
 #include "client/glue/calls/SelectionCalls.h"
 #include "client/objects/world/WorldObject.h"
@@ -14,18 +15,18 @@
 
 namespace {
 
-constexpr UIName Field("ExternalContainerField"), Area("ExternalContainer"), Packs("InventoryField");
-constexpr uint32_t CloseButton = UIName("ExternalContainerCloseButton"), LootButton = UIName("LootAllButton"),
-                   MeltButton = UIName("TransmuteAllButton"), Label = UIName("ExternalContainerLabel"),
-                   Released = UIName("mouse_release_on");
+constexpr UIName ContainerField("ExternalContainerField"), ContainerArea("ExternalContainer"),
+    ContainerPacks("InventoryField");
+constexpr uint32_t ContainerCloseButton = UIName("ExternalContainerCloseButton"), LootButton = UIName("LootAllButton"),
+                   MeltButton = UIName("TransmuteAllButton"), ContainerLabel = UIName("ExternalContainerLabel");
 
 }  // namespace
 
 ExternalContainerPanel::ExternalContainerPanel(UIController& parent)
-    : UIPanelController(parent), field(FindElement(layout::Popups, Field)) {
-    area = field ? field->NeedDescendant(Area) : nullptr;
+    : UIPanelController(parent), field(FindElement(layout::Popups, ContainerField)) {
+    area = field ? field->NeedDescendant(ContainerArea) : nullptr;
     if (!area) return;
-    for (const uint32_t button : {CloseButton, LootButton, MeltButton})
+    for (const uint32_t button : {ContainerCloseButton, LootButton, MeltButton})
         ListenToElement(button, Released);
     list = std::make_unique<ContainerListPanel>(*this);
     if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Register(game_event::ObjectAppeared, *this);
@@ -65,7 +66,7 @@ void ExternalContainerPanel::OnContainerToggled(WeenieObject& source, InstanceID
         return;
     }
     (void)list->Init(container, area, 0, 0);
-    if (UIElement* const label = field->FindDescendantById(Label))
+    if (UIElement* const label = field->FindDescendantById(ContainerLabel))
         label->SetText(weenie_call::NameOfAmount(&source, 1));
     SetActive(true);
     PutAt(source);
@@ -108,7 +109,7 @@ void ExternalContainerPanel::PutAt(const WeenieObject& container) {
     platform::Point middle{screen.width / 2, screen.height / 2};
     if (const WorldObject* const object = container.GetWorldObject()) (void)FindOnScreen(*object, screen, middle);
     const int32_t last = std::max(screen.width - field->GetWidth(), 0);
-    const UIElement* const packs = UIManager::Get()->FindElement(Packs);
+    const UIElement* const packs = UIManager::Get()->FindElement(ContainerPacks);
     const int32_t first = packs ? std::min(packs->GetScreenPlace().x + packs->GetWidth(), last) : 0;
     field->MoveTo(std::clamp(middle.x - field->GetWidth() / 2, first, last),
                   std::clamp(middle.y - field->GetHeight() / 2, 0, std::max(screen.height - field->GetHeight(), 0)));

@@ -4,19 +4,20 @@
 
 #include "client/gameui/common/Player.h"
 #include "client/gameui/things/MoneyLimit.h"
+#include "client/gameui/things/PanelNames.h"
 #include "client/glue/calls/ItemCalls.h"
 #include "client/glue/calls/SelectionCalls.h"
 #include "client/ui/UITexts.h"
 
 namespace {
 
-constexpr uint32_t Released = UIName("mouse_release_on"), ShownButton = UIName("normal_pressed");
+constexpr uint32_t ShownButton = UIName("normal_pressed");
 
-struct PackNames {
+struct PackWindow {
     UIName field;
     uint32_t button;
 };
-constexpr PackNames Packs[] = {
+constexpr PackWindow Packs[] = {
     {UIName("PackMainContainer"), UIName("PackMainButton")},
     {UIName("PackOneContainer"), UIName("PackOneButton")},
     {UIName("PackTwoContainer"), UIName("PackTwoButton")},
@@ -28,7 +29,7 @@ constexpr PackNames Packs[] = {
 InventoryPackPanel::InventoryPackPanel(UIController& parent) : UIPanelController(parent) {
     WeenieObject* const player = PlayerWeenie();
     uint32_t places = 0;
-    for (const PackNames& names : Packs) {
+    for (const PackWindow& names : Packs) {
         Pack& pack = packs.emplace_back();
         pack.list = std::make_unique<ContainerListPanel>(*this);
         pack.button = UIManager::Get()->FindElement(names.button);
@@ -70,7 +71,7 @@ void InventoryPackPanel::FitCapacity() {
 }
 
 void InventoryPackPanel::OnElementMessage(uint32_t elementId, UIElement*, uint32_t message, uintptr_t data) {
-    const auto* const pressed = std::ranges::find(Packs, elementId, &PackNames::button);
+    const auto* const pressed = std::ranges::find(Packs, elementId, &PackWindow::button);
     if (pressed == std::end(Packs)) return;
     const auto index = static_cast<size_t>(pressed - Packs);
     if (message == Released) return ShowPack(index);

@@ -2,21 +2,21 @@
 
 #include "client/gameui/things/InventoryPackPanel.h"
 #include "client/gameui/things/MoneyBag.h"
+#include "client/gameui/things/PanelNames.h"
 #include "client/gameui/things/PaperDollPanel.h"
 #include "client/gameui/things/SelectionIconController.h"
 
 namespace {
 
-constexpr UIName Field("InventoryField");
-constexpr uint32_t ToggleButton = UIName("InventoryButton"), CloseButton = UIName("InventoryCloseButton"),
-                   Released = UIName("mouse_release_on");
+constexpr UIName InventoryField("InventoryField");
+constexpr uint32_t ToggleButton = UIName("InventoryButton"), InventoryCloseButton = UIName("InventoryCloseButton");
 
 }  // namespace
 
 InventoryPanel::InventoryPanel(UIController& parent)
-    : UIPanelController(parent), field(UIManager::Get()->FindElement(Field)) {
+    : UIPanelController(parent), field(UIManager::Get()->FindElement(InventoryField)) {
     ListenToElement(ToggleButton, Released);
-    ListenToElement(CloseButton, Released);
+    ListenToElement(InventoryCloseButton, Released);
     children.push_back(std::make_unique<PaperDollPanel>(*this));
     children.push_back(std::make_unique<InventoryPackPanel>(*this));
     children.push_back(std::make_unique<MoneyBag>(*this));

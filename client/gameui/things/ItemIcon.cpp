@@ -3,6 +3,7 @@
 #include "client/events/GameEventRegistry.h"
 #include "client/gameui/common/ItemPicture.h"
 #include "client/gameui/common/Player.h"
+#include "client/gameui/things/PanelNames.h"
 #include "client/glue/calls/ItemCalls.h"
 #include "client/glue/calls/SelectionCalls.h"
 #include "client/ui/UIManager.h"
@@ -12,8 +13,8 @@
 namespace {
 
 constexpr UIName IconName("ItemIcon");
-constexpr uint32_t Selected = UIName("selected"), Pending = UIName("pending"), CursorPicture = UIName("usage_cursor"),
-                   CursorX = UIName("usage_cursor_x"), CursorY = UIName("usage_cursor_y"), Count = UIName("ItemCount");
+constexpr uint32_t CursorPicture = UIName("usage_cursor"), CursorX = UIName("usage_cursor_x"),
+                   CursorY = UIName("usage_cursor_y"), Count = UIName("ItemCount");
 
 void ShowCount(const UIElement& place, uint32_t count) {
     UIElement* const label = place.FindDescendantById(Count);
@@ -102,9 +103,9 @@ void ItemIcon::Refresh() {
 
 void ItemIcon::ShowMark() {
     if (!icon || !place) return;
-    place->SetState(Waits() ? Pending : ui_state::Stateless);
+    place->SetState(Waits() ? PendingState : ui_state::Stateless);
     icon->SetBoolProperty(ui_property::Dragable, !Waits() && isDragable);
-    icon->SetState(isSelected ? Selected : ui_state::Stateless);
+    icon->SetState(isSelected ? SelectedState : ui_state::Stateless);
 }
 
 void ItemIcon::OnElementMessage(uint32_t, UIElement* sender, uint32_t, uintptr_t data) {

@@ -5,15 +5,16 @@
 #include "client/gameui/common/DraggedItem.h"
 #include "client/gameui/common/ItemPicture.h"
 #include "client/gameui/things/ConsignmentFee.h"
+#include "client/gameui/things/PanelNames.h"
 #include "client/glue/calls/ItemCalls.h"
 #include "client/ui/UITexts.h"
 #include "client/ui/elements/UIText.h"
 
 namespace {
 
-constexpr UIName Field("NewSaleField"), Target("NewSale"), Price("NewSalePrice");
-constexpr uint32_t Icon = UIName("NewSaleIcon"), Description = UIName("NewSaleDesc"), Chosen = UIName("selected"),
-                   AddButton = UIName("AddSaleButton"), CloseButton = UIName("NewSaleCloseButton");
+constexpr UIName NewSaleField("NewSaleField"), Target("NewSale"), Price("NewSalePrice");
+constexpr uint32_t NewSaleIcon = UIName("NewSaleIcon"), NewSaleDescription = UIName("NewSaleDesc"),
+                   AddButton = UIName("AddSaleButton"), NewSaleCloseButton = UIName("NewSaleCloseButton");
 
 bool IsOwnItem(const UIElement& dragged) {
     return DraggedItem::Of(dragged).container != InstanceID::Null;
@@ -26,14 +27,14 @@ const WeenieObject* FindThing(InstanceID thing) {
 
 }  // namespace
 
-NewSalePanel::NewSalePanel(UIController& parent) : ShopWindow(parent, Field) {
+NewSalePanel::NewSalePanel(UIController& parent) : ShopWindow(parent, NewSaleField) {
     ListenToPlayer(game_event::CatalogClosed, game_event::ConsignmentsClosed);
     if (GameEventRegistry* const events = GameEventRegistry::Get()) {
         events->Register(game_event::SaleBegun, *this);
         events->Register(game_event::PopupAnswered, *this);
         events->Register(game_event::AmountChosen, *this);
     }
-    for (const uint32_t button : {AddButton, CloseButton})
+    for (const uint32_t button : {AddButton, NewSaleCloseButton})
         ListenToElement(button, ui_message::MouseReleaseOn);
     ListenToElement(Target, ui_message::MouseOver);
     ListenToElement(Target, ui_message::StopDragItem);
@@ -59,8 +60,8 @@ void NewSalePanel::ShowSale() {
     SetActive(true);
     if (!IsShown()) return;
     const WeenieObject* const thing = FindThing(item);
-    if (UIElement* const icon = Find(Icon)) thing ? ShowItemPicture(*icon, *thing) : icon->ReleaseImage();
-    ShowText(Description, thing ? NameOf(*thing, count) : LiteralText());
+    if (UIElement* const icon = Find(NewSaleIcon)) thing ? ShowItemPicture(*icon, *thing) : icon->ReleaseImage();
+    ShowText(NewSaleDescription, thing ? NameOf(*thing, count) : LiteralText());
     ShowText(Price, LiteralText());
 }
 
@@ -68,7 +69,7 @@ void NewSalePanel::OnElementMessage(uint32_t elementId, UIElement* sender, uint3
     if (!IsShown()) return;
     if (elementId == Target && message == ui_message::MouseOver) {
         const UIElement* const dragged = UIManager::Get()->GetDragged();
-        sender->SetState(data && dragged && DraggedItem::IsItem(*dragged) ? Chosen : ui_state::Stateless);
+        sender->SetState(data && dragged && DraggedItem::IsItem(*dragged) ? SelectedState : ui_state::Stateless);
     } else if (elementId == Target) {
         if (const UIElement* const accepted = AcceptedDrop(data)) Drop(*accepted);
     } else if (elementId == AddButton) {

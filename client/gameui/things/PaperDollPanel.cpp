@@ -17,7 +17,7 @@ constexpr UIName Viewport("PaperDollViewport");
 constexpr uint32_t Meter = UIName("DurabilityMeter"), MeterPosition = UIName("position");
 
 // What has changed about what he wears.
-enum Change : uint32_t { All = 0x40000001, Worn, TakenOff, Free, Pending };
+enum DollChange : uint32_t { All = 0x40000001, Worn, TakenOff, Free, Pending };
 
 // Where the parts of a figure are.
 constexpr std::pair<uint32_t, uint32_t> Parts[] = {

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "client/events/GameEventRegistry.h"
+#include "client/gameui/things/PanelNames.h"
 #include "client/glue/calls/OptionCalls.h"
 #include "client/glue/calls/SelectionCalls.h"
 #include "client/glue/calls/TradeCalls.h"
@@ -14,15 +15,14 @@
 
 namespace {
 
-constexpr UIName Field("PetPanel"), PetList("PetPanelListBox"), RowTemplate("PetTemplate");
+constexpr UIName PetField("PetPanel"), PetList("PetPanelListBox"), PetRowTemplate("PetTemplate");
 constexpr uint32_t AttackButton = UIName("AttackButton"), ReturnButton = UIName("ReturnButton"),
                    HealButton = UIName("HealButton"), BuffButton = UIName("BuffButton"), NextMode = UIName("NextMode"),
                    PreviousMode = UIName("PreviousMode");
 constexpr uint32_t Commands[] = {AttackButton, ReturnButton, HealButton, BuffButton};
-constexpr uint32_t WithoutPets = UIName("nopets"), PetId = UIName("petid"), Name = UIName("Name"),
-                   Icon = UIName("Icon"), Mode = UIName("Mode"), Safe = UIName("safe"), Unsafe = UIName("unsafe"),
-                   Selected = UIName("selected"), Unselected = UIName("unselected"), Editable = UIName("editable"),
-                   Deactivated = UIName("deactivated"), CharacterInput = UIName("character_input");
+constexpr uint32_t WithoutPets = UIName("nopets"), PetId = UIName("petid"), PetName = UIName("Name"),
+                   PetIcon = UIName("Icon"), Mode = UIName("Mode"), Safe = UIName("safe"), Unsafe = UIName("unsafe"),
+                   Unselected = UIName("unselected");
 
 // In the order in which the buttons go through them.
 struct ModeRow {
@@ -50,23 +50,23 @@ wpstring WithoutRemark(const wpstring& name) {
 }
 
 UIText* NameIn(const UIElement* row) {
-    UIElement* const name = row ? row->FindDescendantById(Name) : nullptr;
+    UIElement* const name = row ? row->FindDescendantById(PetName) : nullptr;
     return name ? name->AsText() : nullptr;
 }
 
 }  // namespace
 
-PetPanel::PetPanel(UIController& parent) : UIPanelController(parent), field(FindElement(layout::Popups, Field)) {
+PetPanel::PetPanel(UIController& parent) : UIPanelController(parent), field(FindElement(layout::Popups, PetField)) {
     UIElement* const found = field ? field->NeedDescendant(PetList) : nullptr;
     list = found ? found->AsListBox() : nullptr;
     if (!list) return;
     ListenToPlayer(game_event::PetAdded, game_event::PetRemoved, game_event::PetNamed, game_event::PetModeChanged,
                    game_event::PetEndangered, game_event::SelectionChanged, game_event::OptionsChanged);
-    ListenToElement(Field, ui_message::LocationChanged);
-    ListenToElement(Field, ui_message::SetShowState);
+    ListenToElement(PetField, ui_message::LocationChanged);
+    ListenToElement(PetField, ui_message::SetShowState);
     for (const uint32_t button : {NextMode, PreviousMode, AttackButton, ReturnButton, HealButton, BuffButton})
         ListenToElement(button, ui_message::MouseReleaseOn);
-    ListenToElement(RowTemplate, ui_message::MousePress);
+    ListenToElement(PetRowTemplate, ui_message::MousePress);
     ListenToMessage(ui_notice::Frame);
     ShowOrHide();
 }
@@ -103,7 +103,7 @@ PetPanel::Pet* PetPanel::Find(InstanceID id) {
 
 // In whose row the element is.
 PetPanel::Pet* PetPanel::PetOf(UIElement* element) {
-    while (element && element->GetId() != RowTemplate)
+    while (element && element->GetId() != PetRowTemplate)
         element = element->GetParent();
     return element ? Find(InstanceID{element->GetInt64Property(PetId)}) : nullptr;
 }
@@ -111,16 +111,16 @@ PetPanel::Pet* PetPanel::PetOf(UIElement* element) {
 void PetPanel::OnPetAdded(WeenieObject& player, InstanceID id, const StringInfo& name, uint32_t icon, uint32_t mode) {
     if (id == InstanceID::Null) return;
     (void)Remove(id);
-    UIElement* const row = CreateElementFromLayout(layout::Popups, RowTemplate);
+    UIElement* const row = CreateElementFromLayout(layout::Popups, PetRowTemplate);
     if (!row) return;
     row->SetInt64Property(PetId, static_cast<uint64_t>(id));
     if (!list->AddItem(row)) return UIManager::Get()->DestroyElement(row);
     pets.push_back({.id = id, .name = {}, .mode = mode, .wanted = mode, .row = row});
     ShowMode(pets.back(), mode);
     OnPetNamed(player, id, name);
-    UIElement* const picture = row->FindDescendantById(Icon);
+    UIElement* const picture = row->FindDescendantById(PetIcon);
     if (picture && icon) picture->SetImage(icon, image_mode::Blend);
-    row->SetState(id == weenie_call::Selected(&player) ? Selected : Unselected);
+    row->SetState(id == weenie_call::Selected(&player) ? SelectedState : Unselected);
     ShowOrHide();
 }
 
@@ -201,19 +201,19 @@ void PetPanel::OnMessage(uint32_t, uintptr_t) {
 void PetPanel::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t message, uintptr_t data) {
     if (!sender || sender->GetTopAncestor() != field) return;
     switch (elementId) {
-        case uint32_t{Field}:
+        case uint32_t{PetField}:
             if (message == ui_message::SetShowState) {
                 if (data && pets.empty()) SetActive(false);
             } else if (GameEventRegistry* const events = GameEventRegistry::Get()) {
                 events->Fire(game_event::LayoutChanged);
             }
             return;
-        case uint32_t{RowTemplate}: return Press(sender, data);
+        case uint32_t{PetRowTemplate}: return Press(sender, data);
         case NextMode:
         case PreviousMode:
             if (Pet* const pet = PetOf(sender)) ChooseNextMode(*pet, elementId == NextMode ? 1 : -1);
             return;
-        case Name:
+        case PetName:
             if (message == Deactivated && sender->AsText()) return EndNaming(*sender->AsText());
             if (data == u'\r' || data == u'\n') sender->Deactivate();
             return;
@@ -247,7 +247,7 @@ void PetPanel::OnSelectionChanged(WeenieObject&, InstanceID object) {
         if (object != selected) StopNaming(*before);
     }
     const Pet* const now = Find(object);
-    if (now) now->row->SetState(Selected);
+    if (now) now->row->SetState(SelectedState);
     selected = now ? object : InstanceID::Null;
 }
 
@@ -256,8 +256,8 @@ void PetPanel::BeginNaming(const Pet& pet) {
     if (!name) return;
     name->SetBoolProperty(Editable, true);
     name->SetInt64Property(PetId, static_cast<uint64_t>(pet.id));
-    ListenToElement(Name, Deactivated);
-    ListenToElement(Name, CharacterInput);
+    ListenToElement(PetName, Deactivated);
+    ListenToElement(PetName, CharacterInput);
     name->Activate();
     name->SelectAll();
 }
@@ -276,8 +276,8 @@ void PetPanel::EndNaming(UIText& entry) {
 void PetPanel::StopNaming(const Pet& pet) {
     UIText* const name = NameIn(pet.row);
     if (!name || !name->GetProperty(Editable)) return;
-    StopListeningToElement(Name, Deactivated);
-    StopListeningToElement(Name, CharacterInput);
+    StopListeningToElement(PetName, Deactivated);
+    StopListeningToElement(PetName, CharacterInput);
     name->Deactivate();
     name->SetBoolProperty(Editable, false);
     ShowName(pet);

@@ -5,14 +5,15 @@
 #include <cmath>
 
 #include "client/gameui/common/DraggedItem.h"
+#include "client/gameui/things/PanelNames.h"
 #include "client/ui/UIManager.h"
 #include "client/ui/UITexts.h"
 
 namespace {
 
-constexpr uint32_t Item = UIName("ItemID"), Chosen = UIName("selected"), Icon = UIName("ItemIcon"),
-                   Product = UIName("ProductDesc"), CostIcon = UIName("CostIcon"), Cost = UIName("CostQuantity"),
-                   SoldIcon = UIName("sold_icon"), ProductIcon = UIName("ProductIcon");
+constexpr uint32_t Item = UIName("ItemID"), SaleListIcon = UIName("ItemIcon"), Product = UIName("ProductDesc"),
+                   CostIcon = UIName("CostIcon"), SaleListCost = UIName("CostQuantity"), SoldIcon = UIName("sold_icon"),
+                   ProductIcon = UIName("ProductIcon");
 
 // Its layers, or else the one picture that is told. What has been sold is no longer to be seen.
 void ShowPicture(UIElement& icon, const UIElement& row, const UIShopSale& sale) {
@@ -62,7 +63,7 @@ void SaleList::Add(UIElement& row, const UIShopSale& sale, uint32_t source) {
     if (!list || !list->AddItemNoLayout(&row)) return;
     entries.push_back({&row, source});
     row.SetInt64Property(Item, static_cast<uint64_t>(sale.object));
-    if (UIElement* const icon = row.FindDescendantById(Icon)) {
+    if (UIElement* const icon = row.FindDescendantById(SaleListIcon)) {
         ShowPicture(*icon, row, sale);
         icon->SetTooltipText(sale.name);
         icon->SetIntProperty(shortcut_property::Kind, static_cast<int32_t>(shortcut_kind::Item));
@@ -76,7 +77,7 @@ void SaleList::Add(UIElement& row, const UIShopSale& sale, uint32_t source) {
         coin->SetImage(sale.value3, image_mode::Blend);
         coin->SetTooltipText(sale.description);
     }
-    ShowInRow(row, Cost, QuantityText(CostOf(sale)));
+    ShowInRow(row, SaleListCost, QuantityText(CostOf(sale)));
     if (before != InstanceID::Null && sale.object == before) Select(&row);
 }
 
@@ -87,7 +88,7 @@ void SaleList::End() {
 void SaleList::Select(UIElement* row) {
     if (selected) selected->SetState(ui_state::Stateless);
     selected = row;
-    if (selected) selected->SetState(Chosen);
+    if (selected) selected->SetState(SelectedState);
     if (button) button->SetBoolProperty(ui_property::Ghosted, !selected);
 }
 

@@ -14,11 +14,11 @@
 
 namespace {
 
-constexpr UIName Field("SecureTradeField"), ItemTemplate("TradeItemTemplate");
-constexpr uint32_t CloseButton = UIName("SecureTradeCloseButton"), CancelButton = UIName("SecureTradeCancelButton"),
-                   AcceptButton = UIName("AcceptTradeButton"), DeclineButton = UIName("DeclineTradeButton"),
-                   PartnerLabel = UIName("PartnerLabel"), EndedText = UIName("EndedText"),
-                   Marker = UIName("TradeButtonInner"), Delay = UIName("delay");
+constexpr UIName TradeField("SecureTradeField"), ItemTemplate("TradeItemTemplate");
+constexpr uint32_t TradeCloseButton = UIName("SecureTradeCloseButton"),
+                   CancelButton = UIName("SecureTradeCancelButton"), AcceptButton = UIName("AcceptTradeButton"),
+                   DeclineButton = UIName("DeclineTradeButton"), PartnerLabel = UIName("PartnerLabel"),
+                   EndedText = UIName("EndedText"), Marker = UIName("TradeButtonInner"), Delay = UIName("delay");
 
 // What goes on in the window.
 constexpr uint32_t Trading = UIName("trade"), Waiting = UIName("acceptpending"), Ended = UIName("partnerclosed");
@@ -35,10 +35,10 @@ constexpr struct {
 }  // namespace
 
 SecureTradePanel::SecureTradePanel(UIController& parent)
-    : UIPanelController(parent), field(FindElement(layout::Popups, Field)) {
+    : UIPanelController(parent), field(FindElement(layout::Popups, TradeField)) {
     if (!field) return;
     ListenToMessage(ui_notice::Frame);
-    for (const uint32_t button : {CloseButton, CancelButton, AcceptButton, DeclineButton})
+    for (const uint32_t button : {TradeCloseButton, CancelButton, AcceptButton, DeclineButton})
         ListenToElement(button, ui_message::MouseReleaseOn);
     for (const uint32_t place : {Sides[Self].list, Sides[Other].list, uint32_t{ItemTemplate}})
         ListenToElement(place, ui_message::StopDragItem);

@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr UIName Field("ItemSelectionField"), IconName("ItemIcon");
+constexpr UIName SelectionField("ItemSelectionField"), SelectionIconName("ItemIcon");
 
 bool CanBeGiven(UIElement& dragged) {
     return dragged.GetId() == CoinsField || DraggedItem::Of(dragged).container != InstanceID::Null;
@@ -23,12 +23,12 @@ bool CanBeGiven(UIElement& dragged) {
 }  // namespace
 
 SelectionIconController::SelectionIconController(UIController& parent)
-    : UIPanelController(parent), field(UIManager::Get()->FindElement(Field)) {
+    : UIPanelController(parent), field(UIManager::Get()->FindElement(SelectionField)) {
     if (!field) return;
-    icon = field->NeedDescendant(IconName);
+    icon = field->NeedDescendant(SelectionIconName);
     field->SetDragInFilter(CanBeGiven);
-    ListenToElement(Field, ui_message::NotDragable);
-    ListenToElement(Field, ui_message::StopDragItem);
+    ListenToElement(SelectionField, ui_message::NotDragable);
+    ListenToElement(SelectionField, ui_message::StopDragItem);
     ListenToMessage(ui_notice::Frame);
     if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Register(game_event::AmountChosen, *this);
 }

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "client/gameui/common/DraggedItem.h"
+#include "client/gameui/things/PanelNames.h"
 #include "client/glue/calls/SelectionCalls.h"
 #include "client/glue/calls/TradeCalls.h"
 #include "client/qualities/records/Adaptors.h"
@@ -13,19 +14,18 @@
 
 namespace {
 
-constexpr UIName Shop("Shop"), SortName("SortName"), SortText("SortText"), NextButton("ShopNextButton"),
-    PreviousButton("ShopPrevButton");
-constexpr uint32_t ItemList = UIName("ItemList"), PurchaseButton = UIName("PurchaseButton"), Name = UIName("ShopName"),
-                   Description = UIName("ShopDesc"), Portrait = UIName("Portrait"),
-                   CloseButton = UIName("ShopCloseButton"), Stock = UIName("StockQuantity"),
-                   Unavailable = UIName("unavailable"), KeyInput = UIName("key_input"),
-                   CharacterInput = UIName("character_input"), Deactivated = UIName("deactivated");
+constexpr UIName Shop("Shop"), SortName("SortName"), SortText("SortText"), ShopNextButton("ShopNextButton"),
+    ShopPreviousButton("ShopPrevButton");
+constexpr uint32_t ShopItemList = UIName("ItemList"), PurchaseButton = UIName("PurchaseButton"),
+                   ShopName = UIName("ShopName"), ShopDescription = UIName("ShopDesc"),
+                   ShopPortrait = UIName("Portrait"), ShopCloseButton = UIName("ShopCloseButton"),
+                   ShopStock = UIName("StockQuantity"), Unavailable = UIName("unavailable");
 
-constexpr uint32_t RowsOfPage = 7;
+constexpr uint32_t ShopRowsOfPage = 7;
 constexpr double PagePause = 1, TypingPause = 3;  // seconds
 
 void MarkUnavailable(UIElement& row) {
-    if (UIElement* const stock = row.FindDescendantById(Stock)) stock->SetState(Unavailable);
+    if (UIElement* const stock = row.FindDescendantById(ShopStock)) stock->SetState(Unavailable);
     row.SetBoolProperty(Unavailable, true);
 }
 
@@ -33,10 +33,10 @@ void ShowStock(UIElement& row, const UIShopSale& sale) {
     const auto stock = static_cast<int32_t>(sale.value5);
     const bool isRestricted = static_cast<SaleState>(sale.value6) == SaleState::Restricted;
     if (isRestricted || stock == 0) {
-        ShowInRow(row, Stock, InterfaceText(isRestricted ? "ID_Store_Restricted" : "ID_Store_SoldOut"));
+        ShowInRow(row, ShopStock, InterfaceText(isRestricted ? "ID_Store_Restricted" : "ID_Store_SoldOut"));
         MarkUnavailable(row);
     } else {
-        ShowInRow(row, Stock,
+        ShowInRow(row, ShopStock,
                   stock < 0 ? InterfaceText("ID_Store_Unlimited") : QuantityText(static_cast<float>(stock)));
     }
 }
@@ -52,7 +52,8 @@ ShopPanel::ShopPanel(UIController& parent) : ShopWindow(parent, Shop), source(Ne
         events->Register(game_event::PopupAnswered, *this);
         events->Register(game_event::AmountChosen, *this);
     }
-    for (const uint32_t button : {uint32_t{NextButton}, uint32_t{PreviousButton}, CloseButton, PurchaseButton})
+    for (const uint32_t button :
+         {uint32_t{ShopNextButton}, uint32_t{ShopPreviousButton}, ShopCloseButton, PurchaseButton})
         ListenToElement(button, ui_message::MouseReleaseOn);
     for (const uint32_t message : {KeyInput, CharacterInput, Deactivated})
         ListenToElement(SortText, message);
@@ -66,12 +67,13 @@ ShopPanel::~ShopPanel() {
 bool ShopPanel::Begin() {
     UIElement* const sortName = Window()->NeedDescendant(SortName);
     UIElement* const sortText = Window()->NeedDescendant(SortText);
-    if (!sortName || !sortText || !Window()->NeedDescendant(NextButton) || !Window()->NeedDescendant(PreviousButton))
+    if (!sortName || !sortText || !Window()->NeedDescendant(ShopNextButton) ||
+        !Window()->NeedDescendant(ShopPreviousButton))
         return false;
     sortName->SetVisible(false);
     sortText->SetVisible(false);
     if (sortText->AsText()) sortText->AsText()->SetCharacterFilter(UIText::DigitFilter);
-    sales.Attach(Find(ItemList), Find(PurchaseButton));
+    sales.Attach(Find(ShopItemList), Find(PurchaseButton));
     return true;
 }
 
@@ -85,9 +87,9 @@ void ShopPanel::OnShopOpened(WeenieObject&, const UIShop& shop) {
     SetActive(true);
     if (!IsShown()) return;
     const auto& [name, description, sortLabel] = shop.texts;
-    ShowText(Name, name);
-    ShowText(Description, description);
-    if (UIElement* const portrait = Find(Portrait)) portrait->SetImage(shop.word2, image_mode::Blend);
+    ShowText(ShopName, name);
+    ShowText(ShopDescription, description);
+    if (UIElement* const portrait = Find(ShopPortrait)) portrait->SetImage(shop.word2, image_mode::Blend);
     const bool isSorted = sortLabel.IsValid();
     if (isSorted) ShowText(SortName, sortLabel);
     ShowText(SortText, LiteralText());
@@ -116,7 +118,7 @@ void ShopPanel::ShowSales(const UIShop& shop) {
 void ShopPanel::OnStockChanged(WeenieObject&, InstanceID item, int32_t stock) {
     UIElement* const row = IsShown() ? sales.FindItem(item) : nullptr;
     if (!row) return;
-    ShowInRow(*row, Stock, stock > 0 ? QuantityText(static_cast<float>(stock)) : InterfaceText("ID_Store_SoldOut"));
+    ShowInRow(*row, ShopStock, stock > 0 ? QuantityText(static_cast<float>(stock)) : InterfaceText("ID_Store_SoldOut"));
     if (stock <= 0) MarkUnavailable(*row);
 }
 
@@ -132,14 +134,14 @@ void ShopPanel::ShowPages(uint32_t first, uint32_t total) {
         button->SetBoolProperty(Unavailable, !isAvailable);
         if (!isAvailable || pausesUntil == 0) button->SetBoolProperty(ui_property::Ghosted, !isAvailable);
     };
-    show(PreviousButton, first != 0);
-    show(NextButton, uint64_t{first} + RowsOfPage < total);
+    show(ShopPreviousButton, first != 0);
+    show(ShopNextButton, uint64_t{first} + ShopRowsOfPage < total);
 }
 
 void ShopPanel::TurnPage(bool isNext) {
     isNext ? weenie_call::NextSales(PlayerWeenie()) : weenie_call::PreviousSales(PlayerWeenie());
-    SetGhosted(NextButton, true);
-    SetGhosted(PreviousButton, true);
+    SetGhosted(ShopNextButton, true);
+    SetGhosted(ShopPreviousButton, true);
     pausesUntil = GameClock::GameTime() + PagePause;
 }
 
@@ -147,7 +149,7 @@ void ShopPanel::Turn() {
     const double now = GameClock::GameTime();
     if (pausesUntil != 0 && now >= pausesUntil) {
         pausesUntil = 0;
-        for (const UIName name : {NextButton, PreviousButton})
+        for (const UIName name : {ShopNextButton, ShopPreviousButton})
             SetGhosted(name, Find(name)->GetProperty(Unavailable));
     } else if (sortsAt != 0 && now >= sortsAt) {
         Sort();
@@ -168,11 +170,11 @@ void ShopPanel::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t
         Press(sender, static_cast<uint32_t>(data));
     } else if (elementId == SortText) {
         sortsAt = GameClock::GameTime() + (message == Deactivated ? 0 : TypingPause);
-    } else if (elementId == NextButton || elementId == PreviousButton) {
-        TurnPage(elementId == NextButton);
+    } else if (elementId == ShopNextButton || elementId == ShopPreviousButton) {
+        TurnPage(elementId == ShopNextButton);
     } else if (elementId == PurchaseButton) {
         if (sales.Selected()) Choose(sales.SelectedItem(), 0);
-    } else if (elementId == CloseButton) {
+    } else if (elementId == ShopCloseButton) {
         WeenieObject* const player = PlayerWeenie();
         weenie_call::LeaveShop(player);
         if (player) player->Events().Fire(game_event::ShopClosed, *player);

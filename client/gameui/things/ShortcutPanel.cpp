@@ -6,6 +6,7 @@
 #include "client/events/GameEventRegistry.h"
 #include "client/gameui/common/ItemPicture.h"
 #include "client/gameui/common/Player.h"
+#include "client/gameui/things/PanelNames.h"
 #include "client/glue/calls/ItemCalls.h"
 #include "client/glue/calls/OptionCalls.h"
 #include "client/glue/calls/SelectionCalls.h"
@@ -23,16 +24,15 @@
 
 namespace {
 
-constexpr UIName Field("ShortcutField"), ListName("ShortcutListBox"), Template("ShortcutTemplate");
+constexpr UIName ShortcutField("ShortcutField"), ShortcutListName("ShortcutListBox"), Template("ShortcutTemplate");
 constexpr uint32_t StartButton = UIName("StartAttackButton"), StopButton = UIName("StopAttackButton"),
                    ShortcutButton = UIName("ShortcutButton"), SkillNode = UIName("SkillNodeIcon"),
-                   PageNumber = UIName("SetNumberDisplay"), Released = UIName("mouse_release_on"),
-                   NewView = UIName("new_view");
+                   ShortcutPageNumber = UIName("SetNumberDisplay"), NewView = UIName("new_view");
 // Of an element.
-constexpr uint32_t Icon = UIName("ShortcutIcon"), Number = UIName("NumberDisplay"), Alias = UIName("AliasText"),
-                   Meter = UIName("TimeLeftMeter"), Index = UIName("ShortcutIndex"), AliasIcon = UIName("icon"),
-                   Toggled = UIName("toggled"), Pending = UIName("pending"), Active = UIName("active"),
-                   TellsGhosted = UIName("broadcast_when_ghosted");
+constexpr uint32_t ShortcutIcon = UIName("ShortcutIcon"), ShortcutNumber = UIName("NumberDisplay"),
+                   Alias = UIName("AliasText"), ShortcutMeter = UIName("TimeLeftMeter"),
+                   Index = UIName("ShortcutIndex"), AliasIcon = UIName("icon"), Toggled = UIName("toggled"),
+                   ShortcutActive = UIName("active"), TellsGhosted = UIName("broadcast_when_ghosted");
 constexpr uint32_t MostRows = UIName("max_rows"), Border = UIName("border_size"), RowHeight = UIName("row_height");
 
 // Actions that have no names, as nobody binds them yet: the fields of the second row, and pages.
@@ -47,8 +47,8 @@ bool IsShiftHeld() {
 }  // namespace
 
 ShortcutPanel::ShortcutPanel(UIController& parent, UIElement* host)
-    : UIPanelController(parent), bar(FindElement(layout::Toolbar, Field)) {
-    UIElement* const found = bar ? bar->NeedDescendant(ListName) : nullptr;
+    : UIPanelController(parent), bar(FindElement(layout::Toolbar, ShortcutField)) {
+    UIElement* const found = bar ? bar->NeedDescendant(ShortcutListName) : nullptr;
     list = found ? found->AsListBox() : nullptr;
     startAttack = host ? host->FindDescendantById(StartButton) : nullptr;
     stopAttack = host ? host->FindDescendantById(StopButton) : nullptr;
@@ -67,10 +67,10 @@ ShortcutPanel::ShortcutPanel(UIController& parent, UIElement* host)
     });
     for (const uint32_t button : {StartButton, StopButton, ShortcutButton})
         ListenToElement(button, Released);
-    ListenToElement(ListName, ui_message::StopDragItem);
-    ListenToElement(ListName, NewView);
+    ListenToElement(ShortcutListName, ui_message::StopDragItem);
+    ListenToElement(ShortcutListName, NewView);
     ListenToElement(SkillNode, ui_message::MousePressTop);
-    ListenToElement(Field, ui_message::LocationChanged);
+    ListenToElement(ShortcutField, ui_message::LocationChanged);
     for (const uint32_t message :
          {ui_notice::ActionPressed, ui_notice::Frame, ui_notice::BeforeRelayout, ui_notice::AfterRelayout})
         ListenToMessage(message);
@@ -206,7 +206,7 @@ UIElement* ShortcutPanel::MakeElement(uint32_t field) {
     UIElement* const element = CreateElementFromLayout(layout::Toolbar, Template);
     if (!element) return nullptr;
     element->SetIntProperty(Index, static_cast<int32_t>(field));
-    UIElement* const icon = element->FindDescendantById(Icon);
+    UIElement* const icon = element->FindDescendantById(ShortcutIcon);
     if (field >= Fields || !icon) {
         UIElement* const button = element->FindDescendantById(ShortcutButton);
         if (button) button->SetBoolProperty(TellsGhosted, false);
@@ -230,7 +230,7 @@ UIElement* ShortcutPanel::MakeElement(uint32_t field) {
             if (item) item->Events().Register(game_event::ObjectLeft, *this);
             if (item) ShowItemPicture(*icon, *item);
             hint = item ? weenie_call::NameOfAmount(item, 1) : InterfaceText("ID_Item_TT_WaitingForServer");
-            if (!item) element->SetState(Pending);
+            if (!item) element->SetState(PendingState);
             picture = 0;
             break;
         }
@@ -251,7 +251,7 @@ UIElement* ShortcutPanel::MakeElement(uint32_t field) {
 }
 
 void ShortcutPanel::ShowNumber(UIElement& element, uint32_t field) const {
-    UIElement* const label = element.FindDescendantById(Number);
+    UIElement* const label = element.FindDescendantById(ShortcutNumber);
     if (!label || !weenie_call::ShowsShortcutNumbers(PlayerWeenie())) return;
     PString number;
     number.Format("%u", (field + 1) % PerRow);
@@ -270,7 +270,7 @@ void ShortcutPanel::MarkItem(uint32_t field, bool isAsked) {
     const ObjectMaintainer* const objects = ObjectMaintainer::Get();
     const bool isKnown = objects && objects->GetWeenieObject(shortcuts[field].object);
     if (UIElement* const element = ElementOf(field))
-        element->SetState(isAsked || !isKnown ? Pending : ui_state::Stateless);
+        element->SetState(isAsked || !isKnown ? PendingState : ui_state::Stateless);
 }
 
 template <class Test, class Use>
@@ -331,7 +331,7 @@ void ShortcutPanel::ShowMeters() {
         if (each.field >= shortcuts.Count() || !IsOfAbility(each.ability)(shortcuts[each.field])) return true;
         const double done = 1 - std::clamp((each.end - now) / each.total, 0.0, 1.0);
         const UIElement* const element = ElementOf(each.field);
-        UIElement* const meter = element ? element->FindDescendantById(Meter) : nullptr;
+        UIElement* const meter = element ? element->FindDescendantById(ShortcutMeter) : nullptr;
         if (meter) meter->SetFloatProperty(ui_meter::Position, static_cast<float>(done));
         return done >= 1;
     });
@@ -348,7 +348,7 @@ void ShortcutPanel::ShowPage(uint32_t page) {
 void ShortcutPanel::ShowPageNumber() const {
     const WeenieObject* const player = PlayerWeenie();
     const uint32_t page = firstField / PerRow + 1;
-    if (UIElement* const label = UIManager::Get()->FindElement(PageNumber)) {
+    if (UIElement* const label = UIManager::Get()->FindElement(ShortcutPageNumber)) {
         PString number;
         if (weenie_call::ShowsShortcutNumbers(player)) number.Format("%u", page);
         label->SetText(LiteralText(number.ToWide()));
@@ -455,7 +455,7 @@ void ShortcutPanel::OnAction(uint32_t pressed) {
 
 void ShortcutPanel::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t message, uintptr_t data) {
     if (!sender || !list || !PlayerWeenie()) return;
-    if (elementId == Field) {
+    if (elementId == ShortcutField) {
         wantsFit = true;
     } else if (elementId == SkillNode) {
         if (data == action::DOUBLE_CLICK_LEFT && sender->GetProperty(ui_property::Dragable)) OnSkillPicked(*sender);
@@ -509,12 +509,12 @@ void ShortcutPanel::OnSkillChanged(WeenieObject&, uint32_t skill) {
 
 void ShortcutPanel::OnAbilityAsked(WeenieObject&, uint32_t ability, uint32_t request) {
     requests.emplace(request, ability);
-    SetAbilityState(ability, Pending, false);
+    SetAbilityState(ability, PendingState, false);
 }
 
 void ShortcutPanel::OnAbilityBegun(WeenieObject&, uint32_t request) {
     const auto found = requests.find(request);
-    if (found != requests.end()) SetAbilityState(found->second, Active, false);
+    if (found != requests.end()) SetAbilityState(found->second, ShortcutActive, false);
 }
 
 void ShortcutPanel::OnAbilityEnded(WeenieObject&, uint32_t request) {

@@ -4,6 +4,7 @@
 
 #include "client/events/GameEventRegistry.h"
 #include "client/gameui/common/TypedNumber.h"
+#include "client/gameui/things/PanelNames.h"
 #include "client/objects/ObjectMaintainer.h"
 #include "client/objects/WeenieObject.h"
 #include "client/render/RenderDevice.h"
@@ -13,18 +14,17 @@
 
 namespace {
 
-constexpr UIName Field("StackableField"), Label("Label"), Entry("AmountEntry"), Error("ErrorText");
-constexpr uint32_t OkButton = UIName("StackOkButton"), CancelButton = UIName("StackCancelButton"),
-                   ToggleButton = UIName("AmountToggleButton"), Released = UIName("mouse_release_on"),
-                   Highlighted = UIName("highlighted");
+constexpr UIName SplitField("StackableField"), SplitLabel("Label"), Entry("AmountEntry"), Error("ErrorText");
+constexpr uint32_t OkButton = UIName("StackOkButton"), SplitCancelButton = UIName("StackCancelButton"),
+                   SplitToggleButton = UIName("AmountToggleButton"), Highlighted = UIName("highlighted");
 
 }  // namespace
 
 StackSplitPanel::StackSplitPanel(UIController& parent)
-    : UIPanelController(parent), field(FindElement(layout::Popups, Field)) {
+    : UIPanelController(parent), field(FindElement(layout::Popups, SplitField)) {
     UIElement* const entry = field ? field->NeedDescendant(Entry) : nullptr;
     if (UIText* const text = entry ? entry->AsText() : nullptr) text->SetCharacterFilter(UIText::DigitFilter);
-    for (const uint32_t button : {OkButton, CancelButton, ToggleButton})
+    for (const uint32_t button : {OkButton, SplitCancelButton, SplitToggleButton})
         ListenToElement(button, Released);
     if (GameEventRegistry* const events = GameEventRegistry::Get()) {
         events->Register(game_event::AmountAsked, *this);
@@ -51,8 +51,9 @@ void StackSplitPanel::OnAmountAsked(uint32_t newRequest, const StringInfo& label
     maximum = newMaximum;
     watched = newWatched;
     Say(LiteralText({}));
-    if (UIElement* const name = field->FindDescendantById(Label)) name->SetText(label);
-    if (UIElement* const toggle = field->FindDescendantById(ToggleButton)) toggle->SetBoolProperty(Highlighted, false);
+    if (UIElement* const name = field->FindDescendantById(SplitLabel)) name->SetText(label);
+    if (UIElement* const toggle = field->FindDescendantById(SplitToggleButton))
+        toggle->SetBoolProperty(Highlighted, false);
     PutAtMouse();
     const ObjectMaintainer* const objects = ObjectMaintainer::Get();
     if (WeenieObject* const container = objects ? objects->GetWeenieObject(watched) : nullptr) {
@@ -94,7 +95,7 @@ void StackSplitPanel::OnElementMessage(uint32_t elementId, UIElement*, uint32_t,
     if (request == 0) return;
     if (elementId == OkButton) {
         Accept();
-    } else if (elementId == ToggleButton) {
+    } else if (elementId == SplitToggleButton) {
         ToggleHalf();
     } else {
         End();
@@ -118,7 +119,7 @@ void StackSplitPanel::Accept() {
 }
 
 void StackSplitPanel::ToggleHalf() {
-    const UIElement* const toggle = field->FindDescendantById(ToggleButton);
+    const UIElement* const toggle = field->FindDescendantById(SplitToggleButton);
     ShowNumber(toggle && toggle->GetProperty(Highlighted) ? maximum / 2 : maximum);
     Say(LiteralText({}));
 }

@@ -51,7 +51,7 @@ constexpr NativeMethod EffectMethods[] = {
 };
 
 template <uint32_t kind>
-constexpr NativeFunction SetKind = Plain<[](StoryHookData& hook) { hook.kind = kind; }>;
+constexpr NativeFunction BehaviorSetKind = Plain<[](StoryHookData& hook) { hook.kind = kind; }>;
 
 constexpr NativeMethod HookMethods[] = {
     {1, "SetValueQ", Setter<&StoryHookData::valueC>},
@@ -61,9 +61,9 @@ constexpr NativeMethod HookMethods[] = {
     {5, "SetIDB", Setter<&StoryHookData::secondObject>},
     {6, "SetOrderKey", Setter<&StoryHookData::order>},
     {7, "SetValueP", Setter<&StoryHookData::valueB>},
-    {8, "SetKind1", SetKind<1>},
-    {9, "SetKind2", SetKind<2>},
-    {10, "SetKind3", SetKind<3>},
+    {8, "SetKind1", BehaviorSetKind<1>},
+    {9, "SetKind2", BehaviorSetKind<2>},
+    {10, "SetKind3", BehaviorSetKind<3>},
     {11, "SetValueS", Setter<&StoryHookData::valueE>},
     {12, "SetValueT", Setter<&StoryHookData::valueF>},
 };

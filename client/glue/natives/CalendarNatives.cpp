@@ -7,7 +7,7 @@
 namespace {
 
 template <class Result, Result (*ask)(const GameTime&), class Receiver = const GameTime&>
-constexpr NativeFunction Ask = Plain<[](Receiver) {
+constexpr NativeFunction CalendarAsk = Plain<[](Receiver) {
     const GameTime* const calendar = GameTime::Current().Get();
     return calendar ? ask(*calendar) : Result();
 }>;
@@ -44,12 +44,12 @@ bool WriteTexts(wpstring& date, wpstring& time, Format&& format) {
 }
 
 constexpr NativeMethod Methods[] = {
-    {1, "GetSeasonValue", Ask<int32_t, SeasonValue, StaticReceiver>},
-    {2, "GetDayFraction", Ask<double, DayFraction>},
-    {3, "GetDayLength", Ask<float, DayLength>},
-    {4, "GetDayOfYear", Ask<int32_t, DayOfYear>},
-    {5, "GetDaysPerYear", Ask<int32_t, DaysPerYear>},
-    {6, "GetYear", Ask<int32_t, Year>},
+    {1, "GetSeasonValue", CalendarAsk<int32_t, SeasonValue, StaticReceiver>},
+    {2, "GetDayFraction", CalendarAsk<double, DayFraction>},
+    {3, "GetDayLength", CalendarAsk<float, DayLength>},
+    {4, "GetDayOfYear", CalendarAsk<int32_t, DayOfYear>},
+    {5, "GetDaysPerYear", CalendarAsk<int32_t, DaysPerYear>},
+    {6, "GetYear", CalendarAsk<int32_t, Year>},
     {7, "FormatTimeAt", Plain<[](StaticReceiver, OrnReferred<wpstring> date, OrnReferred<wpstring> time, double at) {
          return WriteTexts(*date, *time,
                            [at](StringInfo& d, StringInfo& t) { return GameTime::FormatTimeAt(d, t, at); });

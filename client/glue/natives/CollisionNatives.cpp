@@ -11,14 +11,15 @@ namespace {
 
 // Kinds are named by properties. False for one that no property names.
 template <class T, bool on>
-constexpr NativeFunction SetKind = Plain<[](T& kinds, uint32_t property) { return kinds.SetBit(property, on); }>;
+constexpr NativeFunction CollisionSetKind =
+    Plain<[](T& kinds, uint32_t property) { return kinds.SetBit(property, on); }>;
 
 constexpr NativeMethod PhysicsMethods[] = {
     {1, "ClearAll", Plain<[](EtherealPhysicsType& kinds) { kinds.mask = {}; }>},
     {2, "SetBit",
      Plain<[](EtherealPhysicsType& kinds, uint32_t property, bool on) { return kinds.SetBit(property, on); }>},
-    {3, "AddBit", SetKind<EtherealPhysicsType, true>},
-    {4, "RemoveBit", SetKind<EtherealPhysicsType, false>},
+    {3, "AddBit", CollisionSetKind<EtherealPhysicsType, true>},
+    {4, "RemoveBit", CollisionSetKind<EtherealPhysicsType, false>},
     {5, "SetAll", Plain<[](EtherealPhysicsType& kinds) { kinds.mask.bits = ~uint64_t{0}; }>},
     {6, "SetAllButDefault", Member<&EtherealPhysicsType::ResetAllExcept>},
     {7, "SetDefaultBit", Member<&EtherealPhysicsType::SetFixedBit>},
@@ -177,7 +178,7 @@ constexpr NativeMethod ObjectMethods[] = {
 const NativesOf<EtherealPhysicsType> physicsKinds(PhysicsMethods);
 const NativesOf<EtherealWeenieType> weenieNames(WeenieMethods);
 const NativesOf<CollisionParameters> collisions(CollisionMethods);
-const NativesOf<CollisionProfile> profiles(ProfileMethods);
+const NativesOf<CollisionProfile> collisionProfiles(ProfileMethods);
 const NativesOf<ObjCollisionProfile> reports(ObjectMethods);
 
 }  // namespace

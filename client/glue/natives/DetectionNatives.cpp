@@ -56,7 +56,7 @@ constexpr NativeMethod ParametersMethods[] = {
     {13, "AddExclude", Member<&DetectionParameters::Exclude>},
 };
 
-constexpr NativeMethod ProfileMethods[] = {
+constexpr NativeMethod DetectionProfileMethods[] = {
     {1, "GetID", Getter<&DetectionProfile::object>},
     {2, "GetPosition", Getter<&DetectionProfile::position>},
     {3, "GetWord2", Getter<&DetectionProfile::level>},
@@ -78,7 +78,7 @@ constexpr NativeMethod ReportMethods[] = {
 };
 
 const NativesOf<DetectionParameters> parameters(ParametersMethods);
-const NativesOf<DetectionProfile> profiles(ProfileMethods);
+const NativesOf<DetectionProfile> detectionProfiles(DetectionProfileMethods);
 const NativesOf<DetectionReportType> reportKinds(ReportMethods);
 
 }  // namespace

@@ -25,7 +25,8 @@ bool ReadText(PFileNode* node, wpstring& out) {
 
 // The same of a node, of its only child, and of one by its place.
 template <class T, bool (PFileNode::*get)(T&)>
-constexpr NativeFunction Get = Plain<[](PFileNode& node, OrnVariable<T> out) { return ReadValue<T>(&node, get, out); }>;
+constexpr NativeFunction DocumentGet =
+    Plain<[](PFileNode& node, OrnVariable<T> out) { return ReadValue<T>(&node, get, out); }>;
 template <class T, bool (PFileNode::*get)(T&)>
 constexpr NativeFunction GetChild =
     Plain<[](PFileNode& node, OrnVariable<T> out) { return ReadValue<T>(node.GetSingleChild(), get, out); }>;
@@ -52,15 +53,15 @@ constexpr NativeMethod NodeMethods[] = {
     {9, "SetBool", Member<&PFileNode::SetBool>},
     {10, "SetInt", Member<&PFileNode::SetInt>},
     {11, "SetString", Member<&PFileNode::SetWideString>},
-    {12, "GetInt2", Get<uint32_t, &PFileNode::GetUInt>},
-    {13, "GetFloat", Get<float, &PFileNode::GetFloat>},
-    {14, "GetBool", Get<bool, &PFileNode::GetBool>},
-    {15, "GetInt", Get<int32_t, &PFileNode::GetInt>},
+    {12, "GetInt2", DocumentGet<uint32_t, &PFileNode::GetUInt>},
+    {13, "GetFloat", DocumentGet<float, &PFileNode::GetFloat>},
+    {14, "GetBool", DocumentGet<bool, &PFileNode::GetBool>},
+    {15, "GetInt", DocumentGet<int32_t, &PFileNode::GetInt>},
     {16, "GetString", Plain<[](PFileNode& node, OrnReferred<wpstring> out) { return ReadText(&node, *out); }>},
     {17, "SetInt2", Member<&PFileNode::SetUInt>},
     {18, "SetFloat", Member<&PFileNode::SetFloat>},
-    {19, "GetInt64", Get<int64_t, &PFileNode::GetInt64>},
-    {20, "GetInt64B", Get<uint64_t, &PFileNode::GetUInt64>},
+    {19, "GetInt64", DocumentGet<int64_t, &PFileNode::GetInt64>},
+    {20, "GetInt64B", DocumentGet<uint64_t, &PFileNode::GetUInt64>},
     {21, "ReportError",
      Plain<[](const PFileNode& node, const wpstring& text) { node.ReportError("%s", text.ToNarrow()); }>},
     {22, "ReportWarning",

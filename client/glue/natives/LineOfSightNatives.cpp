@@ -6,18 +6,18 @@
 namespace {
 
 template <LOSParameters::Mode mode>
-constexpr NativeFunction SetMode = Native<[](LOSParameters& sight) { sight.mode = mode; }>;
+constexpr NativeFunction SightSetMode = Native<[](LOSParameters& sight) { sight.mode = mode; }>;
 
-constexpr NativeMethod Methods[] = {
+constexpr NativeMethod SightMethods[] = {
     {1, "SetFilter",
      Native<[](LOSParameters& sight, const EtherealWeenieType& weenies, const EtherealPhysicsType& physics) {
          sight.CopyFilters(weenies, physics);
      }>},
-    {2, "SetMode2", SetMode<LOSParameters::NoObjects>},
-    {3, "SetMode0", SetMode<LOSParameters::Normal>},
-    {4, "SetMode1", SetMode<LOSParameters::Triangles>},
-    {5, "SetMode3", SetMode<LOSParameters::ToPortal>},
-    {6, "SetMode4", SetMode<LOSParameters::ToOutside>},
+    {2, "SetMode2", SightSetMode<LOSParameters::NoObjects>},
+    {3, "SetMode0", SightSetMode<LOSParameters::Normal>},
+    {4, "SetMode1", SightSetMode<LOSParameters::Triangles>},
+    {5, "SetMode3", SightSetMode<LOSParameters::ToPortal>},
+    {6, "SetMode4", SightSetMode<LOSParameters::ToOutside>},
     {7, "SetRay", Native<[](LOSParameters& sight, const Ray& ray, uint32_t cell) { sight.SetStartRay(ray, cell); }>},
     {8, "SetRayFromDelta", Native<[](LOSParameters& sight, const Position& from, const Vector& delta) {
          Ray ray;
@@ -40,6 +40,6 @@ constexpr NativeMethod Methods[] = {
      }>},
 };
 
-const NativesOf<LOSParameters> sights(Methods);
+const NativesOf<LOSParameters> sights(SightMethods);
 
 }  // namespace

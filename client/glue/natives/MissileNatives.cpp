@@ -17,7 +17,7 @@ constexpr NativeFunction SetSwitched = Plain<[](MissileParameters& flight, Value
 template <uint32_t group>
 constexpr NativeFunction ClearSwitch = Plain<[](MissileParameters& flight) { flight.ClearSwitch(group); }>;
 template <uint32_t mode>
-constexpr NativeFunction SetMode = Plain<[](MissileParameters& flight) {
+constexpr NativeFunction MissileSetMode = Plain<[](MissileParameters& flight) {
     flight.SetGroup(14, {mode, 0u});
 }>;
 
@@ -44,11 +44,11 @@ constexpr NativeMethod FlightMethods[] = {
     {14, "SetGroupK", SetGroup<12, float, float, uint32_t>},
     {15, "SetH", SetGroup<9, uint32_t>},
     {16, "SetL", SetGroup<13, uint32_t>},
-    {17, "SetModeNone", SetMode<0>},
+    {17, "SetModeNone", MissileSetMode<0>},
     {18, "SetModeValue", Plain<[](MissileParameters& flight, uint32_t value) {
          flight.SetGroup(14, {1u, value});
      }>},
-    {19, "SetModeTwo", SetMode<2>},
+    {19, "SetModeTwo", MissileSetMode<2>},
     {20, "SetN", SetGroup<15, uint32_t>},
     {21, "SetO", SetGroup<16, uint32_t>},
     {22, "SetP", SetGroup<17, uint32_t>},
@@ -58,22 +58,28 @@ constexpr NativeMethod FlightMethods[] = {
 using Targeting = MissileTargetingParameters;
 
 template <void (Targeting::*set)(const Targeting::ObjectPoint&)>
-constexpr NativeFunction SetObject =
+constexpr NativeFunction MissileSetObject =
     Plain<[](Targeting& way, InstanceID object, float factor, uint32_t word, const Vector& offset) {
         (way.*set)({object, factor, word, offset});
     }>;
 template <void (Targeting::*set)(const Position&)>
 constexpr NativeFunction SetPlace = Plain<[](Targeting& way, const Position& place) { (way.*set)(place); }>;
 template <Targeting::Flag flag>
-constexpr NativeFunction SetFlag = Plain<[](Targeting& way) { way.SetSwitch(flag); }>;
+constexpr NativeFunction MissileSetFlag = Plain<[](Targeting& way) { way.SetSwitch(flag); }>;
 
 constexpr NativeMethod TargetingMethods[] = {
-    {1, "SetTarget1", SetObject<&Targeting::SetSource>},  {2, "SetPosition1", SetPlace<&Targeting::SetSource>},
-    {3, "SetValue1", Member<&Targeting::SetWordA>},       {4, "SetValue2", Member<&Targeting::SetWordB>},
-    {5, "SetFlag40", SetFlag<Targeting::Switch40>},       {6, "SetFlag400", SetFlag<Targeting::Switch400>},
-    {7, "SetFlag20", SetFlag<Targeting::Switch20>},       {8, "SetTarget2", SetObject<&Targeting::SetTarget>},
-    {9, "SetPosition2", SetPlace<&Targeting::SetTarget>}, {10, "SetFlag100", SetFlag<Targeting::Switch100>},
-    {11, "SetValue3", Member<&Targeting::SetWordC>},      {12, "SetValue4", Member<&Targeting::SetWordD>},
+    {1, "SetTarget1", MissileSetObject<&Targeting::SetSource>},
+    {2, "SetPosition1", SetPlace<&Targeting::SetSource>},
+    {3, "SetValue1", Member<&Targeting::SetWordA>},
+    {4, "SetValue2", Member<&Targeting::SetWordB>},
+    {5, "SetFlag40", MissileSetFlag<Targeting::Switch40>},
+    {6, "SetFlag400", MissileSetFlag<Targeting::Switch400>},
+    {7, "SetFlag20", MissileSetFlag<Targeting::Switch20>},
+    {8, "SetTarget2", MissileSetObject<&Targeting::SetTarget>},
+    {9, "SetPosition2", SetPlace<&Targeting::SetTarget>},
+    {10, "SetFlag100", MissileSetFlag<Targeting::Switch100>},
+    {11, "SetValue3", Member<&Targeting::SetWordC>},
+    {12, "SetValue4", Member<&Targeting::SetWordD>},
 };
 
 constexpr NativeMethod MissileMethods[] = {

@@ -10,17 +10,17 @@ using Movement = MovementParameters;
 
 // Only the lowest bit of what is given counts.
 template <Movement::Flag flag>
-constexpr NativeFunction SetFlag = Plain<[](Movement& way, uint32_t on) { way.SetFlag(flag, on & 1); }>;
+constexpr NativeFunction MovementSetFlag = Plain<[](Movement& way, uint32_t on) { way.SetFlag(flag, on & 1); }>;
 
 constexpr NativeMethod MovementMethods[] = {
-    {1, "SetFlag8", SetFlag<Movement::Switch8>},
-    {2, "SetFlag10", SetFlag<Movement::Switch10>},
-    {3, "SetFlag400", SetFlag<Movement::Switch400>},
-    {4, "SetFlag1", SetFlag<Movement::HasSlowDistance>},
-    {5, "SetFlag4", SetFlag<Movement::HasAlternateDistance>},
-    {6, "SetFlag2", SetFlag<Movement::TurnsToHeading>},
-    {7, "SetFlag20", SetFlag<Movement::TargetsObject>},
-    {8, "SetFlag40", SetFlag<Movement::MeasuresCylinders>},
+    {1, "SetFlag8", MovementSetFlag<Movement::Switch8>},
+    {2, "SetFlag10", MovementSetFlag<Movement::Switch10>},
+    {3, "SetFlag400", MovementSetFlag<Movement::Switch400>},
+    {4, "SetFlag1", MovementSetFlag<Movement::HasSlowDistance>},
+    {5, "SetFlag4", MovementSetFlag<Movement::HasAlternateDistance>},
+    {6, "SetFlag2", MovementSetFlag<Movement::TurnsToHeading>},
+    {7, "SetFlag20", MovementSetFlag<Movement::TargetsObject>},
+    {8, "SetFlag40", MovementSetFlag<Movement::MeasuresCylinders>},
     {9, "SetTargetID", Member<&Movement::SetTargetObject>},
     {10, "SetField4", Member<&Movement::SetSlowDistance>},
     {11, "SetField5", Member<&Movement::SetAlternateDistance>},

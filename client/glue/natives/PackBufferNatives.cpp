@@ -6,7 +6,7 @@
 namespace {
 
 template <class T>
-constexpr NativeFunction Write =
+constexpr NativeFunction WriteNumber =
     Native<[](PackBuffer& buffer, T value) { return buffer.Append(value) ? OrnResult::Continue : OrnResult::Stop; }>;
 
 template <class T>
@@ -16,14 +16,14 @@ constexpr NativeFunction Read = Native<[](PackBuffer& buffer, OrnVariable<bool> 
     return value;
 }>;
 
-constexpr NativeMethod Methods[] = {
+constexpr NativeMethod PackBufferMethods[] = {
     {1, "WriteObject", Native<[](OrnContext& context, PackBuffer& buffer, OrnObject object) {
          return buffer.AppendObject(context.Machine().Objects(), object.handle) ? OrnResult::Continue : OrnResult::Stop;
      }>},
-    {2, "WriteInt", Write<int32_t>},
-    {3, "WriteInt64", Write<int64_t>},
-    {4, "WriteFloat", Write<float>},
-    {5, "WriteDouble", Write<double>},
+    {2, "WriteInt", WriteNumber<int32_t>},
+    {3, "WriteInt64", WriteNumber<int64_t>},
+    {4, "WriteFloat", WriteNumber<float>},
+    {5, "WriteDouble", WriteNumber<double>},
     {6, "ReadObject", Native<[](OrnContext& context, PackBuffer& buffer, OrnVariable<bool> isRead) {
          OrnObject object;
          isRead.Set(buffer.TakeObject(context.Machine().Objects(), object.handle));
@@ -35,6 +35,6 @@ constexpr NativeMethod Methods[] = {
     {10, "ReadDouble", Read<double>},
 };
 
-const NativesOf<PackBuffer> packBuffers(Methods);
+const NativesOf<PackBuffer> packBuffers(PackBufferMethods);
 
 }  // namespace

@@ -87,7 +87,7 @@ constexpr NativeMethod NormalMethods[] = {
     {10, "SetLimit2", Plain<[](PathFinder_Normal& finder, float metres) { finder.SetAgentWidth(metres); }>},
 };
 
-constexpr NativeMethod NodeMethods[] = {
+constexpr NativeMethod PathNodeMethods[] = {
     // Its class, and a flag in the upper half.
     {1, "GetNodeID", Plain<[](const PathNodeData& node) { return uint32_t{node.nodeClass} | node.flagA << 16u; }>},
     {2, "GetValue1", Plain<[](const PathNodeData& node) { return uint32_t{node.flagB}; }>},
@@ -124,9 +124,9 @@ const GlueType<Path> path(81, "Path");
 const GlueType<PathFinder_Normal> finder(83, "PathFinder_Normal");
 const GlueType<PathNodeData> node(84, "PathNodeData");
 const NativesOf<Path> pathNatives(PathMethods);
-const NativeType settings(82, "PathFinder_Normal", FinderMethods);  // called like the finder's own
+const NativeType pathSettings(82, "PathFinder_Normal", FinderMethods);  // called like the finder's own
 const NativesOf<PathFinder_Normal> finderNatives(NormalMethods);
-const NativesOf<PathNodeData> nodeNatives(NodeMethods);
+const NativesOf<PathNodeData> nodeNatives(PathNodeMethods);
 const NativeType PathCacheFamily(85, "PathCache", CacheMethods);
 
 }  // namespace

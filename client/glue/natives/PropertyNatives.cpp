@@ -20,7 +20,7 @@ constexpr NativeFunction GetNameOf =
     Plain<[](const Named& named, OrnReferred<wpstring> out) { return WriteName(named, getName, *out); }>;
 
 template <class Held, class Number = Held>
-constexpr NativeFunction Get =
+constexpr NativeFunction PropertyGet =
     Plain<[](const BaseProperty& property, OrnVariable<Number> out) { return ReadValue<Held>(&property, out); }>;
 template <class Held, class Number = Held>
 constexpr NativeFunction Set =
@@ -29,30 +29,30 @@ template <class T>
 constexpr NativeFunction GetObject =
     Plain<[](const BaseProperty& property, OrnReferred<T> out) { return ReadObject(&property, *out); }>;
 template <class T>
-constexpr NativeFunction SetObject =
+constexpr NativeFunction PropertySetObject =
     Plain<[](BaseProperty& property, const T& value) { return property.Value().Set(value); }>;
 
 constexpr NativeMethod PropertyMethods[] = {
-    {1, "GetBool", Get<bool>},
+    {1, "GetBool", PropertyGet<bool>},
     {2, "SetBool", Set<bool>},
-    {3, "GetInt", Get<int32_t>},
+    {3, "GetInt", PropertyGet<int32_t>},
     {4, "SetInt", Set<int32_t>},
-    {5, "GetFloat", Get<float>},
+    {5, "GetFloat", PropertyGet<float>},
     {6, "SetFloat", Set<float>},
     {7, "GetVector", GetObject<Vector>},
-    {8, "SetVector", SetObject<Vector>},
+    {8, "SetVector", PropertySetObject<Vector>},
     {9, "GetText", GetObject<wpstring>},
     {10, "SetText",
      Plain<[](BaseProperty& property, const wpstring& text) { return property.Value().Set(text.ToNarrow()); }>},
-    {11, "GetEnum", Get<EnumValue, uint32_t>},
+    {11, "GetEnum", PropertyGet<EnumValue, uint32_t>},
     {12, "SetEnum", Set<EnumValue, uint32_t>},
-    {13, "GetFile", Get<DataIDValue, uint32_t>},
+    {13, "GetFile", PropertyGet<DataIDValue, uint32_t>},
     {14, "SetFile", Set<DataIDValue, uint32_t>},
     {15, "GetStringInfo", GetObject<StringInfo>},
     {16, "SetStringInfo", Plain<[](BaseProperty& property, const StringInfo& text) {
          return property.Value().Set(TextValue{PString(), text});
      }>},
-    {17, "GetPackageID", Get<PackageID, uint32_t>},
+    {17, "GetPackageID", PropertyGet<PackageID, uint32_t>},
     {18, "SetPackageID", Set<PackageID, uint32_t>},
     {19, "GetName", Member<&BaseProperty::GetName>},
     {20, "GetType", Plain<[](const BaseProperty& property) { return static_cast<uint32_t>(property.GetType()); }>},
@@ -68,10 +68,10 @@ constexpr NativeMethod PropertyMethods[] = {
          const auto table = PropertyDescriptorTable::Fetch();
          return table && table->Find(property.GetName()) ? property.GetName() : 0;
      }>},
-    {28, "GetInt64", Get<int64_t>},
+    {28, "GetInt64", PropertyGet<int64_t>},
     {29, "SetInt64", Set<int64_t>},
     {30, "GetPosition", GetObject<Position>},
-    {31, "SetPosition", SetObject<Position>},
+    {31, "SetPosition", PropertySetObject<Position>},
 };
 
 // A found property is copied out.

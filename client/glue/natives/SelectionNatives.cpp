@@ -7,7 +7,7 @@ namespace {
 
 using Selection = RandomSelectionTable_Int;
 
-constexpr NativeMethod Methods[] = {
+constexpr NativeMethod SelectionMethods[] = {
     {1, "Add", Member<&Selection::Add>},
     {2, "AddPending", Member<&Selection::AddPending>},
     {3, "Rebuild", Plain<[](Selection& table) { (void)table.Rebuild(); }>},
@@ -22,6 +22,6 @@ constexpr NativeMethod Methods[] = {
      }>},
 };
 
-const NativesOf<Selection> selections(Methods);
+const NativesOf<Selection> selections(SelectionMethods);
 
 }  // namespace

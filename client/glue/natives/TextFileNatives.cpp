@@ -96,7 +96,7 @@ private:
 };
 TextFiles files;
 
-constexpr NativeMethod Methods[] = {
+constexpr NativeMethod TextFileMethods[] = {
     {1, "WriteLine", Plain<[](StaticReceiver, const wpstring& name, const wpstring& text) {
          return files.WriteLine(name, u"", text);
      }>},
@@ -116,6 +116,6 @@ constexpr NativeMethod Methods[] = {
      }>},
 };
 
-const NativeType textFiles(38, "TextFiles", Methods);
+const NativeType textFiles(38, "TextFiles", TextFileMethods);
 
 }  // namespace

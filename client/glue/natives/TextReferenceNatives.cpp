@@ -15,7 +15,7 @@
 namespace {
 
 // Of a document: STRINGTABLE [ name ], STRINGTOKEN [ name ].
-bool ReadText(StringInfo& text, const wpstring& source) {
+bool ReadReference(StringInfo& text, const wpstring& source) {
     const auto root = MakeRef<PFileNode>();
     PFileParser parser;
     PString tokenName;
@@ -78,7 +78,7 @@ constexpr NativeMethod TextMethods[] = {
     {37, "ToCaseInsensitiveString",
      Plain<[](const StringInfo& text) { return CaseInsensitiveWPString(text.ToString()); }>},
     {38, "FromText", Plain<[](StringInfo& text, OrnReferred<wpstring> source) {
-         return static_cast<int32_t>(ReadText(text, *source));
+         return static_cast<int32_t>(ReadReference(text, *source));
      }>},
 };
 

@@ -83,7 +83,7 @@ const NativeType scriptCommands(124, "ScriptCommands", CommandMethods);
 
 // --- how long objects are kept -------------------------------------------------------------------------------------------
 
-constexpr NativeMethod CacheMethods[] = {
+constexpr NativeMethod WeenieCacheMethods[] = {
     {30, "ScheduleExpiry", Native<[](WeenieObject& object) {
          ObjectEntry* const entry = object.IsPlayer() ? nullptr : object.GetEntry();
          if (entry) entry->ScheduleExpiry();
@@ -95,7 +95,7 @@ constexpr NativeMethod CacheMethods[] = {
          return entry != nullptr;
      }>},
 };
-const NativeType weenieCache(125, "WeenieCache", CacheMethods, NativeType::OfScriptClass);
+const NativeType weenieCache(125, "WeenieCache", WeenieCacheMethods, NativeType::OfScriptClass);
 
 // --- for developers ------------------------------------------------------------------------------------------------------
 

@@ -21,7 +21,7 @@ struct WeenieProperties : PropertyFunctions<WeenieObject, kind> {
     FUNCTION(inquire, Inq, Kind), FUNCTION(get, Get, Kind), FUNCTION(has, Has, Kind), \
         FUNCTION(hasLocal, HasLocal, Kind), FUNCTION(set, Set, Kind)
 
-constexpr NativeMethod Methods[] = {
+constexpr NativeMethod QualityMethods[] = {
     KIND(Int, 1, 3, 5, 8, 6),
     KIND(LongInt, 97, 99, 101, 104, 102),
     KIND(Bool, 15, 17, 19, 22, 20),
@@ -90,6 +90,6 @@ constexpr NativeMethod Methods[] = {
 #undef KIND
 #undef FUNCTION
 
-const NativeType weenieQualities(129, "WeenieQualities", Methods, NativeType::OfScriptClass);
+const NativeType weenieQualities(129, "WeenieQualities", QualityMethods, NativeType::OfScriptClass);
 
 }  // namespace

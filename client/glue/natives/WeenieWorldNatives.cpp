@@ -14,7 +14,7 @@ namespace {
 
 // A question or an order without more to it.
 template <auto ask, auto otherwise>
-constexpr NativeFunction Ask = Native<[](WeenieObject& object) -> std::remove_const_t<decltype(otherwise)> {
+constexpr NativeFunction WorldAsk = Native<[](WeenieObject& object) -> std::remove_const_t<decltype(otherwise)> {
     WorldObject* const thing = object.GetWorldObject();
     return thing ? (thing->*ask)() : otherwise;
 }>;
@@ -128,7 +128,7 @@ bool BeginFlight(WeenieObject& object, const MissileParameters& how, const Missi
     return result == MissileResult::Ok;
 }
 
-constexpr NativeMethod Methods[] = {
+constexpr NativeMethod WorldMethods[] = {
     // --- how it moves ---
     {3, "SetSpeedScale", SetScale<&WorldObject::SetMotionScale>},
     {4, "GetSpeedScale", AskScale<&IMotionController::GetSpeedScale>},
@@ -139,7 +139,7 @@ constexpr NativeMethod Methods[] = {
      }>},
     {6, "GetAccelerationScale", AskScale<&IMotionController::GetAccelerationScale>},
     {7, "SetJumpScale", SetScale<&WorldObject::SetJumpScale>},
-    {8, "GetJumpScale", Ask<&WorldObject::GetJumpScale, 0.0f>},
+    {8, "GetJumpScale", WorldAsk<&WorldObject::GetJumpScale, 0.0f>},
     {36, "AddVelocity", Push<&WorldObject::AddVelocity>},
     {37, "AddLocalVelocity", Push<&WorldObject::AddLocalVelocity>},
     {38, "PushFrom", Native<[](WeenieObject& object, InstanceID from, float speed, bool scaleByDistance, float lift) {
@@ -161,7 +161,7 @@ constexpr NativeMethod Methods[] = {
          return thing ? thing->GetGroundMotionValues() : MotionValues();
      }>},
 
-    {99, "GetCurrentMode", Ask<&WorldObject::GetCurrentMode, 0u>},
+    {99, "GetCurrentMode", WorldAsk<&WorldObject::GetCurrentMode, 0u>},
     {100, "GetMotionAcceleration", AskController<&IMotionController::GetAcceleration>},
 
     // --- how it flies, if it was thrown or shot ---
@@ -192,8 +192,8 @@ constexpr NativeMethod Methods[] = {
      }>},
 
     // --- what it plays; a status tells how that ended ---
-    {24, "GetStyle", Ask<&WorldObject::GetCurrentElement, 0u>},
-    {25, "GetStyleOfBody", Ask<&WorldObject::GetCurrentElement, 0u>},
+    {24, "GetStyle", WorldAsk<&WorldObject::GetCurrentElement, 0u>},
+    {25, "GetStyleOfBody", WorldAsk<&WorldObject::GetCurrentElement, 0u>},
     {73, "PlayStory", Native<[](WeenieObject& object, const PhysicsStory& story) {
          if (WorldObject* const thing = object.GetWorldObject()) thing->PlayStory(story);
      }>},
@@ -204,7 +204,7 @@ constexpr NativeMethod Methods[] = {
      }>},
     {22, "SetStyle", Tell<&WorldObject::SetStyleOnly, uint32_t>},
     {23, "SetAnimationRecord", Tell<&WorldObject::SetAnimationRecord, uint32_t>},
-    {26, "GetMotionMode", Ask<&WorldObject::GetMotionMode, 0u>},
+    {26, "GetMotionMode", WorldAsk<&WorldObject::GetMotionMode, 0u>},
     {27, "WaitForMotion",
      Native<[](OrnContext& context, WeenieObject& object, const BehaviorParams& motion, OrnLater<int32_t> status) {
          return WaitForMotion(context, object, status, [&](WorldObject& thing, uint32_t request) {
@@ -245,8 +245,8 @@ constexpr NativeMethod Methods[] = {
          WorldObject* const thing = object.GetWorldObject();
          return thing ? uint32_t{thing->StopAction(channel)} : NoWorld;
      }>},
-    {41, "StopAllMotions", Ask<&WorldObject::StopAllActions, false>},
-    {108, "ResetMotions", Ask<&WorldObject::ResetSequencer, false>},
+    {41, "StopAllMotions", WorldAsk<&WorldObject::StopAllActions, false>},
+    {108, "ResetMotions", WorldAsk<&WorldObject::ResetSequencer, false>},
     {69, "PlayEffect", Native<[](WeenieObject& object, uint32_t effect, float intensity) {
          WorldObject* const thing = object.GetWorldObject();
          return thing && thing->PlayEffect(effect, intensity);
@@ -267,13 +267,13 @@ constexpr NativeMethod Methods[] = {
          const WorldObject* const thing = object.GetWorldObject();
          return thing && (thing->GetCellID() & 0xFFFF) < FirstRoom;
      }>},
-    {55, "IsInWorld", Ask<&WorldObject::IsInWorld, false>},
+    {55, "IsInWorld", WorldAsk<&WorldObject::IsInWorld, false>},
     {59, "DistanceTo", Native<[](WeenieObject& object, const WeenieObject& other) {
          const WorldObject *const thing = object.GetWorldObject(), *const place = other.GetWorldObject();
          return thing && place ? thing->DistanceTo(place->GetPosition()) : -1.0f;
      }>},
-    {77, "GetRadius", Ask<&WorldObject::GetRadius, 0.0f>},
-    {78, "GetHeight", Ask<&WorldObject::GetHeight, 0.0f>},
+    {77, "GetRadius", WorldAsk<&WorldObject::GetRadius, 0.0f>},
+    {78, "GetHeight", WorldAsk<&WorldObject::GetHeight, 0.0f>},
     {79, "GetRootRadius", AskRoot<&WorldObject::GetRadius>},
     {80, "GetRootHeight", AskRoot<&WorldObject::GetHeight>},
 
@@ -305,11 +305,11 @@ constexpr NativeMethod Methods[] = {
     // --- what it is told to be ---
     {12, "SetReportsContacts", Tell<&WorldObject::SetFlag04, bool>},
     {13, "SetFlag08", Tell<&WorldObject::SetFlag08, bool>},
-    {81, "HasNoDetection", Ask<&WorldObject::HasNoDetection, true>},
+    {81, "HasNoDetection", WorldAsk<&WorldObject::HasNoDetection, true>},
     {82, "SetNoDetection", Tell<&WorldObject::SetNoDetection, bool>},
-    {83, "IsFrozen", Ask<&WorldObject::IsFrozen, false>},
+    {83, "IsFrozen", WorldAsk<&WorldObject::IsFrozen, false>},
     {84, "SetFrozen", Tell<&WorldObject::SetFrozen, bool>},
-    {85, "IsAnimationPaused", Ask<&WorldObject::IsAnimationPaused, false>},
+    {85, "IsAnimationPaused", WorldAsk<&WorldObject::IsAnimationPaused, false>},
     {86, "SetAnimationPaused", Tell<&WorldObject::SetAnimationPaused, bool>},
     {87, "SetHidden", Tell<&WorldObject::SetHidden, bool>},
     {88, "SetFlag4000", Tell<&WorldObject::SetFlag4000, bool>},
@@ -356,6 +356,6 @@ constexpr NativeMethod Methods[] = {
     {96, "RebuildVisual", Tell<&WorldObject::RebuildVisual, const VisualDesc&>},
 };
 
-const NativeType weeniePhysics(128, "WeeniePhysics", Methods, NativeType::OfScriptClass);
+const NativeType weeniePhysics(128, "WeeniePhysics", WorldMethods, NativeType::OfScriptClass);
 
 }  // namespace

@@ -26,7 +26,7 @@ constexpr uint32_t ParentPoint[] = {UIName("node_parent_connect_x"), UIName("nod
 constexpr uint32_t ChildPoint[] = {UIName("node_child_connect_x"), UIName("node_child_connect_y")};
 constexpr uint32_t AwayX = UIName("node_away_x"), AwayY = UIName("node_away_y");
 
-constexpr UIAxis BothAxes[] = {UIAxis::Horizontal, UIAxis::Vertical};
+constexpr UIAxis TreeAxes[] = {UIAxis::Horizontal, UIAxis::Vertical};
 constexpr int32_t LargestCell = 4096;  // places and sizes of the grid beyond it count as that
 
 int32_t LimitedPlace(int32_t value) {
@@ -175,7 +175,7 @@ void UITree::LayOutNodes() {
                                  (!isHorizontal && !isHigh ? bottom - y : y) - View(UIAxis::Vertical));
         }
     }
-    for (const UIAxis axis : BothAxes)
+    for (const UIAxis axis : TreeAxes)
         controls.Show(axis, {ContentSize(axis), VisibleSize(axis), View(axis)}, isSetByBar);
     Invalidate();
 }
@@ -186,7 +186,7 @@ void UITree::SetSize(int32_t width, int32_t height) {
 }
 
 void UITree::ScrollToEnd() {
-    for (const UIAxis axis : BothAxes)
+    for (const UIAxis axis : TreeAxes)
         SetIntProperty(ui_list::View[static_cast<int>(axis)], LastView(axis));
 }
 
@@ -197,7 +197,7 @@ bool UITree::SetIdProperty(uint32_t name, uint32_t value) {
 }
 
 bool UITree::SetIntProperty(uint32_t name, int32_t value) {
-    for (const UIAxis axis : BothAxes) {
+    for (const UIAxis axis : TreeAxes) {
         const int index = static_cast<int>(axis);
         const bool isView = name == ui_list::View[index] || name == ui_list::GoalView[index];
         if (!isView && name != NodeSize[index]) continue;
