@@ -65,3 +65,14 @@ const std::vector<Matrix4>& SkeletonPose::SkinMatrices() const {
         skinMatrices[i] = restInverses[i] * skinMatrices[i];
     return skinMatrices;
 }
+
+std::vector<Matrix4> SkeletonPose::SkinMatricesWithout(uint32_t part) const {
+    std::vector<Matrix4> matrices = SkinMatrices();
+    Matrix4 shrunk;
+    shrunk.SetScale(0, 0, 0);
+    shrunk.SetRow(3, Places()[part].origin);
+    for (uint32_t i = part; i < Count(); i++) {
+        if (setup->HangsOn(i, part)) matrices[i] = shrunk;
+    }
+    return matrices;
+}

@@ -29,6 +29,8 @@ public:
     const std::vector<AnimTransform>& Places() const;
     // For vertices that follow bones: from where they are at rest to where they are now.
     const std::vector<Matrix4>& SkinMatrices() const;
+    // The same, but what hangs on that part shrinks to its joint.
+    std::vector<Matrix4> SkinMatricesWithout(uint32_t part) const;
 
 private:
     void Forget() { hasPlaces = hasMatrices = false; }

@@ -155,7 +155,8 @@ void WorldView::UpdateCamera(IWorldObject& object, float seconds, bool snaps) {
     camera.current = eye;
     const Vector away = object.GetWorldPosition().GetOffset(eye) - Vector{0, 0, LookAtHeight * object.GetHeight()};
     const float near = std::clamp((away.Length() - HiddenFrom) / (SeenFrom - HiddenFrom), 0.0f, 1.0f);
-    object.SetPresence(!manager.IsFirstPerson() ? near : manager.ShowsTarget() ? 1.0f : 0.0f);
+    const bool isSeenByItself = manager.IsFirstPerson();
+    object.SetPresence(!isSeenByItself ? near : manager.ShowsTarget() ? 1.0f : 0.0f, isSeenByItself);
 }
 
 void WorldView::ShowEffects() {

@@ -41,6 +41,10 @@ namespace motion
   const uint32_t Swim = 0x00000203; // 515
   const uint32_t Fall = 0x00000204; // 516
 
+  // How who fights stands and works.
+  const uint32_t Guard = 0x00000211; // 529
+  const uint32_t Strike = 0x00000212; // 530
+
   // The client knows these three: how somebody gets about, and what he does while he has nothing to do.
   const uint32_t Move = 0x40000001; // 1073741825
   const uint32_t Idle = 0x40000002; // 1073741826

@@ -54,10 +54,18 @@ uint32_t GameServer::OnLogin(Session& client, std::span<const uint8_t> versionTe
 void GameServer::OnConnected(Session& client) {
     tell(players[client.cookie].account, role == Role::Characters ? "is connected" : "is in the world");
     client.Send(kind::RecipientRole, Writer().Put(++announcements).Put(role).bytes);
-    if (!world) return;
+    entered(client);
+}
+
+// He has left the connection of the last time without a word.
+uint64_t GameServer::SendIntoWorld(Session& client) {
+    if (!world) return 0;
     Player& player = players[client.cookie];
+    for (const auto& [id, before] : world->Clients())
+        before->isLeaving |= before->cookie == player.cookieInWorld;
     player.cookieInWorld = Refer(client, *world, worldAddress);
     world->players[player.cookieInWorld] = player;
+    return player.cookieInWorld;
 }
 
 void GameServer::OnMessage(Session& client, Message& message) {

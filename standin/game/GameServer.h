@@ -21,7 +21,7 @@ public:
         : UdpServer(Speech::Game, ownRole == Role::Characters ? 1 : 2, std::move(port), std::move(confirmationPort)),
           role(ownRole) {}
 
-    // To whom clients are sent on when they have logged in.
+    // To whom clients are sent on when they want to play.
     void SetWorld(GameServer& server, const platform::SocketAddress& address) {
         world = &server, worldAddress = address;
     }
@@ -29,7 +29,9 @@ public:
     std::function<bool(const std::string& account, const std::string& ticket)> isTicketOf =
         [](const auto&, const auto&) { return true; };
     const std::string& AccountOf(const Session& client) { return players[client.cookie].account; }
-    // Of the connection that he has, or will have, to the server of the world; 0 without one.
+    // Answers the cookie that he will have there; 0 without a world.
+    uint64_t SendIntoWorld(Session& client);
+    // Of his last connection to the server of the world; 0 without one.
     uint64_t CookieInWorld(const Session& client) { return players[client.cookie].cookieInWorld; }
 
     // What happens, for whoever keeps a log.
@@ -39,6 +41,8 @@ public:
         client.Send(message);
     };
 
+    // He has come. What he is told here does not reach him before he knows who tells it.
+    std::function<void(Session& client)> entered = [](Session&) {};
     // He goes, or has gone.
     std::function<void(Session& client)> left = [](Session&) {};
 

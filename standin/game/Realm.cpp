@@ -37,6 +37,9 @@ Realm::Realm(GameServer& characterServer, GameServer& worldServer, CharacterShel
     world.hear = [this, others = world.hear](Session& client, Message& message) {
         if (!Hear(client, message)) others(client, message);
     };
+    world.entered = [this](Session& client) {
+        if (awaited.contains(client.cookie)) LetIn(client);
+    };
     world.left = [this, others = world.left](Session& client) {
         if (Visitor* const visitor = VisitorOf(client)) Leave(*visitor);
         TakeAwayTheGone();  // nothing may speak to the connection any more
@@ -84,9 +87,6 @@ void Realm::Turn(double seconds) {
     GameClock::AdvanceTo(now);
     DeferredCalls().RunDue(GameClock::GameTime());
 
-    for (const auto& [id, client] : world.Clients()) {
-        if (client->isConfirmed && awaited.contains(client->cookie)) LetIn(*client);
-    }
     BeginTheFresh();
     ForEachBeing([this](Being& each) { each.Turn(now); });
     if (now >= nextLook) {
@@ -298,7 +298,7 @@ bool Realm::HearOutside(Session& client, const Message& message) {
     if (!PackFields(cursor, opcode, character)) return false;
     if (opcode == EnterWorld) {
         characters.tell(characters.AccountOf(client), "enters the world");
-        awaited[characters.CookieInWorld(client)] = character;
+        awaited[characters.SendIntoWorld(client)] = character;
         return true;
     }
     if (opcode != LeaveForCharacters) return false;

@@ -161,6 +161,7 @@ class Rules : Subject
 
     // Whoever enters again is told anew.
     objects.Reset();
+    client->ResetAfterSwitch();
     ASSERT_TRUE(SendEnterWorld(Anna, "traveller"));
     EXPECT_TRUE(Passes([&] { return Has(Anna); }));
 }
@@ -265,6 +266,7 @@ class Rules : Subject
     EXPECT_FALSE(shelf->Find("somebody", Anna)) << "she is another's";
 
     objects.Reset();
+    client->ResetAfterSwitch();
     ASSERT_TRUE(SendEnterWorld(Anna, "traveller"));
     ASSERT_TRUE(Passes([&] { return LevelOf(Anna) == 5; }));
     Ask(2);

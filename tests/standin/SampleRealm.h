@@ -73,6 +73,7 @@ protected:
     }
     // She may have been there already.
     void Enter() {
+        client->ResetAfterSwitch();
         ASSERT_TRUE(SendEnterWorld(Anna, "traveller"));
         ASSERT_TRUE(Passes([&] { return realm->Find(Anna); }));
         Live(1);  // until the world's own server speaks to her

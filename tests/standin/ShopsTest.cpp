@@ -38,6 +38,7 @@ protected:
         ComeBack(account);
     }
     void ComeBack(const char* account) {
+        client->ResetAfterSwitch();
         ASSERT_TRUE(SendEnterWorld(IdOf(account), account));
         ASSERT_TRUE(Passes([&] { return realm->Find(IdOf(account)); }));
         Self(account).Put(Miller().GetPlace());

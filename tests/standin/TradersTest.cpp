@@ -91,7 +91,7 @@ protected:
         auto login = std::make_unique<NetAuthenticator>(NetAuthenticator::Kind::AccountOnly, PString(account));
         ASSERT_TRUE(
             trader->net.Connect(CharactersPort, PString("10.0.0.1").ToWide(), std::move(login), {}).IsSuccess());
-        ASSERT_TRUE(Passes([&] { return trader->net.ServerA() && trader->net.ServerB() != trader->net.ServerA(); }));
+        ASSERT_TRUE(Passes([&] { return trader->net.ServerA() != 0; }));
         trader->id = id;
         ASSERT_TRUE(SendEnterWorld(id, account));  // by the last one that was made
         ASSERT_TRUE(Passes([&] { return realm->Find(id) && CoinsOf(*trader) > 0; })) << account;

@@ -107,13 +107,13 @@ void NetStatusIndicator::OnStatistics(const transport::NetStatistics& statistics
     if (!sign) return;
     const transport::NetStatSample& last = statistics.Last();
     const auto rate = [&last](uint32_t bytes) {
-        return last.interval > 0 ? static_cast<uint32_t>(static_cast<float>(bytes) / last.interval) : 0;
+        return last.interval > 0 ? static_cast<float>(bytes) / last.interval : 0;
     };
-    const NetGraph::Column rates{rate(last.bytesSent), rate(last.bytesReceived)};
-    ShowFigures(statistics, rates);
+    const float sent = rate(last.bytesSent), received = rate(last.bytesReceived);
+    ShowFigures(statistics, sent, received);
     if (hasGraph) {
         graph.SetWidth(static_cast<size_t>(std::max(GetInside().Width(), 0)));
-        graph.Add(rates);
+        graph.Add({static_cast<uint32_t>(sent), static_cast<uint32_t>(received)});
         sign->Invalidate();
     }
     const float delay = last.sinceReceived;
@@ -121,14 +121,14 @@ void NetStatusIndicator::OnStatistics(const transport::NetStatistics& statistics
     if (sign->GetStateId() != state) sign->SetState(state);
 }
 
-void NetStatusIndicator::ShowFigures(const transport::NetStatistics& statistics, const NetGraph::Column& rates) {
+void NetStatusIndicator::ShowFigures(const transport::NetStatistics& statistics, float sent, float received) {
     constexpr double Thousandths = 1000, Percent = 100;
     StringInfo hint = InterfaceText(hasGraph ? "ID_Indicator_TT_NetStatusBW" : "ID_Indicator_TT_NetStatus");
     hint.SetVariableFloat(StringHash("latency"), statistics.Latency() * Thousandths, 1);
     hint.SetVariableFloat(StringHash("loss"), statistics.ResendRatio() * Percent, 1);
     if (hasGraph) {
-        hint.SetVariableFloat(StringHash("BytesIn"), static_cast<double>(rates.received), 1);
-        hint.SetVariableFloat(StringHash("BytesOut"), static_cast<double>(rates.sent), 1);
+        hint.SetVariableFloat(StringHash("BytesIn"), double{received}, 1);
+        hint.SetVariableFloat(StringHash("BytesOut"), double{sent}, 1);
     }
     sign->SetTooltipText(hint);
 }

@@ -40,7 +40,8 @@ private:
     void OnOptionsLoaded(WeenieObject& source) override;
     void OnOptionsChanged(WeenieObject& source) override { OnOptionsLoaded(source); }
     void OnStatistics(const transport::NetStatistics& statistics) override;
-    void ShowFigures(const transport::NetStatistics& statistics, const NetGraph::Column& rates);
+    // In bytes a second.
+    void ShowFigures(const transport::NetStatistics& statistics, float sent, float received);
     void DrawGraph() const;
     platform::PixelRect GetInside() const;
 

@@ -10,7 +10,9 @@
 #include "client/glue/calls/SelectionCalls.h"
 #include "client/glue/calls/TaleCalls.h"
 #include "client/input/DirectInputManager.h"
+#include "client/net/ClientNet.h"
 #include "client/net/GlueMessages.h"
+#include "client/net/PacketController.h"
 #include "client/scene/WorldView.h"
 #include "client/services/IProgram.h"
 #include "client/ui/UIScreenManager.h"
@@ -52,6 +54,8 @@ PlayScreen::PlayScreen(UIScreenManager& screens, IProgram& ofProgram, const Pane
 
 PlayScreen::~PlayScreen() {
     if (!hasLeft) Leave(false);
+    // The server of the characters sends him to one of the game whenever he enters.
+    if (PacketController* const packets = PacketController::Get()) packets->GetNet().ResetAfterSwitch();
     for (const uint32_t each : std::exchange(messages, {}))
         GetScreenManager()->Popups().DismissPopup(each);
     while (!panels.empty())

@@ -457,7 +457,10 @@ public:
     void UpdateEffects(RenderFrame& frame) override;
     void UpdateInScene(RenderFrame& frame, float fade) override;
     float GetSizeFactor() const override { return scale.z; }
-    void SetPresence(float share) override { presence = share; }
+    void SetPresence(float share, bool isSeenByItself) override {
+        presence = share;
+        view.isOwn = isSeenByItself;
+    }
     void SetGaze(const Gaze& gaze) override { LookAt().SetGaze(gaze); }
 
     float GetStepUpHeight() const override;

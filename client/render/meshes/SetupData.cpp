@@ -69,6 +69,12 @@ int32_t SetupData::GetParentIndex(uint32_t part) const {
     return part < hierarchy.size() ? hierarchy[part].parent : Joint::NoParent;
 }
 
+bool SetupData::HangsOn(uint32_t part, uint32_t on) const {
+    while (part > on && GetParentIndex(part) != Joint::NoParent)
+        part = static_cast<uint32_t>(GetParentIndex(part));
+    return part == on;
+}
+
 bool SetupData::FindPartIndex(uint32_t partId, uint32_t& index) const {
     const auto found = partIndices.find(partId);
     if (found == partIndices.end()) return false;

@@ -72,6 +72,8 @@ public:
 
     // For a part that is not there: NoParent, 0, false.
     int32_t GetParentIndex(uint32_t part) const;
+    // Or is that part itself.
+    bool HangsOn(uint32_t part, uint32_t on) const;
     uint32_t GetPartID(uint32_t part) const { return part < hierarchy.size() ? hierarchy[part].partId : 0; }
     bool HasPartID(uint32_t part, uint32_t id) const { return part < hierarchy.size() && GetPartID(part) == id; }
     // The first part of that id.

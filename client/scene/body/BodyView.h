@@ -15,6 +15,7 @@ struct BodyView {
     RGBAColor color = {};   // multiplies its materials; the alpha is how much of it is seen
     float distance = 0;     // from the viewer
     bool isDynamic = false;
+    bool isOwn = false;                // out of its eyes: its head is not drawn
     InstanceID id = InstanceID::Null;  // by which it is picked
 };
 

@@ -174,10 +174,13 @@ private:
     const VisualObjectHolder* FindHolder(uint32_t id, bool isHolding, const SetupData::Location*& found) const;
     bool FindPlace(uint32_t id, bool isHolding, AnimTransform& out) const;
 
+    static constexpr uint32_t None = 0xFFFFFFFF;
     class Bones;
-    // Its mesh, and where it stands in its block.
+    // Its mesh, and where it stands in its block. Without what hangs on the joint `hidden`.
     template <class Draw>
-    void ForEachPart(const Matrix4& toBlock, uint32_t frameNumber, const Draw& drawPart) const;
+    void ForEachPart(const Matrix4& toBlock, uint32_t frameNumber, const Draw& drawPart, uint32_t hidden = None) const;
+    // The joint that who looks out of its eyes does not see.
+    uint32_t HiddenJoint(const BodyDraw& draw) const;
     float DetailAt(const BodyDraw& draw) const;
     bool PickParts(const Ray& ray, float& distance, DataID& mesh) const;
 

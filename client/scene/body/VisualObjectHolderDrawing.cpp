@@ -6,6 +6,7 @@
 #include "client/scene/body/BodyView.h"
 #include "client/scene/body/VisualObjectHolder.h"
 #include "core/config/Chosen.h"
+#include "core/ids/Bones.h"
 
 namespace {
 
@@ -93,9 +94,12 @@ static uint32_t MaterialPassAt(const BodyDraw& draw, const SetupData& setup) {
 // While it lives, skins follow the bones of one holder.
 class VisualObjectHolder::Bones {
 public:
-    Bones(const VisualObjectHolder& holder, uint32_t frameNumber)
+    Bones(const VisualObjectHolder& holder, uint32_t frameNumber, uint32_t hidden = None)
         : device(holder.hasSkin ? RenderDevice::Get() : nullptr) {
-        if (device) device->SetCurrentDrawId({frameNumber, holder.pose.SkinMatrices().data(), holder.pose.Count()});
+        if (!device) return;
+        if (hidden != None) matrices = holder.pose.SkinMatricesWithout(hidden);
+        const Matrix4* const skin = hidden != None ? matrices.data() : holder.pose.SkinMatrices().data();
+        device->SetCurrentDrawId({frameNumber, skin, holder.pose.Count()});
     }
     Bones(const Bones&) = delete;
     Bones& operator=(const Bones&) = delete;
@@ -105,15 +109,25 @@ public:
 
 private:
     RenderDevice* const device;
+    std::vector<Matrix4> matrices;
 };
 
 template <class Draw>
-void VisualObjectHolder::ForEachPart(const Matrix4& toBlock, uint32_t frameNumber, const Draw& drawPart) const {
+void VisualObjectHolder::ForEachPart(const Matrix4& toBlock, uint32_t frameNumber, const Draw& drawPart,
+                                     uint32_t hidden) const {
     PlaceParts();
-    const Bones bones(*this, frameNumber);
-    for (const auto& part : parts) {
-        if (part) drawPart(part->Mesh(), part->Matrix() * toBlock);
+    const Bones bones(*this, frameNumber, hidden);
+    for (uint32_t i = 0; i < parts.size(); i++) {
+        if (!parts[i] || (!parts[i]->IsSkin() && Setup()->HangsOn(i, hidden))) continue;
+        drawPart(parts[i]->Mesh(), parts[i]->Matrix() * toBlock);
     }
+}
+
+// A mirror shows all of it.
+uint32_t VisualObjectHolder::HiddenJoint(const BodyDraw& draw) const {
+    uint32_t head = None;
+    const bool isHidden = draw.view.isOwn && draw.frame.thingReach == ThingReach::Own && Setup();
+    return isHidden && Setup()->FindPartIndex(bone::Head, head) ? head : None;
 }
 
 // In the last part of its way out of sight, it fades.
@@ -128,18 +142,25 @@ bool VisualObjectHolder::DrawAll(const BodyDraw& draw, float leastDistance) {
     if (isLimited && away > seen * (1 - Fading)) color.a *= (seen - away) / (seen * Fading);
     const bool isSeen =
         Setup() && isShown && !(isLimited && (color.a <= 0 || (reach == ThingReach::Near && away > NearBy)));
+    const uint32_t hidden = HiddenJoint(draw);
     if (isSeen) {
         const PartDraw part{.detail = DetailAt(draw), .pass = MaterialPassAt(draw, *Setup()), .color = color};
-        ForEachPart(draw.matrix, draw.frame.FrameNumber(), [&](PartArray& mesh, const Matrix4& place) {
-            (void)mesh.SelectLod(draw.frame, place, part);
-            mesh.AddToPick(draw.frame, static_cast<uint64_t>(draw.view.id));
-        });
+        ForEachPart(
+            draw.matrix, draw.frame.FrameNumber(),
+            [&](PartArray& mesh, const Matrix4& place) {
+                (void)mesh.SelectLod(draw.frame, place, part);
+                mesh.AddToPick(draw.frame, static_cast<uint64_t>(draw.view.id));
+            },
+            hidden);
         if (reach == ThingReach::Own && !attachments.IsEmpty())
             attachments.PlaceSeen({draw.frame, draw.view.position, draw.scale, JointPlaces()});
     }
     bool isDrawn = isSeen;
-    for (const auto& child : children)
-        isDrawn |= child->DrawAll(draw, end);
+    for (const auto& child : children) {
+        const bool isOnHidden =
+            child->location && Setup() && Setup()->HangsOn(static_cast<uint32_t>(child->location->part), hidden);
+        if (!isOnHidden) isDrawn |= child->DrawAll(draw, end);
+    }
     return isDrawn;
 }
 

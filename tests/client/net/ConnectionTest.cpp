@@ -18,7 +18,7 @@ RefHandle<NetBlob> MakeBlob(size_t size, uint16_t queue, uint8_t mark = 0) {
     return MakeRef<NetBlob>(std::move(bytes), queue);
 }
 
-TEST_F(ConnectionTest, LogsInAndIsReferredToTheWorld) {
+TEST_F(ConnectionTest, GoesIntoTheWorldAndComesBack) {
     characters->SetWorld(*world, {ServerHost, WorldPort});
     std::vector<std::string> told;
     for (const auto& server : {characters.get(), world.get()})
@@ -26,9 +26,18 @@ TEST_F(ConnectionTest, LogsInAndIsReferredToTheWorld) {
             told.push_back(account + " " + what);
         };
     ASSERT_TRUE(Connect().IsSuccess());
-    ASSERT_TRUE(Until([&] { return client->ServerA() == 2; }, 2));
-    EXPECT_TRUE(isConnected);
-    EXPECT_EQ(client->ServerB(), 1);
+    ASSERT_TRUE(Until([&] { return isConnected; }, 2));
+    for (int i = 0; i < 3; i++) {
+        client->ResetAfterSwitch();
+        EXPECT_EQ(client->ServerA(), 1);
+        EXPECT_FALSE(client->FindPeer(2));
+        client->EnterWorld();
+        characters->SendIntoWorld(*characters->Clients().begin()->second);
+        ASSERT_TRUE(Until([&] { return client->ServerA() == 2; }, 2));
+        EXPECT_EQ(client->ServerB(), 1);
+        EXPECT_EQ(world->Clients().size(), 1u);
+    }
+    told.resize(3);
     EXPECT_EQ(told,
               (std::vector<std::string>{"traveller logs in", "traveller is connected", "traveller is in the world"}));
 
@@ -288,6 +297,7 @@ TEST_F(ConnectionTest, ServersSayFarewell) {
 TEST_F(ConnectionTest, GarbageChangesNothing) {
     Garbage garbage(network, ServerHost);
     characters->SetWorld(*world, {ServerHost, WorldPort});
+    characters->entered = [this](Session& session) { characters->SendIntoWorld(session); };
     network.overhear = [&](const platform::SocketAddress& to, std::span<const uint8_t> bytes) {
         if (to.host == ClientHost) garbage.Collect(bytes);
     };

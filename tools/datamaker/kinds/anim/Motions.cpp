@@ -70,19 +70,20 @@ private:
     struct State {
         MotionStateKey key;
         PFileNode* node;
-        uint32_t original;  // the element that it is a copy of, or its own
+        uint32_t original;             // the element that it is a copy of, or its own
+        PFileNode* changes = nullptr;  // what the copy plays otherwise
     };
 
-    // Fight [ Peace ]. False when it is no copy.
+    // Fight [ Peace ], or Fight [ Peace plays [ Stand [ Guard ] ] ]. False when it is no copy.
     bool CopyElement(uint32_t element, PFileNode& node) {
         uint32_t original = 0;
-        PFileNode* const other = node.GetSingleChild();
+        PFileNode* const other = node.GetChild(0);
         if (!other || other->ChildCount() ||
             !EnumNameToValue(enumeration::MotionElements, other->GetString(), original))
             return false;
         const size_t before = states.size();
         for (const State& each : std::vector(states)) {
-            if (each.key.element == original) states.push_back({{element, each.key.mode}, each.node, original});
+            if (each.key.element == original) states.push_back({{element, each.key.mode}, each.node, original, &node});
         }
         return states.size() > before;
     }
@@ -107,7 +108,10 @@ private:
         for (const auto& node : Below(*state.node, "plays")) {
             const uint32_t motion = MotionOf(*node);
             const auto channel = channels.find(motion);
-            PFileNode* const other = node->GetSingleChild();
+            PFileNode* other = node->GetSingleChild();
+            for (const auto& change : state.changes ? Below(*state.changes, "plays") : Nodes()) {
+                if (change->ValueIs(node->GetString().AsView())) other = change->GetSingleChild();
+            }
             const MotionAnimation plays{other ? MotionOf(*other) : motion,
                                         channel == channels.end() ? MotionAnimation::NoChannel : channel->second};
             if (!plays.IsSet()) node->ReportError("it has no layer");
