@@ -19,6 +19,7 @@
 #include "client/objects/PlayerMovementControl.h"
 #include "client/outside/HelpComponent.h"
 #include "client/outside/TalkClientLoader.h"
+#include "client/qualities/records/CharacterTexts.h"
 #include "client/render/effects/EffectOptions.h"
 #include "client/render/effects/ParticleSystem.h"
 #include "client/render/frame/RenderFrame.h"
@@ -261,9 +262,10 @@ void ClientApplication::ReportMissingNames() const {
     }
 }
 
-// Texts of one byte a character are in the code page of the player's language, which is known only now.
+// Names may have the letters of the player's language, and texts of one byte a character are in its code page.
 void ClientApplication::FollowLanguage() {
     constexpr unsigned KoreanPage = 949;
+    NameCharacters::SetPlayerLanguage(GetLanguage());
     if (GetLanguage() != language::Korean) return;
     platform::SetDefaultCodePage(KoreanPage);
     SetAccount(typedAccount.ToNarrow());

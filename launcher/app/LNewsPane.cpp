@@ -27,6 +27,8 @@ void LNewsPane::Go(std::u16string_view url, Cause newCause) {
     platform::WebRequest request{.url = platform::ToUtf8(url)};
     const std::string userAgent = host.UserAgent();
     if (!userAgent.empty()) request.headers.push_back("User-Agent: " + userAgent);
+    const std::string language = host.Language();
+    if (!language.empty()) request.headers.push_back("Accept-Language: " + language);
     Navigate(request);
 }
 

@@ -12,7 +12,8 @@ namespace launcher {
 class LNewsHost {
 public:
     virtual ~LNewsHost() = default;
-    virtual std::string UserAgent() const = 0;  // empty: none is sent
+    virtual std::string UserAgent() const = 0;           // empty: none is sent
+    virtual std::string Language() const { return {}; }  // "de": of pages that there are in several; the same
     virtual void DownloadReplacement() = 0;
 };
 

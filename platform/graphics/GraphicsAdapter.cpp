@@ -7,7 +7,7 @@
 #include "platform/graphics/GlContext.h"
 #include "platform/graphics/GlDevice.h"
 #include "platform/graphics/GlFormat.h"
-#include "platform/win/Geometry.h"
+#include "platform/win/PictureDisplay.h"
 
 namespace platform {
 
@@ -72,6 +72,10 @@ void FindModes(GraphicsAdapter& adapter) {
         adapter.desktop = convert();
         for (int i = 0; SDL_GetDisplayMode(0, i, &mode) == 0; i++)
             adapter.modes.push_back(convert());
+    }
+    if (const std::optional<Size> picture = PictureDisplay()) {
+        adapter.desktop.width = static_cast<uint32_t>(picture->width);
+        adapter.desktop.height = static_cast<uint32_t>(picture->height);
     }
     if (isOurs) SDL_QuitSubSystem(SDL_INIT_VIDEO);
     // The display itself keeps its mode, and shows a picture of another size scaled: so the usual sizes are there on

@@ -11,6 +11,7 @@
 #include "platform/Number.h"
 #include "platform/win/CanvasState.h"
 #include "platform/win/Clipboard.h"
+#include "platform/win/PictureDisplay.h"
 #include "platform/win/Theme.h"
 #include "platform/win/WindowThread.h"
 
@@ -101,6 +102,10 @@ bool UsePictureDisplay(Size screen) {
     if (isScreenMade) return false;
     pictureSize = screen;
     return true;
+}
+
+std::optional<Size> PictureDisplay() {
+    return pictureSize ? pictureSize : ReadPictureSetting();
 }
 
 Screen& Screen::Get() {

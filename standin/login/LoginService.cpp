@@ -15,7 +15,7 @@ class LoginService final : public Service {
 public:
     explicit LoginService(std::unique_ptr<platform::DatagramPort> port) : server(1, std::move(port), accounts, desk) {
         http.Serve("/stateless", [this](const HttpRequest& request) { return door.Answer(request); });
-        http.Serve("/news/", [this](const HttpRequest& request) { return ReadPage(request.path); });
+        http.Serve("/news/", [this](const HttpRequest& request) { return ReadPage(request); });
         http.Serve("/patch/", [this](const HttpRequest& request) { return shelf.Serve(request); });
         for (const uint32_t kind : {PatchShelf::BeginSession, PatchShelf::CheckDataFiles}) {
             desk.Add(kind, [this, kind](const Account&, const Note& request) -> std::optional<Note> {
@@ -34,11 +34,14 @@ public:
     }
 
 private:
-    // By the last part of its address; without one, the news.
-    HttpReply ReadPage(const std::string& path) const {
-        const std::string name = path.substr(path.find_last_of("/\\") + 1);
+    // By the last part of its address; without one, the news. In German for who likes that best.
+    HttpReply ReadPage(const HttpRequest& request) const {
+        const std::string name = request.path.substr(request.path.find_last_of("/\\") + 1);
+        const auto language = request.headers.find("accept-language");
+        const bool isGerman = language != request.headers.end() && language->second.starts_with("de");
         HttpReply reply{.type = "text/html; charset=utf-8"};
-        const std::string file = folder + "/news/" + (name.empty() ? "index" : name) + ".html";
+        const std::string file =
+            folder + (isGerman ? "/news/de/" : "/news/") + (name.empty() ? "index" : name) + ".html";
         if (!platform::ReadWholeFile(file, reply.body)) reply = {.status = 404, .body = "There is no such page.\n"};
         return reply;
     }

@@ -100,10 +100,10 @@ protected:
     bool Has(const char* thing) { return IdIn(Anna, thing) != 0; }
     void Give(const char* thing) { realm->Make(thing)->PutInto(Anna); }
     // To a question that somebody asks her.
-    bool Says(bool yes, const char* to) {
+    bool Says(bool yes, const char* to) { return Hears(to) && Answer(yes); }
+    bool Answer(bool yes) {
         PackBuffer answer;
-        return Hears(to) && answer.Append(question) && answer.Append(int32_t{yes}) &&
-               SendToScript(Answers, answer, false);
+        return answer.Append(question) && answer.Append(int32_t{yes}) && SendToScript(Answers, answer, false);
     }
     int64_t IdIn(InstanceID container, const char* thing) {
         int64_t found = 0;
@@ -213,6 +213,13 @@ TEST_F(TaleTest, BearsWithWhoDoesEverythingWrong) {
     ASSERT_TRUE(SendTarget(At("guard").id));
     ASSERT_TRUE(Says(true, "GuardAsks"));
     ASSERT_TRUE(Notes("NextOil"));
+
+    // She walks away from the ferryman, and answers him there.
+    GoTo("ferryman");
+    ASSERT_TRUE(Hears("FerryAsksIsland"));
+    GoTo("sheep", 3);
+    ASSERT_TRUE(Answer(true));
+    EXPECT_TRUE(Hears("AnswerIsFar"));
 
     Self().GetQualities().SetInt(int_property::Money, 2);
     GoTo("miller");

@@ -42,7 +42,8 @@ AvatarSelectionScreen::AvatarSelectionScreen(UIScreenManager& screens, Character
     (void)FindElement(layout::ChooseRace, Top);
     const UIElement* const bottom = FindElement(layout::ChooseRace, Bottom);
     ListenToElement(Viewport, ui_message::MousePressTop);
-    ListenToElement(Viewport, ui_message::MouseMoveTop);
+    for (const uint32_t message : {ui_message::MouseOverTop, ui_message::MouseMoveTop})
+        ListenToElement(Viewport, message);
     ListenToElement(Cancel, MouseReleaseOn);
     ListenToMessage(ui_notice::Frame);
 
@@ -114,7 +115,7 @@ void AvatarSelectionScreen::HoldThings(const gmRaceSexInfo& look, SceneFigure& f
 
 void AvatarSelectionScreen::OnElementMessage(uint32_t, UIElement*, uint32_t message, uintptr_t) {
     if (message == MouseReleaseOn) return Leave(screen_name::Characters);
-    if (message == ui_message::MouseMoveTop) {
+    if (message != ui_message::MousePressTop) {
         isPicking = true;
     } else if (hovered && !isChosen) {
         isChosen = hovered->figure->Play(motion::Chosen);

@@ -54,13 +54,20 @@ bool IsSameKey(const KeyBinding& a, const KeyBinding& b) {
     return a.inputCode == b.inputCode && KindOf(a) == KindOf(b);
 }
 
-StringInfo KeyText(const KeyBinding& key) {
+// As the player's language calls it, else as the keyboard does. Empty for what he does not have.
+wpstring NameOfKey(uint32_t inputCode) {
     DirectInputManager* const input = GetInputManager();
-    const wpstring name = input && key.inputCode ? input->GetInputName(key.inputCode) : wpstring();
+    const wpstring printed = input && inputCode ? input->GetInputName(inputCode) : wpstring();
+    const StringInfo own = InterfaceText(InputNameByCode(inputCode).Text());
+    return printed.IsEmpty() || !own.IsValid() ? printed : own.ToString();
+}
+
+StringInfo KeyText(const KeyBinding& key) {
+    const wpstring name = NameOfKey(key.inputCode);
     if (name.IsEmpty()) return LiteralText();
     StringInfo text = InterfaceText(key.modifierCode ? "ID_Keyboard_key_meta" : "ID_Keyboard_key");
     text.SetVariableLiteral(StringHash("key"), name);
-    if (key.modifierCode) text.SetVariableLiteral(StringHash("key2"), input->GetInputName(key.modifierCode));
+    if (key.modifierCode) text.SetVariableLiteral(StringHash("key2"), NameOfKey(key.modifierCode));
     return text;
 }
 

@@ -19,7 +19,8 @@ constexpr UIName NamingField("GenerationConfirmationField"), Name("NameEntry"),
 constexpr uint32_t Buttons = UIName("ButtonField"), ForPlayers = UIName("nonadminclient"),
                    Highlighted = UIName("highlighted"), NamingCreateButton = UIName("CreateButton"),
                    NamingEnterButton = UIName("EnterButton"), AdminButton = UIName("AdminButton"),
-                   CancelButton = UIName("CancelButton");
+                   CancelButton = UIName("CancelButton"), NameTyped = UIName("character_input");
+constexpr uintptr_t ReturnKey = 13;
 
 constexpr uint32_t NamingDone = 1, Refused = 5;
 constexpr const char* Unknown = "ID_Character_Err_Unknown";
@@ -64,6 +65,7 @@ NameConfirmationPanel::NameConfirmationPanel(UIController& parent, CharacterGen&
     }
     for (const uint32_t button : {NamingCreateButton, NamingEnterButton, AdminButton})
         ListenToElement(button, MouseReleaseOn);
+    ListenToElement(Name, NameTyped);
     if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Register(game_event::CharacterAdded, *this);
 }
 
@@ -72,11 +74,16 @@ NameConfirmationPanel::~NameConfirmationPanel() {
     if (own) DestroyElement(own);
 }
 
-void NameConfirmationPanel::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t, uintptr_t) {
+void NameConfirmationPanel::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t, uintptr_t data) {
     if (elementId == AdminButton) {
         character.scratch.value = sender->GetProperty(Highlighted);
-    } else if (!isAsked) {
-        Create(elementId == NamingEnterButton);
+    } else if (isAsked) {
+        return;
+    } else if (elementId == Name && data != ReturnKey) {
+        const bool isLost = data >= u' ' && !NameCharacters::OfPlayer().IsTyped(static_cast<char16_t>(data));
+        Say(isLost ? InterfaceText("ID_Character_Err_Letter") : LiteralText({}));
+    } else {
+        Create(elementId != NamingCreateButton);
     }
 }
 
@@ -93,10 +100,10 @@ const char* NameConfirmationPanel::FindFault() const {
 void NameConfirmationPanel::Create(bool wantsToEnter) {
     character.text = name ? name->GetText() : wpstring();
     character.CheckText(rules);
-    if (const char* const fault = FindFault()) return Say(fault);
-    if (!SendCreateCharacter(program.GetAccount(), character, false)) return Say(Unknown);
+    if (const char* const fault = FindFault()) return Say(InterfaceText(fault));
+    if (!SendCreateCharacter(program.GetAccount(), character, false)) return Say(InterfaceText(Unknown));
     entersThen = wantsToEnter;
-    Say("ID_Wait_PleaseWait");
+    Say(InterfaceText("ID_Wait_PleaseWait"));
     SetBusy(true);
 }
 
@@ -111,9 +118,13 @@ void NameConfirmationPanel::SetBusy(bool on) {
 void NameConfirmationPanel::OnCharacterAdded(uint32_t result, const CharacterEntry& made, uint32_t detail) {
     if (!std::exchange(isAsked, false)) return;
     if (result == NamingDone) return OnMade(made);
-    Say(result == Refused ? TokenOf(Reasons, detail, "ID_Character_Err_Weenie_Generic_Error")
-                          : TokenOf(Answers, result, Unknown),
-        result, detail);
+    StringInfo why = InterfaceText(result == Refused ? TokenOf(Reasons, detail, "ID_Character_Err_Weenie_Generic_Error")
+                                                     : TokenOf(Answers, result, Unknown));
+    PString reason;
+    reason.Format("%u", detail);
+    why.SetVariableUInt(StringHash("response"), result);
+    why.SetVariableLiteral(StringHash("weenieError"), reason.ToWide());
+    Say(why);
     SetBusy(false);
 }
 
@@ -121,17 +132,10 @@ void NameConfirmationPanel::OnMade(const CharacterEntry& made) {
     GetScreenContext()->Select(made.id);
     if (!entersThen) return GetScreenManager()->RequestScreen(screen_name::Characters);
     if (SendEnterWorld(made.id, program.GetAccount())) return GetScreenManager()->RequestScreen(screen_name::Play);
-    Say(Unknown);
+    Say(InterfaceText(Unknown));
     SetBusy(false);
 }
 
-void NameConfirmationPanel::Say(const char* token, uint32_t response, uint32_t detail) {
-    UIElement* const paper = field ? field->FindDescendantById(Message) : nullptr;
-    if (!paper) return;
-    StringInfo text = InterfaceText(token);
-    text.SetVariableUInt(StringHash("response"), response);
-    PString reason;
-    reason.Format("%u", detail);
-    text.SetVariableLiteral(StringHash("weenieError"), reason.ToWide());
-    paper->SetText(text);
+void NameConfirmationPanel::Say(const StringInfo& text) {
+    if (UIElement* const paper = field ? field->FindDescendantById(Message) : nullptr) paper->SetText(text);
 }

@@ -24,7 +24,7 @@ private:
     // Null for one that can be made.
     const char* FindFault() const;
     void OnMade(const CharacterEntry& made);
-    void Say(const char* token, uint32_t response = 0, uint32_t detail = 0);
+    void Say(const StringInfo& text);
     void SetBusy(bool on);
 
     CharacterGen& rules;

@@ -3,10 +3,6 @@
 #include <algorithm>
 #include <string_view>
 
-#include "client/data/EnumNames.h"
-#include "core/config/OptionTable.h"
-#include "core/config/PreferencesFile.h"
-#include "core/ids/Enumerations.h"
 #include "core/ids/Languages.h"
 #include "core/ids/StringTables.h"
 
@@ -25,6 +21,8 @@ constexpr Letters OtherLetters[] = {
     {language::Korean, u"", u'\uAC00', u'\uD7A3'},
     {Chinese, u"", u'\u3400', u'\u9FB0'},
 };
+
+uint32_t playerLanguage = language::English;
 
 constexpr uint32_t Male = 0x1000;
 constexpr struct {
@@ -53,10 +51,12 @@ bool IsNameJamoAllowed(char16_t c, uint32_t language) {
     return language == language::Korean && c >= u'\u3131' && c <= u'\u3163';
 }
 
+void NameCharacters::SetPlayerLanguage(uint32_t language) {
+    playerLanguage = language;
+}
+
 NameCharacters NameCharacters::OfPlayer() {
-    uint32_t id;
-    const PString name = PreferencesFile::GetInstance()->ReadString(OptionNamed("Language"));
-    return NameCharacters(EnumNameToValue(enumeration::Languages, name, id) ? id : language::English);
+    return NameCharacters(playerLanguage);
 }
 
 StringInfo RaceAndSexStringId(uint32_t race, uint32_t sex) {

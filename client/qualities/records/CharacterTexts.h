@@ -14,8 +14,9 @@ bool IsNameJamoAllowed(char16_t c, uint32_t language);
 class NameCharacters : public CharacterClass {
 public:
     explicit NameCharacters(uint32_t ofLanguage) : language(ofLanguage) {}
-    // Of the language that the player has chosen.
+    // Of the language that the game runs in; English until that is told.
     static NameCharacters OfPlayer();
+    static void SetPlayerLanguage(uint32_t language);
 
     bool IsAllowed(char16_t c) const override { return IsNameCharacterAllowed(c, language); }
     // Also while a syllable is not complete.

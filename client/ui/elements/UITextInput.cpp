@@ -20,7 +20,7 @@ constexpr uint32_t NoInputMethod = UIName("no_IME");
 constexpr uint32_t Interests = input_interest::Actions | input_interest::Text;
 
 // What Control and a letter write.
-constexpr char16_t Copy = 3, Paste = 22, Cut = 24;
+constexpr char16_t Everything = 1, Copy = 3, Paste = 22, Cut = 24;
 constexpr char16_t Backspace = 8, Tabulator = 9, LineFeed = 10, Return = 13, FirstPrinted = 32, Rubout = 127;
 
 constexpr double SteadyTime = 1.5, BlinkTime = 1;  // of the caret, in seconds
@@ -288,6 +288,7 @@ bool UIText::OnCharacter(char16_t character) {
             if (selection.IsEmpty() || !CopyTextToClipboard(GetSelectedText())) return false;
             return character == Copy || EraseSelection();
         case ::Paste: PasteText(); return true;
+        case Everything: SelectAll(); return true;
         case Backspace:
             if (!EraseSelection() && caret > 0) EraseText(caret - 1, caret);
             break;

@@ -141,7 +141,7 @@ void LPAuthenticate::SetBusy(bool busy) {
         busy ? each->DisableWin() : each->EnableWin();
     const bool hasContinents = !IsSame(u"ZR1", host.Strings().SornProduct());
     continentList.Hwnd().Enable(!busy && hasContinents);
-    hwnd.Item(Status).SetText(busy ? u"Logging in..." : u"");
+    hwnd.Item(Status).SetText(busy ? Text(LoggingIn) : std::u16string());
 }
 
 // Whoever is in may go on; else the service is asked, and tells it as an event.

@@ -161,7 +161,7 @@ void LPClientPatch::Finish() {
     }
     ShowInfo(LauncherWasPatched);
     if (const online::Result result = driver.SelfPatch(); result != online::Ok)
-        host.ReportMessage(LauncherHost::Severity::Failure, CouldNotSelfPatch, DescribeResult(result));
+        host.ReportMessage(LauncherHost::Severity::Failure, CouldNotSelfPatch, DescribeResult(App().Module(), result));
     RequestQuit();
 }
 

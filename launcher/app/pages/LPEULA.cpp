@@ -13,7 +13,7 @@ namespace launcher {
 
 namespace {
 
-constexpr const char *LicenceFile = "ZR2_Eula.rtf", *VersionFile = "./EulaVersion.ini";
+constexpr const char* VersionFile = "./EulaVersion.ini";
 constexpr const char* AcceptedKey = "LastAcceptedEulaVersion";
 
 }  // namespace
@@ -40,7 +40,7 @@ bool LPEULA::LoadProperties(LAgent& agent) {
 void LPEULA::Show() {
     constexpr int64_t UsualLimit = 65535;
     TWFile file;
-    const bool isThere = file.Open(LicenceFile);
+    const bool isThere = file.Open(platform::ToUtf8(Text(LicenceFile)).c_str());
     text.SetLimit(static_cast<size_t>(isThere ? std::max(UsualLimit, file.Size()) : UsualLimit));
     if (!isThere || !text.StreamIn(file, true)) text.SetText(Text(NoLicenceFile));
     version = platform::ReadIniInt(VersionFile, "EULA", "Version", -1);

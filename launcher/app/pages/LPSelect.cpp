@@ -82,7 +82,7 @@ bool LPSelect::Commit(LAgent& agent) {
     if (worlds.ApplySelection(agent)) {
         const std::u16string world = agent.GetText(property::World);
         agent.RequestGameServer(host.Strings().SornProduct(), world);
-        hwnd.Item(select_page::Hint).SetText(u"Entering " + world + u"...");
+        hwnd.Item(select_page::Hint).SetText(TextOf(App().Module(), EnteringWorld, world));
         DisableNext();
     } else {
         ShowInfo(SelectAWorld);

@@ -166,6 +166,10 @@ void Launcher::Support() {
     OpenUrl(current ? current->DialogId() : LUrlTable::DefaultSupport);
 }
 
+std::string Launcher::Language() const {
+    return platform::ToUtf8(TextOf(App().Module(), PageLanguage));
+}
+
 // Who has no browser reads it here.
 void Launcher::OpenUrl(int32_t id) {
     if (urls.OpenUrlExternally(id) != 0) news.OpenUrlSetting(id);
@@ -219,7 +223,7 @@ bool Launcher::OnAppMessage(TWinMessage& record) {
             const auto code = static_cast<uint32_t>(record.lParam);
             ReportMessage(static_cast<Severity>(platform::LowWord(record.wParam)),
                           static_cast<TextId>(platform::HighWord(record.wParam)),
-                          code ? DescribeResult(code) : std::u16string());
+                          code ? DescribeResult(App().Module(), code) : std::u16string());
             Quit();
             return true;
         }

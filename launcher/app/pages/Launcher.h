@@ -55,6 +55,7 @@ private:
     void LayoutPhases();
     void Fail(TextId id, std::u16string_view argument = {}) { ReportMessage(Severity::Failure, id, argument); }
     std::string UserAgent() const override { return userAgent; }
+    std::string Language() const override;
     void DownloadReplacement() override { PostWithRetry(launcher_message::ReplaceLauncher); }
     void BeginReplacement();
     void EndReplacement();

@@ -48,7 +48,7 @@ void ZR2Launcher::ReportLoginError(Result result) {
     for (const LoginError& each : LoginErrors) {
         if (each.result == result) return ReportMessage(Severity::Failure, each.text);
     }
-    ReportMessage(Severity::Failure, UnknownLoginError, DescribeResult(result));
+    ReportMessage(Severity::Failure, UnknownLoginError, DescribeResult(App().Module(), result));
 }
 
 void ZR2Launcher::OnConnectResult(Result result) {

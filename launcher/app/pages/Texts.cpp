@@ -1,5 +1,8 @@
 #include "launcher/app/pages/Texts.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "online/PSString.h"
 
 namespace launcher {
@@ -96,6 +99,11 @@ constexpr Text Texts[] = {
     {MoveAccountButton, u"Move My Account"},
     {CorruptFile,
      u"Error: The file %s is corrupt or unreadable.\n\nPlease re-install the game to resolve the problem."},
+    {LoggingIn, u"Logging in..."},
+    {EnteringWorld, u"Entering %s..."},
+    {SenselessOptions, u"its options make no sense"},
+    {LicenceFile, u"ZR2_Eula.rtf"},
+    {PageLanguage, u"en"},
 };
 
 struct Meaning {
@@ -128,6 +136,8 @@ constexpr Meaning Meanings[] = {
 void AddTexts(platform::Resources& resources) {
     for (const Text& each : Texts)
         resources.AddText(each.id, each.text);
+    for (size_t i = 0; i < std::size(Meanings); ++i)
+        resources.AddText(static_cast<uint16_t>(FirstMeaning + i), Meanings[i].text);
 }
 
 std::u16string TextOf(const platform::Resources& resources, TextId id, std::u16string_view argument) {
@@ -138,12 +148,11 @@ std::u16string TextOf(const platform::Resources& resources, TextId id, std::u16s
     return text;
 }
 
-std::u16string DescribeResult(uint32_t result) {
+std::u16string DescribeResult(const platform::Resources& resources, uint32_t result) {
     const std::u16string number(online::PSWideString::Format(u"0x%-08x", result).GetView());
-    for (const Meaning& each : Meanings) {
-        if (each.result == result) return each.text + (u" (" + number + u")");
-    }
-    return number;
+    const auto* const found = std::ranges::find(Meanings, result, &Meaning::result);
+    if (found == std::end(Meanings)) return number;
+    return TextOf(resources, TextId(FirstMeaning + (found - Meanings))) + u" (" + number + u")";
 }
 
 }  // namespace launcher

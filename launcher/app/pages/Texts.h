@@ -81,6 +81,12 @@ enum TextId : uint16_t {
     RetryButton = 1038,
     MoveAccountButton = 1039,
     CorruptFile = 1040,
+    LoggingIn = 1050,
+    EnteringWorld = 1051,
+    SenselessOptions = 1052,
+    LicenceFile = 1053,
+    PageLanguage = 1054,
+    FirstMeaning = 1100,  // of results
 };
 
 void AddTexts(platform::Resources& resources);
@@ -89,6 +95,9 @@ void AddTexts(platform::Resources& resources);
 std::u16string TextOf(const platform::Resources& resources, TextId id, std::u16string_view argument = {});
 
 // A result for a person: what it means where that is known, and its number for whoever helps.
-std::u16string DescribeResult(uint32_t result);
+std::u16string DescribeResult(const platform::Resources& resources, uint32_t result);
+
+// All texts and dialogs that are there in another language. What it has no words for stays English.
+void Translate(platform::Resources& resources, std::u16string_view language);
 
 }  // namespace launcher

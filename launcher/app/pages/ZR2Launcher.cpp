@@ -45,6 +45,7 @@ void ZR2Launcher::AddResources(platform::Resources& resources) {
     AddTexts(resources);
     LMessageBox::AddResources(resources);
     AddDialogs(resources);
+    Translate(resources, LSettings::GetText("LanguageID"));
 }
 
 bool ZR2Launcher::InitPhases() {
@@ -124,15 +125,16 @@ bool ZR2Launcher::StartGame() {
     if (!platform::FileExists(program)) return fail(ClientNotFound);
 
     // The last option takes what further ones the settings have.
-    const std::u16string options = OptionText(u"-a", account) + OptionText(u"-h", host) + u"-rodat off -sornticket " +
+    const std::u16string options = OptionText(u"-a", account) + OptionText(u"-h", host) + u"-rodat off " +
+                                   OptionText(u"-language", LSettings::GetText("LanguageID")) + u"-sornticket " +
                                    LSettings::GetText("ExtraArgs");
     std::vector<std::string> arguments;
     const bool isWhole = account.find(u'"') == account.npos && host.find(u'"') == host.npos &&
                          CommandLineParser::Split(platform::ToUtf8(options), arguments);
-    if (!isWhole) return fail(CouldNotStartGame, u"its options make no sense");
+    if (!isWhole) return fail(CouldNotStartGame, TextOf(App().Module(), SenselessOptions));
     if (platform::StartProgram(platform::FullPath(program), arguments, false, nullptr, platform::FullPath(folder)))
         return true;
-    return fail(CouldNotStartGame, DescribeResult(online::ResultOf(platform::LastError())));
+    return fail(CouldNotStartGame, DescribeResult(App().Module(), online::ResultOf(platform::LastError())));
 }
 
 }  // namespace launcher

@@ -153,6 +153,16 @@ TEST_F(RoadTest, LeadsIntoTheGameAndRemembersTheLicence) {
     EXPECT_THAT(Wait("started"), HasSubstr("miller"));
 }
 
+TEST_F(RoadTest, SpeaksTheLanguageOfItsSettings) {
+    std::string settings = Settings();
+    WriteFile("game/launcher.ini", settings.insert(settings.find("Application"), "LanguageID=German\n"));
+    fs::rename(In("game/ZR2_Eula.rtf"), In("game/ZR2_Eula_German.rtf"));
+    EXPECT_EQ(Play("wait 107; expect 1019 \"&Anmelden\"; key Enter\n" + std::string(ReadLicence) + ChooseWorld,
+                   {"-username", "miller", "-password", "wheel"}),
+              0);
+    EXPECT_THAT(Wait("started"), HasSubstr("|-language|German|"));
+}
+
 TEST_F(RoadTest, BringsNamesWhole) {
     EXPECT_EQ(Play(std::string("wait 107; key Enter\n") + ReadLicence + ChooseWorld,
                    {"-username", "J\xC3\xB6rg of the mill", "-password", "wheel"}),
