@@ -167,7 +167,10 @@ void GameClientApplication::OnReAuthenticationDone(bool succeeded) {
     if (!weenie_call::ReAuthenticated(player)) TellPlayer("ID_VaskReAuthenticationSuccess");
 }
 
+// Whose connection has ended reads why, and nothing else.
 void GameClientApplication::TellPlayer(const char* token) {
+    PacketController* const packets = PacketController::Get();
+    if (!packets || packets->GetNet().ServerA() == 0) return;
     StringInfo text;
     text.Set(StringHash(token), string_table::Presence);
     UIScreen* const screen = GetCurrentScreen();

@@ -158,6 +158,7 @@ CharacterShelf::Characters& CharacterShelf::Of(const std::string& account) {
         character->account = account;
         character->entry = entry;
         if (entry.id != InstanceID::Null) character->entry.id = NewId(entry.id);
+        Write(*character);  // who is never played is there the next time, too
         characters.push_back(std::move(character));
     }
     return characters;

@@ -35,7 +35,11 @@ Realm::Realm(GameServer& characterServer, GameServer& worldServer, CharacterShel
         if (!HearOutside(client, message)) others(client, message);
     };
     world.hear = [this, others = world.hear](Session& client, Message& message) {
-        if (!Hear(client, message)) others(client, message);
+        Visitor* const visitor = VisitorOf(client);
+        if (!visitor) return others(client, message);
+        for (Message& each : visitor->TakeInOrder(std::move(message))) {
+            if (!Hear(client, each)) others(client, each);
+        }
     };
     world.entered = [this](Session& client) {
         if (awaited.contains(client.cookie)) LetIn(client);

@@ -14,7 +14,7 @@ namespace standin {
 namespace {
 
 constexpr uint16_t WorldQueue = 1;
-enum Kind : uint64_t { ToPlayer = 0x01, OfObject = 0x02, Plain = 0x03, Newest = 0x83 };  // of a message: its order
+enum Kind : uint64_t { Numbered = 0x01, OfObject = 0x02, Plain = 0x03, Newest = 0x83 };  // of a message: its order
 enum VisitorMessage : uint32_t {
     PlayerIdentified = 0x10060,
     CreateObject = 0x10058,
@@ -152,6 +152,21 @@ void Visitor::TellAnew(InstanceID other) {
 
 // --- what he does ---
 
+std::vector<standin::Message> Visitor::TakeInOrder(standin::Message&& message) {
+    std::vector<standin::Message> due;
+    if (message.id >> 56 != Numbered) {
+        due.push_back(std::move(message));
+        return due;
+    }
+    const auto number = static_cast<uint16_t>(message.id >> 32);
+    if (IsLater(number, heard)) early[number] = std::move(message);
+    while (auto next = early.extract(static_cast<uint16_t>(heard + 1))) {
+        heard++;
+        due.push_back(std::move(next.mapped()));
+    }
+    return due;
+}
+
 void Visitor::Move(const PlayerMovementRecord& told) {
     constexpr float Fastest = 30, Slack = 10;  // metres a second; metres
     const PhysicsDesc& physics = body.physics;
@@ -214,7 +229,7 @@ void Visitor::LookAside(float pitch, float heading) {
 // --- how it is told ---
 
 void Visitor::SendToPlayer(Bytes message) {
-    connection.Send(Make(ToPlayer, uint64_t{++toPlayer} << 32 | realm.NextSerial(), std::move(message)));
+    connection.Send(Make(Numbered, uint64_t{++toPlayer} << 32 | realm.NextSerial(), std::move(message)));
 }
 
 void Visitor::SendOrdered(Bytes message) {

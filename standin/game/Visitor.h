@@ -38,6 +38,9 @@ public:
     // The client has lost it, and asks.
     void TellAnew(InstanceID other);
 
+    // What he says in the world is numbered, and overtakes itself on bad lines. Answers what is next, with whatever has
+    // waited for it.
+    std::vector<Message> TakeInOrder(Message&& message);
     // Where he says that he is. Who says nonsense is put back.
     void Move(const PlayerMovementRecord& told);
     // His client takes him there by itself; false when there is no way.
@@ -91,6 +94,8 @@ private:
     std::map<InstanceID, Sight> sights;
     std::set<InstanceID> open;  // containers, and single things
     uint16_t toPlayer = 0;
+    uint16_t heard = 0;                 // the last number
+    std::map<uint16_t, Message> early;  // that came before their turn
     double lastMove = 0;
 };
 

@@ -67,6 +67,9 @@ void UdpServer::Read(platform::DatagramPort& from) {
 }
 
 void UdpServer::HearStranger(const Packet& packet, const platform::SocketAddress& from) {
+    // Whom a server knew that ran here before would wait for minutes; unless somebody may come back with a cookie.
+    const bool isOfOthers = speech == Speech::Game && packet.recipient != 0 && packet.iteration > iterations;
+    if (isOfOthers && expected.empty()) return SendAlone(kind::NetErrorReport, ErrorOf(0), from, packet.iteration);
     if (packet.headers.size() != 1 || packet.sequence != 0 || packet.givenSum != packet.contentSum) return;
     const Header& header = packet.headers.front();
     if (header.kind == kind::LoginRequest) return HandleLogin(header.body, from);

@@ -55,7 +55,7 @@ coin [ ]
 
 class RealmTest : public Stage {
 protected:
-    static constexpr InstanceID Anna{0x20000000'00000001}, Guard{0x100000001};
+    static constexpr InstanceID Anna{0x20000000'00000001}, Bert{0x20000000'00000009}, Guard{0x100000001};
     static constexpr uint32_t Level = 9;
 
     void SetUp() override {
@@ -75,9 +75,11 @@ protected:
     void Start() {
         realm.reset();
         CharacterSet beginners;
-        beginners.entries.resize(1);
+        beginners.entries.resize(2);
         beginners.entries[0].id = Anna;
         beginners.entries[0].name = u"Anna";
+        beginners.entries[1].id = Bert;
+        beginners.entries[1].name = u"Bert";
         shelf.emplace(beginners, In("characters"));
         shelf->ListenTo(*characters);
         realm.emplace(*characters, *world, *shelf, book);
@@ -119,6 +121,29 @@ protected:
     std::optional<standin::CharacterShelf> shelf;
     std::optional<standin::Realm> realm;
 };
+
+TEST_F(RealmTest, HearsInOrderWhatOvertakesItself) {
+    Begin(R"(
+class Guard : Being { }
+class Rules : Subject
+{
+    bool Hear(Visitor who, uint what, PackBuffer said)
+    {
+        bool isSaid;
+        int value = said.ReadInt(ref isSaid);
+        if (value == who.GetInt(9, 0) + 1) who.SetInt(9, value);
+        return true;
+    }
+})");
+    Enter();
+    constexpr int32_t Count = 100;
+    network.weather = {.lost = 50, .doubled = 50, .late = 500};
+    for (int32_t number = 1; number <= Count; number++) {
+        Ask(1, number);
+        (void)Passes([] { return false; }, 0.02);
+    }
+    EXPECT_TRUE(Passes([&] { return LevelOf(Anna) == Count; })) << LevelOf(Anna);
+}
 
 TEST_F(RealmTest, TellsOfWhomOneSees) {
     Begin(R"(
@@ -263,6 +288,7 @@ class Rules : Subject
     EXPECT_EQ(kathe->entry.name, wpstring(u"Käthe"));
     EXPECT_EQ(kathe->entry.visual.scale.z, 2);
     EXPECT_FALSE(shelf->Find("traveller", InstanceID{0x20000000'00000003})) << "the others may not be";
+    EXPECT_TRUE(shelf->Find("traveller", Bert)) << "whom she has never played";
     EXPECT_FALSE(shelf->Find("somebody", Anna)) << "she is another's";
 
     objects.Reset();

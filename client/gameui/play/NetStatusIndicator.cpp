@@ -3,9 +3,10 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <utility>
 
 #include "client/events/GameEventRegistry.h"
-#include "client/gameui/common/Player.h"
+#include "client/gameui/common/TellPlayer.h"
 #include "client/glue/calls/OptionCalls.h"
 #include "client/net/ClientNet.h"
 #include "client/net/PacketController.h"
@@ -117,6 +118,8 @@ void NetStatusIndicator::OnStatistics(const transport::NetStatistics& statistics
         sign->Invalidate();
     }
     const float delay = last.sinceReceived;
+    const bool wasSilent = std::exchange(isSilent, delay >= bad);
+    if (isSilent != wasSilent) TellPlayer(InterfaceText(isSilent ? "ID_Connection_Silent" : "ID_Connection_Answers"));
     const uint32_t state = delay >= ugly ? Ugly : delay >= bad ? Bad : delay >= good ? Good : ui_state::Stateless;
     if (sign->GetStateId() != state) sign->SetState(state);
 }

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "client/events/GameEventRegistry.h"
-#include "client/gameui/common/Player.h"
+#include "client/gameui/common/TellPlayer.h"
 #include "client/glue/calls/OptionCalls.h"
 #include "client/glue/calls/SelectionCalls.h"
 #include "client/glue/calls/TaleCalls.h"
@@ -74,6 +74,7 @@ void PlayScreen::SetArgument(const wpstring& text) {
     constexpr uint32_t Notice = 1;
     if (GameEventRegistry* const events = GameEventRegistry::Get())
         events->Fire(game_event::TextArrived, Notice, LiteralText(text));
+    TellPlayer(LiteralText(text));
 }
 
 void PlayScreen::OnContextChanged() {

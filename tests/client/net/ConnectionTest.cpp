@@ -273,6 +273,13 @@ TEST_F(ConnectionTest, OutlivesSilenceOnlyWithACookie) {
     EXPECT_TRUE(Until([&] { return bool(queues[queue_id::Chat].TakeFirst()); }));
 }
 
+TEST_F(ConnectionTest, EndsSoonWhenTheServerBeginsAnew) {
+    ASSERT_TRUE(Connect().IsSuccess());
+    ASSERT_TRUE(Until([&] { return isConnected; }));
+    MakeServers();
+    EXPECT_TRUE(Until([&] { return lost == 1; }, 5));
+}
+
 // The player hears of it although not even a farewell can be sent.
 TEST_F(ConnectionTest, TellsThatItsOwnNetworkIsGone) {
     ASSERT_TRUE(Connect().IsSuccess());
