@@ -27,7 +27,7 @@ void ReleaseMemory(void* start, size_t size) {
 
 void WarmHeap(size_t size) {
     constexpr size_t Piece = 64 * 1024;  // which always comes from the heap
-    mallopt(M_TRIM_THRESHOLD, static_cast<int>(2 * size));
+    mallopt(M_TRIM_THRESHOLD, INT_MAX);
     std::vector<std::unique_ptr<char[]>> pieces;
     for (size_t taken = 0; taken < size; taken += Piece)
         pieces.push_back(std::make_unique<char[]>(Piece));

@@ -3,9 +3,15 @@
 #include <EGL/egl.h>
 #include <EGL/eglext.h>
 #include <SDL.h>
+#include <climits>
+#include <cstdint>
+#include <cstdlib>
 #include <initializer_list>
 #include <malloc.h>
 #include <string_view>
+#include <sys/mman.h>
+#include <unistd.h>
+#include <utility>
 
 #include "platform/graphics/Gl.h"
 
@@ -23,12 +29,25 @@ bool GlCalls::Find(void* (*find)(const char*)) {
 
 namespace {
 
+bool keepsLargeBlocks = false;
+
 // Where there is no graphics card the driver draws in memory of some megabytes that it takes and gives back in every
-// frame. The C library would ask the system for it each time, which costs more than the drawing.
+// frame, and land comes and goes. The C library would ask the system for it each time, and a page that is touched for the
+// first time costs more than what is drawn in it, most of all on virtual machines. So the heap keeps what it has, and
+// grows by large pages.
 void KeepLargeBlocks() {
-    constexpr int mostFromHeap = 32 << 20, mostFreeOnTop = 64 << 20;
-    mallopt(M_MMAP_THRESHOLD, mostFromHeap);
-    mallopt(M_TRIM_THRESHOLD, mostFreeOnTop);
+    constexpr int MostFromHeap = 32 << 20, Step = 64 << 20, Room = 1 << 30;
+    constexpr uintptr_t LargePage = 2 << 20;
+    if (std::exchange(keepsLargeBlocks, true)) return;
+    mallopt(M_MMAP_THRESHOLD, MostFromHeap);
+    mallopt(M_TRIM_THRESHOLD, INT_MAX);
+    mallopt(M_TOP_PAD, Room);
+    const uintptr_t begin = (reinterpret_cast<uintptr_t>(sbrk(0)) + LargePage - 1) & ~(LargePage - 1);
+    void* volatile first = std::malloc(MostFromHeap / 2);  // for which the heap has to grow
+    std::free(first);
+    mallopt(M_TOP_PAD, Step);
+    const uintptr_t end = reinterpret_cast<uintptr_t>(sbrk(0)) & ~(LargePage - 1);
+    if (begin < end) madvise(reinterpret_cast<void*>(begin), end - begin, MADV_HUGEPAGE);
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <cstring>
+#include <utility>
 
 #include "platform/graphics/MemoryImage.h"
 #include "platform/win/Script.h"
@@ -144,6 +145,7 @@ GraphicsResult GlDevice::CreateTargets() {
 void GlDevice::Lose(GraphicsResult newLevel) {
     level = newLevel;
     if (session) session->memory.Drop();
+    isBackBufferOld = false;
     target = targetDepth = backBuffer = depthBuffer = frontBuffer = {};
 }
 
@@ -165,9 +167,19 @@ GraphicsResult GlDevice::Present(const PixelRect* from, const PixelRect* to) {
         Lose(GraphicsResult::NotReset);
         return GraphicsResult::DeviceLost;
     }
-    CopyInVideo(backBuffer, WholeOf(backBuffer), frontBuffer, {});
+    GlImage &drawn = *VideoImage(backBuffer), &front = *VideoImage(frontBuffer);
+    if (drawn.Description().samples == 1) {
+        drawn.Exchange(front);
+        isBackBufferOld = true;
+        if (target == backBuffer) Attach(session->targetBuffer, GL_COLOR_ATTACHMENT0, target);
+        ForgetTextures();
+        touched |= TouchedTextures;
+        gl.Flush();
+    } else {
+        CopyInVideo(backBuffer, WholeOf(backBuffer), frontBuffer, {});
+    }
     if (session->context->IsShown()) {
-        session->presenter.Show(*session->context, *VideoImage(frontBuffer), from, to);
+        session->presenter.Show(*session->context, front, from, to);
         session->inputs.Unbind();
         ForgetTextures();
         gl.BindFramebuffer(GL_FRAMEBUFFER, session->targetBuffer);
@@ -240,7 +252,13 @@ void GlDevice::Attach(GLuint framebuffer, GLenum attachment, const GraphicsSurfa
     }
 }
 
-void GlDevice::CopyInVideo(const GraphicsSurface& from, const PixelRect& rect, const GraphicsSurface& to, Point at) {
+// A copy has to wait until all is drawn. So it is made only when somebody wants more of the picture than to clear it.
+void GlDevice::CompleteBackBuffer() const {
+    if (std::exchange(isBackBufferOld, false)) CopyInVideo(frontBuffer, WholeOf(frontBuffer), backBuffer, {});
+}
+
+void GlDevice::CopyInVideo(const GraphicsSurface& from, const PixelRect& rect, const GraphicsSurface& to,
+                           Point at) const {
     const GlImage &source = *VideoImage(from), &destination = *VideoImage(to);
     if (source.Description().samples == destination.Description().samples) {
         gl.CopyImageSubData(source.Name(), source.Target(), static_cast<GLint>(from.Level()), rect.left, rect.top,
@@ -265,6 +283,7 @@ GraphicsResult GlDevice::CopyPixels(const GraphicsSurface& from, const PixelRect
         return GraphicsResult::InvalidCall;
     }
     if (from.Image()->IsLost() || to.Image()->IsLost()) return GraphicsResult::DeviceLost;
+    if (from == backBuffer || to == backBuffer) CompleteBackBuffer();
     const PixelRect source = rect ? *rect : WholeOf(from);
     const PixelRect destination = PixelRect::Of(at, source.Extent());
     if (!HasPart(from, source) || !HasPart(to, destination)) return GraphicsResult::InvalidCall;
@@ -342,6 +361,12 @@ void GlDevice::SetViewport(const Viewport& wanted) {
 
 GraphicsResult GlDevice::Clear(uint32_t flags, uint32_t color, float depth, uint32_t stencil) {
     if (level != GraphicsResult::Ok) return level;
+    if (isBackBufferOld && target == backBuffer) {
+        const bool isWhole = viewport.x == 0 && viewport.y == 0 && viewport.width == target.Width() &&
+                             viewport.height == target.Height();
+        isBackBufferOld = !(flags & ClearColor && isWhole);
+        CompleteBackBuffer();
+    }
     const GLuint framebuffer = session->targetBuffer;
     gl.Enable(GL_SCISSOR_TEST);
     gl.Scissor(static_cast<GLint>(viewport.x), static_cast<GLint>(viewport.y), static_cast<GLsizei>(viewport.width),

@@ -42,7 +42,10 @@ public:
                               Point at) override;
     GraphicsResult UpdateImage(const GraphicsImage& from, GraphicsImage& to) override;
 
-    const GraphicsSurface& BackBuffer() const override { return backBuffer; }
+    const GraphicsSurface& BackBuffer() const override {
+        CompleteBackBuffer();
+        return backBuffer;
+    }
     const GraphicsSurface& DepthBuffer() const override { return depthBuffer; }
     GraphicsResult SetRenderTarget(const GraphicsSurface& color, const GraphicsSurface& depth) override;
     void SetViewport(const Viewport& wanted) override;
@@ -105,7 +108,8 @@ private:
     void Lose(GraphicsResult newLevel);
     void OnLeave(const VideoObject& object);
     void Attach(GLuint framebuffer, GLenum attachment, const GraphicsSurface& surface) const;
-    void CopyInVideo(const GraphicsSurface& from, const PixelRect& rect, const GraphicsSurface& to, Point at);
+    void CopyInVideo(const GraphicsSurface& from, const PixelRect& rect, const GraphicsSurface& to, Point at) const;
+    void CompleteBackBuffer() const;
 
     // Brings the hardware up to date.
     GraphicsResult Prepare(Primitive type, bool isIndexed);
@@ -123,6 +127,7 @@ private:
     GraphicsResult level = GraphicsResult::NotReset;
     std::unique_ptr<Session> session;
     GraphicsSurface backBuffer, depthBuffer, frontBuffer;
+    mutable bool isBackBufferOld = false;  // it lacks what was presented, which hardly anybody looks for there
     GraphicsSurface target, targetDepth;
 
     uint32_t touched = TouchedAll;

@@ -243,6 +243,7 @@ void GlDevice::SetIndices(GraphicsBuffer* buffer, uint32_t newBaseVertex) {
 GraphicsResult GlDevice::Prepare(Primitive type, bool isIndexed) {
     if (level != GraphicsResult::Ok) return level;
     if (!vertices || (isIndexed && !indices)) return GraphicsResult::InvalidCall;
+    if (isBackBufferOld && target == backBuffer) CompleteBackBuffer();
     const bool isLine = type == Primitive::LineList || type == Primitive::LineStrip;
     if (std::exchange(drawsLines, isLine) != isLine) touched |= TouchedPixelBlock;
     if (touched & TouchedProgram) {

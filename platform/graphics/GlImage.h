@@ -27,6 +27,8 @@ public:
     GraphicsResult Unlock(uint32_t level, uint32_t face) override;
 
     GLenum Target() const;
+    // Each has the pixels of the other afterwards, which is of the same kind.
+    void Exchange(GlImage& other) { std::swap(name, other.name); }
     // Pixels of this picture's own format. `from` begins at the rectangle's corner.
     void Write(uint32_t level, uint32_t face, const PixelRect& rect, const PixelView& from);
     void Read(uint32_t level, uint32_t face, const PixelRect& rect, const PixelView& to) const;

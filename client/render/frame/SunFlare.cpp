@@ -27,12 +27,13 @@ bool SunFlare::AddElement(float position, DataID texture, float size) {
     return true;
 }
 
-// What the frame before has found out: the alpha that the test left, where nothing was in its way.
-void SunFlare::Follow(RenderFrame& frame) {
+// What the last test has found out: the alpha that it left, where nothing was in its way.
+void SunFlare::Follow(RenderFrame& frame, bool isInView) {
     constexpr float testPassed = 0.9f;
     RGBAColor tested;
-    const bool isVisible =
-        frame.IsCurrentFrame(queryFrame + 1) && frame.GetSample(query, tested) && tested.a > testPassed;
+    if (query)
+        isVisible = frame.IsCurrentFrame(queryFrame + 1) && frame.GetSample(query, tested) && tested.a > testPassed;
+    isVisible &= isInView;
     const double now = GameClock::GameTime();
     const float change = static_cast<float>(now - drawTime) * fadeRate;
     drawTime = now;
@@ -49,6 +50,7 @@ void SunFlare::Test(RenderFrame& frame, const ClipPoint& place, float depth) {
     device.SetColorWriteEnable(7);
     query = frame.SampleViewport(place);
     queryFrame = frame.FrameNumber();
+    testTime = drawTime;
 }
 
 void SunFlare::Draw(RenderFrame& frame, const Vector& sun, bool atFarPlane) {
@@ -64,7 +66,7 @@ void SunFlare::Draw(RenderFrame& frame, const Vector& sun, bool atFarPlane) {
     const ClipPoint inWhole = tile.InWhole({place.x, place.y});
     place.x = inWhole.x;
     place.y = inWhole.y;
-    if (tile.Count() == 1) Follow(frame);
+    if (tile.Count() == 1) Follow(frame, isInView);
 
     frame.SaveTransforms();
     frame.ResetTransforms();
@@ -81,6 +83,7 @@ void SunFlare::Draw(RenderFrame& frame, const Vector& sun, bool atFarPlane) {
                                          {1, 1, 1, alpha}, BlendFactor::SourceAlpha, BlendFactor::One, false);
         }
     }
-    if (isInView && tile.Count() == 1) Test(frame, inWhole, ownDepth);
+    constexpr double Interval = 0.2;  // to look at a pixel, one has to wait until all is drawn
+    if (isInView && tile.Count() == 1 && drawTime >= testTime + Interval) Test(frame, inWhole, ownDepth);
     frame.RestoreTransforms();
 }

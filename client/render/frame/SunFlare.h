@@ -24,7 +24,7 @@ public:
     float fadeRate = 4;  // for a second
 
 private:
-    void Follow(RenderFrame& frame);
+    void Follow(RenderFrame& frame, bool isInView);
     void Test(RenderFrame& frame, const ClipPoint& place, float depth);
 
     struct Element {
@@ -35,7 +35,8 @@ private:
 
     std::vector<Element> elements;
     float intensity = 0;
-    double drawTime = 0;
+    double drawTime = 0, testTime = 0;
+    bool isVisible = false;
     uint32_t query = 0;
     uint32_t queryFrame = 0;
 };

@@ -177,33 +177,38 @@ void ShadowShape::BuildVolume(const VertexArray& vertices, const Vector& light, 
     if (triangles.size() < leastTriangles) return;
     const std::vector<Vector> places = FindPlaces(vertices);
     std::vector<uint8_t> isLit(triangles.size());
-    const Vector begin = light * (isOnItself ? gapOnItself : gap), end = light * length;
-    for (size_t i = 0; i < triangles.size(); i++) {
+    for (size_t i = 0; i < triangles.size(); i++)
         isLit[i] = NormalOf(triangles[i], places).Dot(light) < Tolerance;
-        if (!isLit[i]) continue;
-        if (out.vertices.size() + 6 > mostVertices) return static_cast<void>(out = {});
-        for (const uint32_t corner : triangles[i].corners) {
-            out.vertices.push_back(places[corner] + begin);
-            out.vertices.push_back(places[corner] + end);
-        }
-    }
+
+    // Triangles share their corners: each stands twice, where the volume begins and where it ends.
+    const Vector begin = light * (isOnItself ? gapOnItself : gap), end = light * length;
+    std::vector<uint32_t> placeOf(corners.size(), None);
+    const auto find = [&](uint32_t corner) {
+        uint32_t& place = placeOf[corner];
+        if (place != None) return place;
+        place = static_cast<uint32_t>(out.vertices.size());
+        out.vertices.push_back(places[corner] + begin);
+        out.vertices.push_back(places[corner] + end);
+        return place;
+    };
     const auto addTriangle = [&out](uint32_t a, uint32_t b, uint32_t c) {
         for (const uint32_t each : {a, b, c})
             out.indices.push_back(static_cast<uint16_t>(each));
     };
-    uint32_t first = 0;
     for (size_t i = 0; i < triangles.size(); i++) {
         if (!isLit[i]) continue;
-        addTriangle(first, first + 2, first + 4);
-        addTriangle(first + 5, first + 3, first + 1);
+        if (out.vertices.size() + 6 > mostVertices) return static_cast<void>(out = {});
+        const Triangle& triangle = triangles[i];
+        const uint32_t at[] = {find(triangle.corners[0]), find(triangle.corners[1]), find(triangle.corners[2])};
+        addTriangle(at[0], at[1], at[2]);
+        addTriangle(at[2] + 1, at[1] + 1, at[0] + 1);
         for (uint32_t k = 0; k < 3; k++) {
-            const Edge& edge = edges[triangles[i].edges[k]];
-            const uint32_t other = triangles[i].isSecond[k] ? edge.first : edge.second;
+            const Edge& edge = edges[triangle.edges[k]];
+            const uint32_t other = triangle.isSecond[k] ? edge.first : edge.second;
             if (other != None && isLit[other]) continue;
-            const uint32_t from = first + 2 * k, to = first + (2 * k + 2) % 6;
+            const uint32_t from = at[k], to = at[(k + 1) % 3];
             addTriangle(from, from + 1, to);
             addTriangle(from + 1, to + 1, to);
         }
-        first += 6;
     }
 }

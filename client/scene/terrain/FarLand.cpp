@@ -167,11 +167,18 @@ bool LandBlockRenderer::LayoutPatches() {
     const int32_t r = nearRadius, w = farWidth;
     AddPatch(0, 0, 0, 0);
     AddPatch(-r, -r, r, r);
-    if (w > 0) {  // like the sails of a mill
-        AddPatch(-w - r, r + 1, r, w + r);
-        AddPatch(r + 1, -r, w + r, w + r);
-        AddPatch(-r, -w - r, w + r, -r - 1);
-        AddPatch(-w - r, -w - r, -r - 1, r);
+    const auto addSail = [this](int32_t west, int32_t south, int32_t east, int32_t north) {
+        constexpr int32_t Side = 4;  // so that little is drawn that lies beside the picture
+        for (int32_t x = west; x <= east; x += Side) {
+            for (int32_t y = south; y <= north; y += Side)
+                AddPatch(x, y, std::min(x + Side - 1, east), std::min(y + Side - 1, north));
+        }
+    };
+    if (w > 0) {  // like those of a mill
+        addSail(-w - r, r + 1, r, w + r);
+        addSail(r + 1, -r, w + r, w + r);
+        addSail(-r, -w - r, w + r, -r - 1);
+        addSail(-w - r, -w - r, -r - 1, r);
     }
     return farWaterVertices.Init(farWaterCount, WaterVertex::Format);
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "client/data/FetchData.h"
+#include "client/render/RenderDevice.h"
 #include "core/math/LandDefs.h"
 
 namespace {
@@ -212,6 +213,31 @@ MaterialLayer MakeShadeLayer(const LandShade& shade) {
     return layer;
 }
 
+// Two paints with the mask between them, and the shadows over both, take a single pass where there are pixel shaders, and
+// three where there are none.
+constexpr char BlendText[] =
+    "ps.1.1\n"
+    "tex t0\n"
+    "tex t1\n"
+    "tex t2\n"
+    "lrp r0, t1.a, t2, t0\n"
+    "mul_x2_sat r0, r0, v0\n";
+constexpr char ShadedBlendText[] =
+    "ps.1.1\n"
+    "tex t0\n"
+    "tex t1\n"
+    "tex t2\n"
+    "tex t3\n"
+    "lrp r0, t1.a, t2, t0\n"
+    "mul_x2_sat r0, r0, v0\n"
+    "mul r1, v0.a, 1-t3\n"
+    "mul r0, r0, 1-r1\n";
+
+bool HasPixelShaders() {
+    const RenderDevice* const device = RenderDevice::Get();
+    return device && device->Capabilities().pixelShaders;
+}
+
 }  // namespace
 
 void LandShade::AddShadows(MaterialLayer& layer, uint32_t coordinates) const {
@@ -239,8 +265,19 @@ bool TerrainBlend::Build(const Corners& terrain, const Corners& roads, bool isBl
     const auto made = MakeRef<Material>();
     for (uint32_t i = 0; i < layers.size(); i++)
         made->layers.push_back(MakeLayer(i));
-    if (shade.IsThere() && layers.size() == 1) AddShade(shade, made->layers[0]);
-    if (shade.IsThere() && layers.size() > 1) made->layers.push_back(MakeShadeLayer(shade));
+    bool isShaded = !shade.IsThere();
+    if (layers.size() > 1 && HasPixelShaders()) {
+        MaterialLayer& lowest = made->layers[0];
+        const std::vector<TextureRef>& next = made->layers[1].stages;
+        lowest.stages.insert(lowest.stages.end(), {next[1], next[0]});
+        const bool isAll = layers.size() == 2 && shade.shadows && !shade.clouds;
+        if (isAll) lowest.stages.push_back(MakeShadowStage(shade));
+        isShaded |= isAll;
+        lowest.pixelShaderText = isAll ? ShadedBlendText : BlendText;
+        made->layers.erase(made->layers.begin() + 1);
+    }
+    if (!isShaded && layers.size() == 1) AddShade(shade, made->layers[0]);
+    if (!isShaded && layers.size() > 1) made->layers.push_back(MakeShadeLayer(shade));
     material = MakeRef<MaterialInstance>();
     material->SetMaterial(made);
     return material->Rebuild();

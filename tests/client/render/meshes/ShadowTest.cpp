@@ -86,7 +86,9 @@ TEST(ShadowShapeTest, VolumesAreClosed) {
     ShadowVolumes::Volume down;
     const Shape cube(Cube());
     ShadowShape(*cube.vertices, cube.level).BuildVolume(*cube.vertices, {0, 0.1f, -1}, false, down);
-    EXPECT_EQ(down.vertices.size(), 8u * 6) << "of the top, one side, and those that the light passes along";
+    EXPECT_EQ(down.vertices.size(), 8u * 2) << "each corner once where the shadow begins and once where it ends";
+    EXPECT_EQ(down.indices.size(), (8u + 6) * 6)
+        << "of the top, one side, and those that the light passes along, and around them";
     const Shape flat(std::vector{std::array<Vector, 3>{{{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}}});
     ShadowVolumes::Volume none;
     ShadowShape(*flat.vertices, flat.level).BuildVolume(*flat.vertices, {0, 0, -1}, false, none);
