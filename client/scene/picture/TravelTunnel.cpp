@@ -63,7 +63,7 @@ void TravelTunnel::Leave() {
 
 void TravelTunnel::Update() {
     if (!IsUnderWay()) return;
-    constexpr double LongestPicture = 0.15;
+    constexpr double LongestPicture = 0.3;
     const double now = GameClock::GameTime(), passed = std::min(now - std::exchange(updateTime, now), LongestPicture);
     way += passed * Pace;
     inState += passed;
