@@ -277,6 +277,9 @@ void Realm::LetIn(Session& client) {
 }
 
 void Realm::Leave(Visitor& visitor) {
+    ForEachBeing([&](Being& each) {
+        if (near.erase({each.id, visitor.id})) realm_call::WentAway.Begin(each.Script(), {visitor.Handle()});
+    });
     for (const auto& subject : subjects)
         realm_call::Left.Begin(subject.get(), {visitor.Handle()});
     KeepAll();

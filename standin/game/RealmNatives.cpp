@@ -160,6 +160,8 @@ constexpr NativeMethod VisitorMethods[] = {
     {1, "GetAccount", Plain<[](Visitor& visitor) { return PString(visitor.character.account).ToWide(); }>},
     // As his player made him, whatever he wears.
     {15, "GetOwnLook", Plain<[](Visitor& visitor) { return visitor.character.entry.visual; }>},
+    // Seconds for which nothing has come from him. Whose line is whole is heard every other second.
+    {16, "GetSilence", Plain<[](Visitor& visitor) { return visitor.connection.silence; }>},
     {2, "Sees", Plain<[](Visitor& visitor, Being& other) { return visitor.Sees(other); }>},
     // What belongs to his character, by names of the scripts' own. It is there again when the server begins anew.
     {9, "Keep", Plain<[](Visitor& visitor, const wpstring& name, const PackBuffer& values) {

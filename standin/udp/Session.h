@@ -26,7 +26,7 @@ public:
     uint32_t inSeed, outSeed;
     bool isConfirmed = false;
     bool isLeaving = false;
-    double lastHeard = 0;
+    double silence = 0;  // seconds for which nothing has come, while we listened
     double roundTrip = 0;
 
     // False for what is damaged, was here before or cannot be this client's.

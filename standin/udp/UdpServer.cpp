@@ -25,6 +25,9 @@ UdpServer::UdpServer(Speech spoken, uint16_t id, std::unique_ptr<platform::Datag
     : speech(spoken), ownId(id), port(std::move(mainPort)), confirmationPort(std::move(secondPort)) {}
 
 void UdpServer::Turn(double seconds) {
+    constexpr double LongestTurn = 1;  // a server that stood still itself has not heard its clients, either
+    for (const auto& [id, client] : clients)
+        client->silence += std::min(seconds - now, LongestTurn);
     now = seconds;
     Read(*port);
     if (confirmationPort) Read(*confirmationPort);
@@ -34,7 +37,7 @@ void UdpServer::Turn(double seconds) {
         if (client->isConfirmed) client->Turn(now, *port);
     }
     std::erase_if(clients, [this](const auto& each) {
-        const bool isGone = each.second->isLeaving || now - each.second->lastHeard > LongestSilence;
+        const bool isGone = each.second->isLeaving || each.second->silence > LongestSilence;
         if (isGone) OnLeft(*each.second);
         return isGone;
     });
@@ -57,7 +60,7 @@ void UdpServer::Read(platform::DatagramPort& from) {
             Session& session = *client->second;
             const bool wasConfirmed = session.isConfirmed;
             if (session.Accept(packet)) {
-                session.lastHeard = now;
+                session.silence = 0;
             } else {
                 badPackets++;
             }
@@ -114,7 +117,6 @@ Session& UdpServer::Welcome(const platform::SocketAddress& from) {
     client->ownId = ownId;
     client->iteration = ++iterations;
     client->cookie = NewCookie();
-    client->lastHeard = now;
     return *(clients[lastId] = std::move(client));
 }
 

@@ -66,7 +66,7 @@ protected:
         if (what == Death) (void)said.Take(isDead);
         if (what == Store) (void)said.Take(isShopOpen);
         if (what == Scenes) (void)said.Take(scenes);
-        if (what == Hour) (void)(said.Take(hour) && said.Take(pace));
+        if (what == Hour) (void)(said.Take(day) && said.Take(hour) && said.Take(pace));
         if (what == Quest && said.TakeObject(objects, handle)) {
             const gmQuestInfo& quest = *NativeClass<gmQuestInfo>::From(*objects.EntryObject(handle));
             quests[quest.questId] = quest;
@@ -131,7 +131,7 @@ protected:
 
     ScriptRunner runner;  // reads what scripts say
 
-    int32_t question = 0, scenes = 0, isDead = 0, isShopOpen = 0;
+    int32_t question = 0, day = 0, scenes = 0, isDead = 0, isShopOpen = 0;
     double hour = 0, pace = 0;
     std::set<uint32_t> heard;  // texts
     std::map<uint32_t, gmQuestInfo> quests;

@@ -198,6 +198,28 @@ TEST_F(TradersTest, WhoeverLeavesTakesHisOwnAlong) {
     EXPECT_THAT(Has(*anna), ElementsAre("lantern", "oil 7"));
 }
 
+TEST_F(TradersTest, WhoseLineBreaksIsWaitedForButNotInTrade) {
+    const int64_t oil = Put(*anna, "oil", 7);
+    Begin();
+    Say(*anna, Offer, oil, 7);
+    const InstanceID lost = bo->id;
+    const auto isDozing = [&] { return !realm->Find(lost)->Describe().physics.motions.empty(); };
+    Pass(15);
+    EXPECT_FALSE(isDozing()) << "who only says nothing is heard all the same";
+    bo.reset();
+    EXPECT_TRUE(Passes(isDozing, 15));
+    Say(*anna, AcceptOffers, 2);
+    EXPECT_THAT(Has(*anna), ElementsAre("lantern", "oil 7"));
+    Enter(bo, "bo", lost);
+    EXPECT_TRUE(Passes([&] { return !isDozing(); }));
+    Begin();
+    Say(*bo, AcceptOffers, 1);
+    Say(*anna, Offer, oil, 7);
+    Say(*bo, AcceptOffers, 2);
+    Say(*anna, AcceptOffers, 2);
+    EXPECT_THAT(Has(*bo), ElementsAre("lantern", "oil 7")) << "they can trade anew";
+}
+
 TEST_F(TradersTest, OnlyWhatSomebodyHasCanBeGiven) {
     const int64_t oil = Put(*anna, "oil", 7), spear = Put(*bo, "spear");
     const int64_t annaId = static_cast<int64_t>(anna->id), boId = static_cast<int64_t>(bo->id);

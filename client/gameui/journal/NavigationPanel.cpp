@@ -43,7 +43,8 @@ constexpr struct {
     {UIName("Region5Button"), UIName("region5")},
 };
 
-constexpr uint32_t NoteKind = 3;  // of markers; the game has the others
+constexpr uint32_t NoteKind = 3;     // of markers; the game has the others
+constexpr uint32_t BehindMarks = 6;  // where notes lie: whoever is there is seen before the houses
 constexpr size_t MostMarkers = 10;
 constexpr float LeastDistanceSquared = 6;  // in cells, between two of one kind
 
@@ -268,7 +269,9 @@ void NavigationPanel::AddNotes(const DetailMapEntry& sheet) {
             StringInfo text;
             text.Set(each.text, each.textTable);
             text.SetVariableStringInfo(StringHash("ID_Navigation_MapCoordinates"), CoordinatesOf(each.cellId));
-            markers[NoteKind].push_back(MakeMarker(each.icon, text, InstanceID::Null, each.cellId));
+            const Marker note = MakeMarker(each.icon, text, InstanceID::Null, each.cellId);
+            if (note.element) note.element->SetZ(BehindMarks);
+            markers[NoteKind].push_back(note);
         }
     }
 }

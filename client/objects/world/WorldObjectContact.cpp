@@ -1,5 +1,6 @@
 // What an object meets on its way, and what that does to it; and what others meet who come by.
 
+#include <algorithm>
 #include <array>
 
 #include "client/objects/world/WorldObject.h"
@@ -190,7 +191,10 @@ StepResult WorldObject::FindCollisions(Transition& transition) {
     return flight && flight->IsHeadingFor(id) ? StepResult::Collided : result;
 }
 
+// Whom it lets through by his name, it lets look through, too.
 bool WorldObject::TestRay(LOSParameters& query) {
+    const auto lets = [this](InstanceID looker) { return tracker->Parameters().weenieTypesB.IsInFirst(looker); };
+    if (tracker && std::ranges::any_of(query.weenieFilter.First(), lets)) return false;
     return visual && !IsHidden() && TestEtherealRecord(query.weenieFilter, query.physicsFilter) &&
            visual->TestRay(query, Standing());
 }

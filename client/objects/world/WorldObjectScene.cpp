@@ -88,7 +88,10 @@ void WorldObject::DispatchHooks() {
 
 bool WorldObject::UpdateViewDistance(const Position& viewer) {
     if (!visual) return false;
-    if (!isShownInPlace) PlaceInPicture();
+    if (!isShownInPlace) {
+        PlaceInPicture();
+        if (!children.empty()) PlaceChildren();  // the server may have put it elsewhere since its body went on
+    }
     view.distance = std::max(0.0f, view.position.Distance(viewer));
     view.scale = GetOuterScale();
     view.isDynamic = IsDynamic();

@@ -80,11 +80,12 @@ bool GameTime::SetRate(double newRate) {
     return true;
 }
 
+// One of 1 and more is on a later day, one below 0 on an earlier one.
 bool GameTime::SetDayFraction(float fraction) {
     offset += static_cast<double>(fraction - dayFraction) * static_cast<double>(dayLength);
-    if (offset < 0) offset += static_cast<double>(dayLength);
+    if (Time() < 0) offset += static_cast<double>(dayLength);
     isTimeSet = true;
-    nextChange = 0;
+    dayStart = -1;
     Tick();
     return true;
 }

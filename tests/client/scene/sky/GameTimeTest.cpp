@@ -72,6 +72,12 @@ TEST_F(GameTimeTest, GoesOnFromWhereItIsWhenItsRateOrHourChanges) {
     calendar.SetDayFraction(0.5f);
     EXPECT_TRUE(calendar.isTimeSet);
     EXPECT_NEAR(calendar.DayFraction(), 0.5f, 1e-3f);
+    for (const float day : {-3.0f, 0.0f, 4.0f, -1.0f}) {
+        const uint32_t before = calendar.DayNumber();
+        calendar.SetDayFraction(0.25f + day);
+        EXPECT_EQ(calendar.DayNumber(), before + static_cast<uint32_t>(static_cast<int32_t>(day)));
+        EXPECT_NEAR(calendar.DayFraction(), 0.25f, 1e-3f);
+    }
 }
 
 TEST_F(GameTimeTest, LoadsWhatHasDays) {
