@@ -5,10 +5,13 @@
 
 #include "client/events/GameEventRegistry.h"
 #include "client/input/InputActionDispatcher.h"
+#include "client/qualities/motion/LOSParameters.h"
+#include "client/render/RenderDevice.h"
 #include "client/render/frame/RenderFrame.h"
 #include "client/scene/world/CellBase.h"
 #include "client/scene/world/WorldMakers.h"
 #include "core/GameClock.h"
+#include "core/config/Chosen.h"
 
 namespace {
 
@@ -133,6 +136,7 @@ void WorldView::PrepareFrame() {
 void WorldView::DrawFrame() {
     if (!isEnabled) return;
     scene->Draw(camera);
+    isInTheWay = IsTargetAtPointer();
     isDrawn = tellsWhenDrawn;
     const RGBAColor& color = manager.Effects().color;
     if (color.a > 0) {
@@ -144,7 +148,6 @@ void WorldView::DrawFrame() {
 // --- the camera -----------------------------------------------------------------------------------------------------
 
 void WorldView::UpdateCamera(IWorldObject& object, float seconds, bool snaps) {
-    constexpr float HiddenFrom = 0.4f, SeenFrom = 1.1f;  // metres from his middle
     Position wanted = manager.ComputeCamera(seconds, eye, snaps);
     if (!wanted.IsValid()) return;
     if (snaps) sight.Settle();
@@ -153,10 +156,33 @@ void WorldView::UpdateCamera(IWorldObject& object, float seconds, bool snaps) {
     if (!manager.IsLed() && !sight.Keep(object, height, manager.IsFromAbove(), window, seconds, wanted)) return;
     camera.previous = std::exchange(eye, wanted);
     camera.current = eye;
+    ShowTarget(object, seconds);
+}
+
+// His own figure gives way to a camera that comes near, and to what he points at.
+void WorldView::ShowTarget(IWorldObject& object, float seconds) {
+    constexpr float HiddenFrom = 0.4f, SeenFrom = 1.1f;  // metres from his middle
+    constexpr float LeastOpacity = 0.3f, Fading = 10;
+    if (manager.IsFirstPerson()) return object.SetPresence(manager.ShowsTarget() ? 1.0f : 0.0f, true);
+    const float change = Fading * opacity * seconds;
+    opacity = std::clamp(opacity + (isInTheWay ? -change : change), LeastOpacity, 1.0f);
     const Vector away = object.GetWorldPosition().GetOffset(eye) - Vector{0, 0, LookAtHeight * object.GetHeight()};
     const float near = std::clamp((away.Length() - HiddenFrom) / (SeenFrom - HiddenFrom), 0.0f, 1.0f);
-    const bool isSeenByItself = manager.IsFirstPerson();
-    object.SetPresence(!isSeenByItself ? near : manager.ShowsTarget() ? 1.0f : 0.0f, isSeenByItself);
+    object.SetPresence(opacity * near, false);
+}
+
+// As the last picture of the world shows him.
+bool WorldView::IsTargetAtPointer() const {
+    constexpr float Far = 100;
+    const RenderDevice* const device = RenderDevice::Get();
+    IWorldObject* const object = FindTarget();
+    if (!pointer || !device || !object || !IsChosen(OptionNamed("MouseHoverTransparency"))) return false;
+    const ClipPoint at =
+        PixelToClip(pointer->x, pointer->y, device->GetBackBufferWidth(), device->GetBackBufferHeight());
+    LOSParameters query;
+    query.SetStartRay({picture->UnprojectPoint(at), picture->UnprojectDirection(at), Far}, picture->Viewer().cellId);
+    query.PrepareWorkingRay();
+    return object->TestRay(query);
 }
 
 void WorldView::ShowEffects() {

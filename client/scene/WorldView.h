@@ -5,11 +5,14 @@
 // The scene loads the land around the one whom it follows. The camera manager says where the camera is wanted; here it is
 // kept on this side of whatever stands between. Picture, picking and sound all have the place that comes of it.
 
+#include <optional>
+
 #include "client/events/GameEventListener.h"
 #include "client/render/frame/CameraView.h"
 #include "client/scene/camera/CameraManager.h"
 #include "client/scene/camera/CameraSight.h"
 #include "client/scene/world/SceneBase.h"
+#include "platform/win/Geometry.h"
 
 class RenderFrame;
 class Surface;
@@ -49,6 +52,8 @@ public:
     // Who did not walk there has to wait until the world around the place is loaded.
     void SetViewPosition(const Position& place, bool isNew);
     void SetFieldOfView(float degrees) { camera.fieldOfView = degrees; }
+    // Where the player points at the world, if he does. He may wish to see through his own figure there.
+    void SetPointer(std::optional<platform::Point> place) { pointer = place; }
 
     // What is seen of a journey goes on although the land is there, until it is let go.
     void HoldSceneEffect(bool on) {
@@ -72,6 +77,8 @@ private:
     void UpdateViewer(const Position& viewer);
     void FollowTarget(IWorldObject& object);
     void UpdateCamera(IWorldObject& object, float seconds, bool snaps);
+    void ShowTarget(IWorldObject& object, float seconds);
+    bool IsTargetAtPointer() const;
     void ShowEffects();
     void ShowBlur();
 
@@ -92,4 +99,8 @@ private:
 
     CameraSight sight;
     bool isBlurred = false;
+
+    std::optional<platform::Point> pointer;
+    bool isInTheWay = false;  // of what he points at
+    float opacity = 1;        // of his own figure
 };

@@ -72,7 +72,6 @@ inline constexpr OptionRow Rows[] = {
     {"StreakEffects", Graphics, 0x40000063, true, "ID_Graphics_StreakEffects", NextFrame},
     {"AdaptiveDegrade", Graphics, 0x40000064, false, "ID_Graphics_AdaptiveDegrade", NextFrame},
     {"AdaptiveDegradeBias", Graphics, 0x40000065, Range{0, -1, 1}, "ID_Graphics_AdaptiveDegradeBias", NextFrame},
-    {"HighQualityUI", Graphics, 0x40000067, true, "ID_Graphics_HighQualityUI", Resources},
     {"SceneryDrawDistance", Graphics, 0x40000076, Choices{1, {Low, Medium, High}}, "ID_Graphics_SceneryDrawDistance",
      NextFrame},
     {"VisibleInFirstPerson", Avatar, 0x4000006C, Choices{2, {Never, Always, DuringCombat}},

@@ -72,10 +72,18 @@ ItemSelectionPanel::~ItemSelectionPanel() {
 
 void ItemSelectionPanel::OnMessage(uint32_t message, uintptr_t data) {
     if (message == ui_notice::ActionPressed) {
-        SelectBy(static_cast<uint32_t>(data));
-    } else if (pick.isPending) {
-        FinishPick();
+        return SelectBy(static_cast<uint32_t>(data));
     }
+    TellPointer();
+    if (pick.isPending) FinishPick();
+}
+
+void ItemSelectionPanel::TellPointer() const {
+    const UIManager& ui = *UIManager::Get();
+    const bool isShown = !GetInputManager() || !GetInputManager()->IsMouseLook();
+    const bool isOnLand = isShown && field && ui.GetElementUnderMouse() == field;
+    if (const UIScreenManager* const screens = GetScreenManager())
+        screens->GetSceneView().SetPointer(isOnLand ? std::optional(ui.GetCursorPlace()) : std::nullopt);
 }
 
 // --- clicks on the land ---------------------------------------------------------------------------------------------
@@ -101,7 +109,7 @@ void ItemSelectionPanel::FinishPick() {
     const Pick done = std::exchange(pick, {});
     WeenieObject* const player = PlayerWeenie();
     if (!scene || !player) return;
-    const InstanceID picked = land_pick::Found(*scene);
+    const InstanceID picked = land_pick::Found(*scene, player->GetID());
     const WeenieObject* const object = ObjectMaintainer::Get()->GetWeenieObject(picked);
     if (object && !object->GetBool(bool_property::CanBePicked) && !MayPickAll(*player)) return;
     const bool isOwn = object && object->GetIID(other_property::WornBy) == player->GetID();

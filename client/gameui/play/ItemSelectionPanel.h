@@ -28,6 +28,7 @@ private:
     void OnUsageCursorChanged(WeenieObject& source, bool isShown) override;
 
     void Follow(WeenieObject& object);
+    void TellPointer() const;
     void StartPick();
     void FinishPick();
     void SelectBy(uint32_t action);

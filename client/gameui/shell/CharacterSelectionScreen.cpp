@@ -263,6 +263,7 @@ void CharacterSelectionScreen::OnElementMessage(uint32_t elementId, UIElement* s
 void CharacterSelectionScreen::Enter() {
     const CharacterEntry* const character = GetSelected();
     if (!character) return Say("ID_Character_Err_NoChacter");
+    if (character->id == InstanceID::Null) return Say("ID_Character_Err_InvalidID");
     if (character->name.IsEmpty()) return Say("ID_Character_Err_NoName");
     if (character->waitsForDeletion) return Say("ID_Character_Err_EnterWDel");
     if (!SendEnterWorld(character->id, program.GetAccount())) return Say("ID_Character_Err_Unknown");

@@ -82,7 +82,7 @@ void SelectionIconController::OnMessage(uint32_t, uintptr_t) {
     const Gift gift = std::exchange(dropped, Gift::None);
     const WeenieObject* const player = PlayerWeenie();
     if (!scene || !player) return;
-    const InstanceID met = land_pick::Found(*scene);
+    const InstanceID met = land_pick::Found(*scene, player->GetID());
     const InstanceID target = met == player->GetID() ? InstanceID::Null : met;
     if (gift == Gift::Item) {
         itemTarget = target;

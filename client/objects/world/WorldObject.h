@@ -557,7 +557,6 @@ private:
     Placed PlaceWithTransition(const SetPositionStruct& request);
     Placed FindPlacement(const SetPositionStruct& request, Transition& move);
     Placed TryPlace(const Position& wanted, const SetPositionStruct& request, Transition& move);
-    CellBase* FindCellForPosition(Position& place) const;
     void EnterCell(CellBase& newCell);
     void LeaveCell();
     void ChangeCell(CellBase& newCell);

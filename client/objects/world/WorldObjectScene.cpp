@@ -117,7 +117,7 @@ void WorldObject::ShowChildren(const std::function<void(WorldObject&)>& show) {
         child.view.distance = view.distance;
         child.view.scale = child.GetOuterScale();
         child.view.isDynamic = true;
-        child.view.id = child.id;
+        child.view.id = IsPlayer() ? id : child.id;  // what he wears and holds is he himself to a click
         child.presence = presence;
         show(child);
     }

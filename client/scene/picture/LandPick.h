@@ -4,7 +4,7 @@
 //
 //     if (WorldScene* const scene = land_pick::SceneOf(view)) land_pick::Begin(*scene, mouse);
 //     ...
-//     if (!scene->IsPicking()) InstanceID met = land_pick::Found(*scene);
+//     if (!scene->IsPicking()) InstanceID met = land_pick::Found(*scene, player);
 
 #include "client/scene/picture/WorldScene.h"
 
@@ -20,8 +20,14 @@ inline void Begin(WorldScene& scene, platform::Point mouse) {
     scene.RequestPick({mouse.x, mouse.y, mouse.x + 1, mouse.y + 1}, Things);
 }
 
-inline InstanceID Found(const WorldScene& scene) {
-    return InstanceID{scene.PickResults().empty() ? 0 : scene.PickResults().front().id};
+// The nearest. The player's own figure, which the camera always has before it, counts where nobody else is met.
+inline InstanceID Found(const WorldScene& scene, InstanceID player) {
+    InstanceID found = InstanceID::Null;
+    for (const PickEntry& each : scene.PickResults()) {
+        found = InstanceID{each.id};
+        if (found != player) break;
+    }
+    return found;
 }
 
 }  // namespace land_pick

@@ -126,7 +126,6 @@ private:
     void MoveSelection(int32_t step);
     void SelectUnderCursor();
     void ShowDragOver();
-    void EndDragOver();
 
     std::vector<UIElement*> items;
     Starts starts[2] = {{0, 0}, {0, 0}};  // by axis

@@ -9,7 +9,7 @@
 #include "client/render/D3DRenderDevice.h"
 #include "client/render/GraphicsOptions.h"
 #include "client/render/RenderDriver.h"
-#include "client/scene/picture/WorldScene.h"
+#include "client/scene/picture/LandPick.h"
 #include "client/scene/sky/GameTime.h"
 #include "core/GameClock.h"
 #include "core/ids/Maps.h"
@@ -378,26 +378,36 @@ TEST_F(WorldSceneTest, BeastsStandWhereTheyLiveAndGoWithTheirLand) {
     EXPECT_EQ(beasts(), 0u);
 }
 
-TEST_F(WorldSceneTest, NobodyIsPickedThroughAHouse) {
+TEST_F(WorldSceneTest, NobodyIsPickedThroughAHouseOrBehindThePlayer) {
     const Vector green = PlaceNamed("green");
     LookFrom({green.x - 2, green.y - 85, 49.5f}, {0, 1, 0}, 0.54f);
     PlainObjects objects;
-    const auto pickAt = [&](float north) {
-        const auto villager = WorldObject::CreateFromDID(&objects, MapDataID(single::Traveller, id_map::Singles),
-                                                         MakeInstanceId(InstanceKind::Local, 7), true, false);
+    const auto standAt = [&](float north, uint16_t number) {
+        auto villager = WorldObject::CreateFromDID(&objects, MapDataID(single::Traveller, id_map::Singles),
+                                                   MakeInstanceId(InstanceKind::Local, number), true, false);
         Vector place = green + Vector{-2, north, 0};
         uint32_t cell = land_places::Corner;
         EXPECT_TRUE(Position::AdjustToOutside(cell, place));
         const Plane& ground = GetOutdoorCell(cell)->FindTriangleAt(place)->plane;
         place.z -= ground.Distance(place) / ground.normal.z;
         villager->EnterWorld(*GetCell(cell), Frame(place, {}));
-        (void)Draw(0, 1);  // he appears
+        return villager;
+    };
+    const auto pick = [&](InstanceID player) {
+        (void)Draw(0, 1);  // whoever is new appears
         scene->RequestPick({70, 40, 90, 90}, 0);
         (void)Draw(0, 1);
-        return !scene->PickResults().empty();
+        return land_pick::Found(*scene, player);
     };
-    EXPECT_TRUE(pickAt(-75));
-    EXPECT_FALSE(pickAt(-40)) << "behind the hall";
+    {
+        const auto hidden = standAt(-40, 7);
+        EXPECT_EQ(pick({}), InstanceID::Null) << "behind the hall";
+    }
+    const auto player = standAt(-78, 7);
+    EXPECT_EQ(pick(player->GetID()), player->GetID());
+    const auto other = standAt(-75, 8);
+    EXPECT_EQ(pick(player->GetID()), other->GetID()) << "he looks past himself";
+    EXPECT_EQ(pick({}), player->GetID());
 }
 
 TEST_F(WorldSceneTest, ALampIsSeenAcrossTheLakeAtNight) {
