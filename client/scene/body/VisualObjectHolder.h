@@ -142,7 +142,6 @@ public:
     BodyAttachments attachments;
 
 private:
-    [[nodiscard]] bool BuildFromPartRecord(const AppearanceSet& record, const VisualDesc& description);
     [[nodiscard]] bool BuildSubtree(const AppearanceSet& record, const VisualDesc& description);
     [[nodiscard]] bool BuildChild(const AppearanceSet& record, const VisualDesc& description);
     [[nodiscard]] bool UpdateChildren(const AppearanceSet& record, const VisualDesc& description);
