@@ -39,7 +39,7 @@ constexpr PanelRow ToolbarPanels[] = {
     {MakePanel<QuestPanel>, action::QUESTS, UIName("QuestButton"), UIName("QuestField"), "ID_Toolbar_TT_Quest",
      PanelGroup::Left},
     {MakePanel<NavigationPanel>, action::NAVIGATION, UIName("NavigationButton"), UIName("NavigationField"),
-     "ID_Toolbar_TT_Navigation", PanelGroup::Right},
+     "ID_Toolbar_TT_Navigation", PanelGroup::Right, UIName("OverviewMapCloseButton")},
     {MakePanel<ExaminationPanel>, action::EXAMINATION, UIName("ExaminationButton"), UIName("ExaminationField"),
      "ID_Toolbar_TT_Examination", PanelGroup::Right},
     {MakePanel<OptionPanel>, action::OPTIONS, UIName("OptionButton"), UIName("OptionField"), "ID_Toolbar_TT_Option",

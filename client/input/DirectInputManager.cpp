@@ -253,6 +253,11 @@ void DirectInputManager::TellCursor() {
     }
 }
 
+void DirectInputManager::MoveCursor(platform::Point place) {
+    platform::SetCursorPosition(window.ToScreen(place));
+    toldCursor = place;
+}
+
 void DirectInputManager::TellCapture(uint32_t code, uint32_t modifiers) {
     const wpstring name = NameOf(code);
     listeners.Tell(input_interest::Capture, [&](InputListener& listener) {

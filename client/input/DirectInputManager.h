@@ -54,6 +54,8 @@ public:
     // From the window procedure. True when the key did something, or a text entry took the character.
     bool OnWindowKey(uint16_t virtualKey, uint32_t keyData, bool isDown);
     bool OnWindowChar(char16_t character);
+    // In the client area. The interface knows already.
+    void MoveCursor(platform::Point place);
     // Forgets the keys that were pressed and wait in the window's queue.
     void DropKeyMessages();
 

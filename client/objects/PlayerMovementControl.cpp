@@ -10,7 +10,6 @@
 #include "client/objects/WeenieObject.h"
 #include "client/objects/world/WorldObject.h"
 #include "client/scene/camera/CameraManager.h"
-#include "core/ids/Actions.h"
 
 namespace {
 
@@ -26,16 +25,8 @@ enum class Movement : uint32_t {
     FaceLeft = 0x4000000B,
 };
 
-// What a held input asks for, and how much of it. While nothing of the interface has the focus, its arrows walk, and its
-// wheel goes nearer.
+// What a held input asks for, and how much of it.
 std::pair<Movement, float> MovementOf(const HeldInput& input) {
-    switch (input.action) {
-        case action::LEFT: return {Movement::TurnLeft, 1.0f};
-        case action::RIGHT: return {Movement::TurnRight, 1.0f};
-        case action::UP: return {Movement::Ahead, 1.0f};
-        case action::DOWN: return {Movement::Ahead, -1.0f};
-        default: break;
-    }
     if (input.handler.kind != HandlerKind::Motion) return {};
     return {static_cast<Movement>(input.handler.parameter), input.value * input.handler.scale};
 }
@@ -116,9 +107,6 @@ void PlayerMovementControl::Update() {
     const uint16_t stamp = objects->FindEntry(controlled)->GetInstanceStamp();
     if (PlayerMovementRecord* const news = reports.NextMovement(*object, stamp, hasMoved)) (void)SendMovement(*news);
     if (const auto look = reports.NextLook(*object)) (void)SendLook(look->pitch, look->heading);
-    // The game's screen will do this.
-    if (camera && input->IsInputHeld(action::WHEEL_UP)) camera->ZoomIn();
-    if (camera && input->IsInputHeld(action::WHEEL_DOWN)) camera->ZoomOut();
 }
 
 bool PlayerMovementControl::Steer(InputActionDispatcher& input, const CameraManager* camera, WorldObject& object) {

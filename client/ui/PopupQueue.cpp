@@ -5,6 +5,7 @@
 
 #include "client/events/GameEventRegistry.h"
 #include "client/ui/UIController.h"
+#include "core/GameClock.h"
 #include "core/ids/Layouts.h"
 #include "platform/Clock.h"
 
@@ -78,6 +79,7 @@ private:
     const PopupLook& look;
     UILink<> window;
     int64_t updateTime = 0, deadline = 0;  // calendar seconds; 0 where nobody waits
+    double showTime = 0;
 };
 
 bool Popup::Show() {
@@ -86,6 +88,8 @@ bool Popup::Show() {
     if (!window) return false;
     for (const PopupLook::Button& each : look.buttons)
         ListenToElement(each.name, MouseReleaseOn);
+    ListenToMessage(ui_notice::ActionPressed);
+    showTime = GameClock::GameTime();
     if (look.kind == PopupKind::TimedConfirmation) {
         updateTime = platform::CalendarSeconds();
         deadline = updateTime + SecondsToAnswer;
@@ -123,7 +127,13 @@ void Popup::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t, ui
     if (pressed != std::end(look.buttons)) Answer(pressed->tell);
 }
 
-void Popup::OnMessage(uint32_t, uintptr_t) {
+void Popup::OnMessage(uint32_t message, uintptr_t data) {
+    if (message == ui_notice::ActionPressed) {
+        // Escape means no, but not the one that has brought the question.
+        const bool isMeant = data == action::CANCEL && window && GameClock::GameTime() > showTime;
+        if (isMeant && look.buttons[1].tell) Answer(look.buttons[1].tell);
+        return;
+    }
     const int64_t now = platform::CalendarSeconds();
     if (!window || updateTime >= now) return;
     updateTime = now;

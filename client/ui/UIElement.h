@@ -170,6 +170,9 @@ public:
     virtual bool Activate();
     virtual bool Deactivate();
     bool IsActive() const { return isActive; }
+    // Whether a click on it does something, for those who lead the cursor by keys. A list's items are there to be clicked.
+    virtual bool IsForClicks() const { return GetProperty(ui_property::Container) || (parent && parent->HasChoice()); }
+    virtual bool HasChoice() const { return false; }
     virtual bool OnActionPress(uint32_t /*action*/) { return false; }
     virtual bool OnActionRelease(uint32_t /*action*/) { return false; }
 

@@ -277,6 +277,28 @@ void UIManager::TestHover() {
     HideTooltip();
 }
 
+std::vector<UIElement*> UIManager::GetRoots() const {
+    std::vector<UIElement*> roots;
+    for (auto layer = layers.rbegin(); layer != layers.rend(); ++layer) {
+        if ((*layer)->takesMouse) roots.insert(roots.end(), (*layer)->roots.begin(), (*layer)->roots.end());
+    }
+    return roots;
+}
+
+UIElement* UIManager::FindElementAt(Point point) const {
+    for (UIElement* const root : GetRoots()) {
+        const UILayer* const layer = root->GetRootLayer();
+        if (UIElement* const found = root->FindAt(point - layer->Area().Corner())) return found;
+    }
+    return nullptr;
+}
+
+void UIManager::MoveCursor(Point newPlace) {
+    cursorPlace = newPlace;
+    if (DirectInputManager* const input = GetInputManager()) input->MoveCursor(newPlace);
+    OnCursorMoved();
+}
+
 void UIManager::OnCursorMoved() {
     if (DirectInputManager* const input = GetInputManager()) {
         input->SetCursorX(cursorPlace.x);
@@ -296,13 +318,12 @@ void UIManager::OnActionPress(uint32_t action, float value) {
         return;
     }
     if (!ui_action::IsWheel(action) && !IsButtonHeld(action)) heldButtons.push_back(action);
-    if (ui_action::IsMouse(action)) {
-        OnMousePress(action);
-    } else if (!(active && ui_action::IsForActive(action) && active->OnActionPress(action))) {
-        if (active && ui_action::IsForActive(action) && action != action::ACCEPT)
-            ActivateNeighbour(action == action::RIGHT || action == action::DOWN);
-        BroadcastMessage(ui_notice::ActionPressed, action);
-    }
+    if (ui_action::IsMouse(action)) return OnMousePress(action);
+    const bool isPage = !active && (action == action::PAGE_UP || action == action::PAGE_DOWN);
+    if (isPage ? keyPointer.OnActionPress(action) : ui_action::IsForActive(action) && TakeKey(action)) return;
+    std::erase(unclaimed, action);
+    unclaimed.push_back(action);
+    BroadcastMessage(ui_notice::ActionPressed, action);
 }
 
 void UIManager::OnActionRelease(uint32_t action) {
@@ -310,6 +331,15 @@ void UIManager::OnActionRelease(uint32_t action) {
     std::erase(heldButtons, action);
     if (ui_action::IsMouse(action)) {
         OnMouseRelease(action);
+    } else if (std::erase(unclaimed, action) > 0) {
+        BroadcastMessage(ui_notice::ActionReleased, action);  // whatever has become active since: he walks no farther
+    } else if (action == action::ACCEPT && std::exchange(isLineDone, false)) {
+        // As it leaves the text, the keyboard forgets what is held there: so the button is pressed only now.
+        UIElement* const button = FindButtonBehindText();
+        if (!button || !button->Activate() || !button->OnActionPress(action)) return;
+        button->OnActionRelease(action);
+    } else if (keyPointer.OnActionRelease(action)) {
+        return;
     } else if (!(active && ui_action::IsForActive(action) && active->OnActionRelease(action))) {
         BroadcastMessage(ui_notice::ActionReleased, action);
     }
@@ -416,6 +446,27 @@ void UIManager::CancelDrag() {
 
 // --- the keyboard ---------------------------------------------------------------------------------------------------
 
+bool UIManager::TakeKey(uint32_t action) {
+    // A question stays one, wherever the player has clicked meanwhile.
+    const auto isAsked = [](const UIElement* each) {
+        return each->GetProperty(ui_property::ActivateOnShow) && each->IsActivatable() && each->IsVisibleInTree();
+    };
+    const auto asked = active ? activatable.end() : std::ranges::find_if(activatable, isAsked);
+    if (asked != activatable.end()) (*asked)->Activate();
+    if (!active) return keyPointer.OnActionPress(action);
+
+    if (active->OnActionPress(action)) return true;
+    if (action != action::ACCEPT) return ActivateNeighbour(action == action::RIGHT || action == action::DOWN);
+    isLineDone = FindButtonBehindText();
+    return isLineDone;
+}
+
+// Which is for what was typed.
+UIElement* UIManager::FindButtonBehindText() const {
+    UIElement* const next = active && active->AsText() ? FindNeighbour(true) : nullptr;
+    return next && !next->AsText() ? next : nullptr;
+}
+
 void UIManager::OnActivationChanged(UIElement& element, bool isActive) {
     if (!isActive) {
         if (active == &element) active = nullptr;
@@ -435,9 +486,14 @@ void UIManager::UpdateActivatable(UIElement& element) {
     activatable.insert(std::ranges::find_if(activatable, isLater), &element);
 }
 
-// Of the same window, round and round.
 bool UIManager::ActivateNeighbour(bool isNext) {
-    if (!active) return false;
+    UIElement* const neighbour = FindNeighbour(isNext);
+    return neighbour && neighbour->Activate();
+}
+
+// Of the same window, round and round.
+UIElement* UIManager::FindNeighbour(bool isNext) const {
+    if (!active) return nullptr;
     const UIElement* const window = active->GetTopAncestor();
     std::vector<UIElement*> order;
     for (UIElement* const each : activatable) {
@@ -445,9 +501,9 @@ bool UIManager::ActivateNeighbour(bool isNext) {
         if (isThere || each == active) order.push_back(each);
     }
     const auto here = std::ranges::find(order, active);
-    if (here == order.end() || order.size() < 2) return false;
+    if (here == order.end() || order.size() < 2) return nullptr;
     const auto place = static_cast<size_t>(here - order.begin());
-    return order[(place + (isNext ? 1 : order.size() - 1)) % order.size()]->Activate();
+    return order[(place + (isNext ? 1 : order.size() - 1)) % order.size()];
 }
 
 // --- tooltips -------------------------------------------------------------------------------------------------------

@@ -9,7 +9,7 @@
 
 #include "client/input/ActionReceivers.h"
 #include "client/render/frame/Cursor.h"
-#include "client/ui/UIElement.h"
+#include "client/ui/KeyPointer.h"
 #include "client/ui/UIListeners.h"
 #include "core/config/BoolOption.h"
 #include "core/config/FloatOption.h"
@@ -79,6 +79,11 @@ public:
     void OnActionRelease(uint32_t action) override;
     // In the pixels of the back buffer.
     platform::Point GetCursorPlace() const { return cursorPlace; }
+    // As if the mouse had been moved there.
+    void MoveCursor(platform::Point newPlace);
+    // Those that the mouse can find, from the front to the back.
+    std::vector<UIElement*> GetRoots() const;
+    UIElement* FindElementAt(platform::Point point) const;
     // Of the mouse, or a key's action.
     bool IsButtonHeld(uint32_t action) const;
     UIElement* GetElementUnderMouse() const { return underMouse; }
@@ -124,6 +129,9 @@ private:
 
     template <class Call>
     void ForEachRoot(Call call);
+    bool TakeKey(uint32_t action);
+    UIElement* FindNeighbour(bool isNext) const;
+    UIElement* FindButtonBehindText() const;
     void TestHover();
     void OnCursorMoved();
     void OnMousePress(uint32_t action);
@@ -151,6 +159,7 @@ private:
     UICursorImage defaultCursor, shownCursor;
     platform::Size cursorSize;
     std::vector<uint32_t> heldButtons;
+    std::vector<uint32_t> unclaimed;  // of them: keys that no element took
     UIElement* underMouse = nullptr;
     bool isHoverTestDue = false;
     double pressTime = -1;
@@ -159,6 +168,8 @@ private:
 
     UIElement* active = nullptr;
     std::vector<UIElement*> activatable;
+    KeyPointer keyPointer{*this};
+    bool isLineDone = false;  // Enter was pressed in a text, and not yet let go
     UIElement* resizing = nullptr;
     UIElement* dragged = nullptr;
     UIElement* dragSource = nullptr;

@@ -90,6 +90,7 @@ constexpr uint32_t AllowResize = UIName("allow_resize");
 constexpr uint32_t AllowUpdating = UIName("allow_updating");
 constexpr uint32_t AlphaValue = UIName("alpha_value");
 constexpr uint32_t BroadcastLocChange = UIName("broadcast_loc_change");
+constexpr uint32_t ByKeys = UIName("by_keys");  // a window where arrow keys lead the cursor
 constexpr uint32_t Container = UIName("container");
 constexpr uint32_t Disabled = UIName("disabled");
 constexpr uint32_t DisallowDragIn = UIName("disallow_drag_in");

@@ -115,6 +115,14 @@ void UIRegion::HitTest(Point point, bool isInside, Hit& hit) {
     if (isTop != isMouseOverTop) SetMouseOverTop(isTop, hit.isStopped);
 }
 
+UIElement* UIRegion::FindAt(Point point) {
+    if (!isVisible || !area.Contains(point)) return nullptr;
+    for (UIElement* const child : children) {
+        if (UIElement* const found = child->FindAt(point - area.Corner())) return found;
+    }
+    return IsMouseVisible() ? &Self() : nullptr;
+}
+
 void UIRegion::DispatchPress(Point point, uint32_t action, bool& isHandled) {
     const Point inner = point - area.Corner();
     for (size_t i = 0; i < children.size(); i++)

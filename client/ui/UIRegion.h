@@ -80,6 +80,9 @@ public:
     bool IsMouseOver() const { return isMouseOver; }
     bool IsMouseOverTop() const { return isMouseOverTop; }
 
+    // Who is on top there; null when nobody of this tree is.
+    UIElement* FindAt(platform::Point point);
+
     // --- drawing ---
     virtual void OnDrawStart() {}
     virtual void OnDrawDone() {}

@@ -3,8 +3,10 @@
 #include <algorithm>
 
 #include "client/events/GameEventRegistry.h"
+#include "client/gameui/common/KeyName.h"
 #include "client/gameui/common/Player.h"
 #include "client/objects/WeenieObject.h"
+#include "client/ui/UITexts.h"
 #include "client/ui/elements/UIListBox.h"
 #include "client/ui/elements/UIText.h"
 #include "core/GameClock.h"
@@ -53,6 +55,24 @@ ChatPanel::ChatPanel(UIController& parent) : UIPanelController(parent) {
         objects->ForEachEntry([this](const ObjectEntry& each) {
             if (each.GetWeenie()) Hear(*each.GetWeenie());
         });
+    TellFirstSteps();
+}
+
+// By the keys that he has: whoever is new finds the rest on the buttons.
+void ChatPanel::TellFirstSteps() {
+    constexpr struct {
+        const char* variable;
+        uint32_t action;
+    } Keys[] = {{"forward", action::MOVE_FORWARD}, {"left", action::TURN_LEFT}, {"back", action::MOVE_BACKWARD},
+                {"right", action::TURN_RIGHT},     {"quests", action::QUESTS},  {"map", action::NAVIGATION}};
+    StringInfo text = InterfaceText("ID_Chat_FirstSteps");
+    for (const auto& [variable, action] : Keys) {
+        const wpstring key = KeyNameOf(action);
+        if (key.IsEmpty()) return;
+        text.SetVariableLiteral(StringHash(variable), key);
+    }
+    for (const auto& each : windows)
+        each->Take(chat_channel::Standard, text);
 }
 
 ChatPanel::~ChatPanel() {
@@ -141,6 +161,9 @@ void ChatPanel::OnMessage(uint32_t message, uintptr_t data) {
     if (message == ui_notice::Frame) return UpdateSpew();
     const auto action = static_cast<uint32_t>(data);
     if (action == action::CHAT) return ToggleEntryFocus();
+    // Enter in another window's text is no word to anybody.
+    const bool isTyping = std::ranges::any_of(windows, [](const auto& each) { return each->IsEntryFocused(); });
+    if (action == action::ACCEPT && UIManager::Get()->GetActiveElement() && !isTyping) return;
     for (size_t i = 0; i < windows.size(); i++) {
         if (action == Windows[i].action) return windows[i]->SetActive(!windows[i]->IsShown());
     }

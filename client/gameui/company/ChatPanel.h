@@ -38,6 +38,7 @@ private:
     void OnChatSettingsChanged(WeenieObject& source) override;
     void OnOptionsLoaded(WeenieObject& source) override;
 
+    void TellFirstSteps();
     void Hear(WeenieObject& object);
     void RouteAction(uint32_t action);
     void ToggleEntryFocus();

@@ -141,19 +141,20 @@ void PlayScreen::AskToLeave() {
 
 bool PlayScreen::CloseWindow() const {
     if (mouseLook->HasPopups()) return false;  // it belongs to the question that stands over them
-    for (const PanelRow& row : panelRows.screen | std::views::reverse) {
+    const auto closes = [](const PanelRow& row) {
         UIElement* const button = row.closeButton ? UIManager::Get()->FindElement(row.closeButton) : nullptr;
-        if (!button || !button->IsVisibleInTree()) continue;
+        if (!button || !button->IsVisibleInTree()) return false;
         button->SendMessage(ui_message::MouseReleaseOn);
         return true;
-    }
-    return false;
+    };
+    return std::ranges::any_of(panelRows.screen | std::views::reverse, closes) ||
+           std::ranges::any_of(panelRows.toolbar, closes);
 }
 
 bool PlayScreen::IsAtRest() const {
     if (mouseLook->HasPopups() && !GetScreenManager()->Popups().IsOpen(farewell)) return false;
     if (weenie_call::Selected(PlayerWeenie()) != InstanceID::Null) return false;
-    if (GetInputManager() && GetInputManager()->IsMouseLook()) return false;
+    if (GetInputManager() && (GetInputManager()->IsMouseLook() || GetInputManager()->GetTextFocus())) return false;
     return std::ranges::none_of(panelRows.toolbar, [](const PanelRow& row) {
         const UIElement* const window = row.field ? UIManager::Get()->FindElement(row.field) : nullptr;
         return window && window->IsVisibleInTree();

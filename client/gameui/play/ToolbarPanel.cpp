@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "client/events/GameEventRegistry.h"
+#include "client/gameui/common/KeyName.h"
 #include "client/gameui/common/Player.h"
 #include "client/glue/calls/SelectionCalls.h"
 #include "client/glue/calls/TradeCalls.h"
@@ -58,6 +59,19 @@ void TellWhatHelpLacks() {
         player->Events().Fire(game_event::MessageShown, *player, text, false);
 }
 
+// Short names have room on the button, so that one learns them without asking.
+void ShowKey(UIElement& button, uint32_t action, StringInfo& hint) {
+    constexpr uint32_t Sign = UIName("tool_key"), Longest = 2;
+    const wpstring key = KeyNameOf(action);
+    if (UIElement* const sign = button.FindDescendantById(Sign))
+        sign->SetText(LiteralText(key.Length() <= Longest ? key : wpstring()));
+    if (key.IsEmpty()) return;
+    StringInfo withKey = InterfaceText("ID_Toolbar_TT_WithKey");
+    withKey.SetVariableStringInfo(StringHash("hint"), hint);
+    withKey.SetVariableLiteral(StringHash("key"), key);
+    hint = withKey;
+}
+
 // At a page, or at its index.
 void SetHelpOpen(bool on, uint32_t page = 0) {
     HelpComponent* const help = HelpComponent::Get();
@@ -101,11 +115,12 @@ ToolbarPanel::ToolbarPanel(UIController& parent, std::span<const PanelRow> panel
     ShowWing(bar, ConsignmentsButton, LeftWing, Consignments, false);
     ListenToMessage(ui_notice::ActionPressed);
     ListenToMessage(ui_notice::AfterRelayout);
-    ListenToMessage(ui_notice::Frame);
     ListenToElement(DismountButton, ui_message::MouseRelease);
     ListenToElement(ConsignmentsButton, ui_message::MouseRelease);
-    for (const auto& each : HelpButtons)
+    for (const auto& each : HelpButtons) {
         ListenToElement(each.button, ui_message::MouseReleaseOn);
+        ListenToElement(each.button, ui_message::SetShowState);
+    }
     if (WeenieObject* const player = PlayerWeenie()) {
         player->Events().Register(game_event::MountChanged, *this);
         player->Events().Register(game_event::ConsignmentsAllowed, *this);
@@ -135,7 +150,6 @@ void ToolbarPanel::SetActive(bool on) {
 
 void ToolbarPanel::OnMessage(uint32_t message, uintptr_t data) {
     if (message == ui_notice::AfterRelayout) return PlaceSides();
-    if (message == ui_notice::Frame) return ShowHelpButtons();
     if (!IsShown()) return;
     switch (data) {
         case action::CLICK_RIGHT: return Toggle(action::EXAMINATION);
@@ -159,8 +173,15 @@ void ToolbarPanel::CloseWindows() {
     }
 }
 
-void ToolbarPanel::OnElementMessage(uint32_t elementId, UIElement*, uint32_t message, uintptr_t) {
-    if (message == ui_message::SetShowState) return OnShownOrHidden(elementId);
+void ToolbarPanel::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t message, uintptr_t data) {
+    if (message == ui_message::SetShowState) {
+        const bool isHelp =
+            std::ranges::any_of(HelpButtons, [&](const auto& each) { return each.button == elementId; });
+        if (!isHelp) return OnShownOrHidden(elementId);
+        const bool hasPages = HelpComponent::Get() && HelpComponent::Get()->HasPages();
+        if (data && !hasPages) sender->SetVisible(false);
+        return;
+    }
     if (elementId == DismountButton) weenie_call::Dismount(PlayerWeenie());
     if (elementId == ConsignmentsButton) weenie_call::OpenConsignments(PlayerWeenie());
     for (const auto& each : HelpButtons) {
@@ -196,15 +217,6 @@ void ToolbarPanel::PlaceSides() {
     if (open != entries.end()) OnShownOrHidden(open->row.field);
 }
 
-// By the first frame all windows stand.
-void ToolbarPanel::ShowHelpButtons() {
-    StopListeningToMessage(ui_notice::Frame);
-    const bool hasPages = HelpComponent::Get() && HelpComponent::Get()->HasPages();
-    for (const auto& each : HelpButtons) {
-        if (UIElement* const button = UIManager::Get()->FindElement(each.button)) button->SetVisible(hasPages);
-    }
-}
-
 void ToolbarPanel::ShowHints() {
     for (const Entry& each : entries) {
         UIElement* const button = each.row.button ? UIManager::Get()->FindElement(each.row.button) : nullptr;
@@ -213,6 +225,7 @@ void ToolbarPanel::ShowHints() {
         const bool isOpen = each.panel->IsShown();
         hint.SetVariableStringInfo(StringHash("value"),
                                    InterfaceText(isOpen ? "ID_Toolbar_TT_Hide" : "ID_Toolbar_TT_Show"));
+        ShowKey(*button, each.row.action, hint);
         button->SetTooltipText(hint);
     }
 }

@@ -34,7 +34,6 @@ private:
     void OnShownOrHidden(uint32_t field);
     void PlaceSides();
     void ShowHints();
-    void ShowHelpButtons();
 
     UIElement* bar = nullptr;
     UIElement* leftSide = nullptr;

@@ -46,6 +46,7 @@ AvatarSelectionScreen::AvatarSelectionScreen(UIScreenManager& screens, Character
         ListenToElement(Viewport, message);
     ListenToElement(Cancel, MouseReleaseOn);
     ListenToMessage(ui_notice::Frame);
+    ListenToMessage(ui_notice::ActionPressed);
 
     LoadNewcomers();
     BuildModels();
@@ -117,14 +118,33 @@ void AvatarSelectionScreen::OnElementMessage(uint32_t, UIElement*, uint32_t mess
     if (message == MouseReleaseOn) return Leave(screen_name::Characters);
     if (message != ui_message::MousePressTop) {
         isPicking = true;
-    } else if (hovered && !isChosen) {
-        isChosen = hovered->figure->Play(motion::Chosen);
-        GetScreenContext()->selectedNewcomer = hovered->raceAndSex;
-        if (!isChosen) Leave(screen_name::ShapeCharacter);
+    } else {
+        Choose();
     }
 }
 
-void AvatarSelectionScreen::OnMessage(uint32_t, uintptr_t) {
+void AvatarSelectionScreen::Choose() {
+    if (!hovered || isChosen) return;
+    isChosen = hovered->figure->Play(motion::Chosen);
+    GetScreenContext()->selectedNewcomer = hovered->raceAndSex;
+    if (!isChosen) Leave(screen_name::ShapeCharacter);
+}
+
+void AvatarSelectionScreen::OnKey(uint32_t action) {
+    if (isChosen || models.empty()) return;
+    const auto count = static_cast<ptrdiff_t>(models.size());
+    const ptrdiff_t here = hovered ? hovered - models.data() : -1;
+    switch (action) {
+        case action::RIGHT: return Enter(&models[static_cast<size_t>((here + 1) % count)]);
+        case action::LEFT: return Enter(&models[static_cast<size_t>(here > 0 ? here - 1 : count - 1)]);
+        case action::ACCEPT: return Choose();
+        case action::CANCEL: return Leave(screen_name::Characters);
+        default: return;
+    }
+}
+
+void AvatarSelectionScreen::OnMessage(uint32_t message, uintptr_t data) {
+    if (message == ui_notice::ActionPressed) return OnKey(static_cast<uint32_t>(data));
     if (!isChosen) return FindHovered();
     if (hovered->figure->IsPlaying(motion::Chosen)) return;
     isChosen = false;

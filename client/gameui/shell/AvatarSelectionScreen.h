@@ -32,6 +32,8 @@ private:
     void HoldThings(const gmRaceSexInfo& look, SceneFigure& figure);
     void FindHovered();
     void Enter(const Model* model);
+    void Choose();
+    void OnKey(uint32_t action);
     void Leave(UIName screen);
 
     CharacterGen& rules;

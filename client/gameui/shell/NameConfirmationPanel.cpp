@@ -100,7 +100,10 @@ const char* NameConfirmationPanel::FindFault() const {
 void NameConfirmationPanel::Create(bool wantsToEnter) {
     character.text = name ? name->GetText() : wpstring();
     character.CheckText(rules);
-    if (const char* const fault = FindFault()) return Say(InterfaceText(fault));
+    if (const char* const fault = FindFault()) {
+        Say(InterfaceText(fault));
+        return SetBusy(false);
+    }
     if (!SendCreateCharacter(program.GetAccount(), character, false)) return Say(InterfaceText(Unknown));
     entersThen = wantsToEnter;
     Say(InterfaceText("ID_Wait_PleaseWait"));
@@ -113,6 +116,7 @@ void NameConfirmationPanel::SetBusy(bool on) {
         UIElement* const found = field ? field->FindDescendantById(button) : nullptr;
         if (found) found->SetBoolProperty(ui_property::Ghosted, on);
     }
+    if (!on && name) name->Activate();
 }
 
 void NameConfirmationPanel::OnCharacterAdded(uint32_t result, const CharacterEntry& made, uint32_t detail) {

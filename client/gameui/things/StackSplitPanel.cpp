@@ -81,10 +81,21 @@ void StackSplitPanel::ShowNumber(uint32_t amount) {
     PString text;
     text.Format("%u", amount);
     entry->SetText(LiteralText(text.ToWide()));
-    if (UIText* const typed = entry->AsText()) {
-        typed->Activate();
-        typed->SelectAll();  // whoever types a number need not delete this one
-    }
+    TakeKeys();
+}
+
+// Whoever types a number need not delete the one that is there.
+void StackSplitPanel::TakeKeys() {
+    UIElement* const entry = field->FindDescendantById(Entry);
+    UIText* const typed = entry ? entry->AsText() : nullptr;
+    if (!typed) return;
+    typed->Activate();
+    typed->SelectAll();
+}
+
+void StackSplitPanel::AskAgain(const StringInfo& why) {
+    Say(why);
+    TakeKeys();
 }
 
 void StackSplitPanel::Say(const StringInfo& text) {
@@ -106,11 +117,11 @@ void StackSplitPanel::Accept() {
     const UIElement* const entry = field->FindDescendantById(Entry);
     uint32_t amount = 0;
     const PString typed = entry ? const_cast<UIElement*>(entry)->AsText()->GetText().ToNarrow() : PString();
-    if (!ReadTypedNumber(typed.AsView(), amount)) return Say(InterfaceText("ID_Stack_UIntPlease"));
+    if (!ReadTypedNumber(typed.AsView(), amount)) return AskAgain(InterfaceText("ID_Stack_UIntPlease"));
     if (amount > maximum) {
         StringInfo text = InterfaceText("ID_Stack_MaxQuantity");
         text.SetVariableUInt(StringHash("size"), maximum);
-        return Say(text);
+        return AskAgain(text);
     }
     const uint32_t answered = request;
     End();

@@ -25,6 +25,8 @@ private:
     void End();
     void PutAtMouse();
     void ShowNumber(uint32_t amount);
+    void TakeKeys();
+    void AskAgain(const StringInfo& why);
     void Say(const StringInfo& text);
 
     UIElement* field = nullptr;

@@ -16,6 +16,7 @@ public:
     bool IsActivatable() const override;
     bool Activate() override;
     bool Deactivate() override;
+    bool IsForClicks() const override { return !IsGhosted(); }
     bool OnActionPress(uint32_t action) override;
     bool OnActionRelease(uint32_t action) override;
     void OnMessage(uint32_t message, uintptr_t data) override;

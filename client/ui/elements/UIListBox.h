@@ -29,6 +29,8 @@ public:
     using UIElement::UIElement;
 
     UIListBox* AsListBox() override { return this; }
+    bool IsForClicks() const override { return false; }  // its items are
+    bool HasChoice() const override { return true; }
 
     // --- items ---
     // False for what is no element or already an item. Those without a layout wait for EndBatch, and all that comes until

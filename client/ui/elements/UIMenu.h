@@ -29,6 +29,7 @@ public:
     void Close();
     bool IsOpen() const { return isOpen; }
 
+    bool IsForClicks() const override { return true; }
     void SetPlaced() override;
     void SetVisible(bool on) override;
     bool SetBoolProperty(uint32_t name, bool value) override;

@@ -25,6 +25,7 @@ public:
     void OnMousePress(int32_t x, int32_t y, uint32_t action, bool& isHandled) override;
     bool Activate() override;
     bool Deactivate() override;
+    bool IsForClicks() const override { return GetStateId() != ui_state::Ghosted; }
     bool OnActionPress(uint32_t action) override;
 
 private:

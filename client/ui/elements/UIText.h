@@ -91,6 +91,7 @@ public:
     void OnMouseRelease(int32_t x, int32_t y, uint32_t action, bool& isHandled) override;
     bool Activate() override;
     bool Deactivate() override;
+    bool IsForClicks() const override { return isEditable || UIElement::IsForClicks(); }
     bool OnActionPress(uint32_t action) override { return IsForCaret(action) || UIElement::OnActionPress(action); }
     bool OnActionRelease(uint32_t action) override { return IsForCaret(action) || UIElement::OnActionRelease(action); }
     // While it is active.

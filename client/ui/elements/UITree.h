@@ -16,6 +16,9 @@ class UITree final : public UIElement {
 public:
     using UIElement::UIElement;
 
+    bool IsForClicks() const override { return false; }  // its nodes are
+    bool HasChoice() const override { return true; }
+
     // In a grid, an element without a place of its own, or whose place is taken, becomes a child but no node. False for
     // what is no element.
     bool AddNode(UIElement* element, int32_t gridX, int32_t gridY);

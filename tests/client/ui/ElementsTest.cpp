@@ -5,6 +5,7 @@
 #include "core/ids/Actions.h"
 #include "tests/client/ui/Interface.h"
 
+using platform::PixelRect;
 using testing::ElementsAre;
 
 namespace {
@@ -108,6 +109,42 @@ TEST_F(InterfaceTest, AKeyPressesOnlyTheButtonOnWhichItBegan) {
     manager->OnActionRelease(action::ACCEPT);
     Pass(500);
     EXPECT_THAT(TakeLog(), ElementsAre("hot hot_click", "hot mouse_release_off"));
+}
+
+TEST_F(InterfaceTest, KeysLeadTheMouseThroughAWindow) {
+    UIElementDesc& window = Add("window", "field", {100, 100, 300, 300});
+    Set(window, ui_property::ByKeys, Kind::Bool);
+    const std::pair<const char*, PixelRect> buttons[] = {{"left", {10, 10, 50, 30}},
+                                                         {"right", {150, 10, 190, 30}},
+                                                         {"below", {10, 80, 150, 100}},
+                                                         {"covered", {10, 120, 190, 140}}};
+    for (const auto& [name, place] : buttons)
+        AddChild(window, name, "button", place);
+    Add("other", "field", {100, 215, 300, 250});
+    Show("other");
+    UIElement& shown = Show("window");
+    for (const auto& [name, place] : buttons)
+        Listen(name, {"mouse_release_on"});
+    Walker walker;
+    const auto press = [&](uint32_t action) {
+        manager->OnActionPress(action, 1);
+        const bool isTaken = !walker.walks;
+        manager->OnActionRelease(action);
+        return isTaken;
+    };
+
+    EXPECT_FALSE(press(action::ACCEPT)) << "the keys point at nothing yet";
+    for (const uint32_t action : {action::DOWN, action::RIGHT, action::DOWN, action::DOWN, action::UP}) {
+        EXPECT_TRUE(press(action));
+        EXPECT_TRUE(press(action::ACCEPT));
+    }
+    EXPECT_THAT(TakeLog(),
+                ElementsAre("left mouse_release_on ...", "right mouse_release_on ...", "below mouse_release_on ...",
+                            "below mouse_release_on ...", "left mouse_release_on ..."));
+    MoveMouse(700, 500);
+    EXPECT_FALSE(press(action::ACCEPT)) << "the mouse points elsewhere";
+    shown.SetVisible(false);
+    EXPECT_FALSE(press(action::LEFT)) << "whoever walks has the arrows again";
 }
 
 TEST_F(InterfaceTest, AWindowIsDraggedAndResizedWithinItsLimits) {

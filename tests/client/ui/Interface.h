@@ -118,6 +118,16 @@ protected:
     }
     std::vector<std::string> TakeLog() { return std::exchange(log, {}); }
 
+    // Goes as long as a key is held that no element took.
+    struct Walker : UIMessageListener {
+        Walker() {
+            ListenToMessage(ui_notice::ActionPressed);
+            ListenToMessage(ui_notice::ActionReleased);
+        }
+        void OnMessage(uint32_t message, uintptr_t) override { walks = message == ui_notice::ActionPressed; }
+        bool walks = false;
+    };
+
     static inline std::map<uint32_t, std::string> names;
     std::vector<std::string> log;
     FakeTime time;

@@ -189,6 +189,36 @@ TEST_F(TextTest, KeysLeadInAndOut) {
     EXPECT_TRUE(letter.IsActive());
 }
 
+// He who walks with an arrow key when he is asked something has to come to a stop when he lets it go.
+TEST_F(TextTest, AKeyThatNobodyTookIsLetGoForAll) {
+    Walker walker;
+    UIText& text = ShowText(100, 50, {"editable"});
+    manager->OnActionPress(action::UP, 1);
+    EXPECT_TRUE(walker.walks);
+    text.Activate();
+    manager->OnActionRelease(action::UP);
+    EXPECT_FALSE(walker.walks);
+    manager->OnActionPress(action::UP, 1);
+    EXPECT_FALSE(walker.walks) << "now it is the text's";
+}
+
+TEST_F(TextTest, EnterInALineIsForTheButtonBehindIt) {
+    UIElementDesc& window = Add("window", "field", {100, 100, 300, 200});
+    for (const char* const each : {"amount", "good", "none"}) {
+        const bool isText = each == std::string("amount");
+        UIElementDesc& element = AddChild(window, each, isText ? "text" : "button", {0, 0, 100, 20});
+        Set(element, ui_property::Activatable, Kind::Bool);
+        for (const char* const property : {"editable", "one_line"})
+            if (isText) Set(element, UIName(property), Kind::Bool);
+    }
+    Show("window");
+    Listen("good", {"mouse_release_on"});
+    Find("amount").Activate();
+    manager->OnActionPress(action::ACCEPT, 1);
+    manager->OnActionRelease(action::ACCEPT);
+    EXPECT_THAT(TakeLog(), testing::ElementsAre("good mouse_release_on"));
+}
+
 TEST_F(TextTest, SelectsWithTheMouse) {
     UIText& text = ShowText(100, 50, {"editable", "selectable"});
     text.SetTextString(u"abcdef");

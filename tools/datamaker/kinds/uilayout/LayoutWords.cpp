@@ -19,7 +19,7 @@ constexpr struct {
     {{Bool, "yes"},
      "activatable activate_on_show allow_control_updating allow_largeitem_scroll allow_resize allow_uneven_at_end "
      "allow_updating boolean_button border_bottom border_left border_right border_top broadcast_loc_change "
-     "broadcast_when_ghosted buttons_interact center center_vertically click_select container disabled "
+     "broadcast_when_ghosted buttons_interact by_keys center center_vertically click_select container disabled "
      "disallow_drag_in "
      "disallow_drag_out drag_rollover drag_select dragable editable font_outline font_reset ghosted grid hide "
      "hide_when_disabled highlighted horizontal hot_button mouse_event_passthrough mouse_invisible move_fill "
