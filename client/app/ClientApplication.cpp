@@ -189,6 +189,7 @@ ClientApplication::~ClientApplication() {
     // What talks to others falls silent first, while all that it speaks of still stands.
     if (ObjectMaintainer* objects = ObjectMaintainer::Get()) objects->Reset();
     talk.reset();
+    if (packets) packets->Service();  // what the player wished last, as to keep his options
     if (net) net->DisconnectAll();
     DeferredCalls().Clear();
     UnloadStringTableInfo();

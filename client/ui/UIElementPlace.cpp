@@ -109,11 +109,10 @@ Size UIElement::GetLimited(Size wanted) const {
 
 void UIElement::SetSize(int32_t width, int32_t height) {
     const Size size = GetLimited({width, height});
-    if (HasOwnLayer()) {
+    if (HasOwnLayer())
         ownLayer->SetRect(PixelRect::Of(ownLayer->Area().Corner(), size), GetProperty(ui_property::ResizeStretched));
-        TellLocation();
-    }
     UIRegion::SetSize(size.width, size.height);
+    if (HasOwnLayer()) TellLocation();
     const std::vector<UIElement*> inside = children;
     for (UIElement* each : inside)
         each->Relayout();

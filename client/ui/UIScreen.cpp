@@ -78,6 +78,7 @@ UIElement* UIScreen::CreateLayoutElement(DataID layoutId, UIName element) {
     root->SetBoolProperty(ui_property::RootMover, true);
     root->SetPlaced();
     root->Relayout();
+    if (FourFloatRecord usual; root->SaveLocation(usual)) root->SetSavedLocation(usual);
     root->SetOwner(*this);
     manager->AddTopLevel(*root);
     return root;

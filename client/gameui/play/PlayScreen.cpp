@@ -17,6 +17,7 @@
 #include "client/services/IProgram.h"
 #include "client/ui/UIScreenManager.h"
 #include "client/ui/UITexts.h"
+#include "core/GameClock.h"
 #include "core/ids/Layouts.h"
 #include "core/ids/PlayTexts.h"
 
@@ -48,6 +49,7 @@ PlayScreen::PlayScreen(UIScreenManager& screens, IProgram& ofProgram, const Pane
     }
     ListenToMessage(ui_notice::Frame);
     ListenToMessage(ui_notice::BeforeRelayout);
+    ListenToMessage(ui_notice::AfterRelayout);
     ListenToElement(LeaveButton, ui_message::MouseReleaseOn);
     ShowJourney();
 }
@@ -119,6 +121,7 @@ void PlayScreen::Leave(bool waits) {
     Dismiss(question.popup);
     question = {};
     SetActive(true);
+    KeepWindows();
     if (WeenieObject* const player = PlayerWeenie()) {
         player->Events().UnregisterAll(*this);
         weenie_call::KeepOptions(player);
@@ -166,6 +169,7 @@ void PlayScreen::OnElementMessage(uint32_t, UIElement*, uint32_t, uintptr_t) {
 }
 
 void PlayScreen::OnQuitWanted() {
+    KeepWindows();
     weenie_call::KeepOptions(PlayerWeenie());
     program.Quit();
 }
@@ -308,17 +312,33 @@ void PlayScreen::OnOptionsLoaded(WeenieObject& source) {
     (void)RestoreElementLocations(places);
 }
 
+// A window on its way tells of each step, and the server hears where it ends. While all of them are hidden, as for the dead,
+// that is no wish of the player.
 void PlayScreen::OnLayoutChanged() {
+    constexpr double Rest = 0.5;
     UISaveLocations places;
     const WeenieObject* const player = PlayerWeenie();
-    if (!player || !StoreElementLocations(places)) return;
+    if (hasLeft || !IsShown() || placesBefore || !player || !StoreElementLocations(places)) return;
     weenie_call::SetWindowPlaces(player, places);
-    weenie_call::KeepWindows(player);
+    keepTime = GameClock::GameTime() + Rest;
 }
 
-void PlayScreen::OnScreenChanges() {
-    UISaveLocations places;
-    if (weenie_call::GetWindowPlaces(PlayerWeenie(), places)) (void)RestoreElementLocations(places);
+// Whatever the player has not moved stays where its layout has it on the new screen.
+void PlayScreen::RestoreMovedWindows(const UISaveLocations& before) {
+    for (UIElement* const each : GetElements()) {
+        FourFloatRecord usual, place;
+        if (!each->SaveLocation(usual)) continue;
+        const bool isMoved = before.Get(static_cast<uint32_t>(each->GetLayout()->GetID()), each->GetId(), place) &&
+                             place.edges != each->GetSavedLocation().edges;
+        each->SetSavedLocation(usual);
+        place.word = usual.word;
+        if (isMoved) (void)each->RestoreLocation(place);
+    }
+    Refresh();
+}
+
+void PlayScreen::KeepWindows() {
+    if (std::exchange(keepTime, 0) > 0) weenie_call::KeepWindows(PlayerWeenie());
 }
 
 // --- keys -----------------------------------------------------------------------------------------------------------
@@ -326,8 +346,14 @@ void PlayScreen::OnScreenChanges() {
 void PlayScreen::OnMessage(uint32_t message, uintptr_t data) {
     if (message == ui_notice::Frame) {
         if (std::exchange(wantsToLeave, false)) Leave(true);
+        if (GameClock::GameTime() >= keepTime) KeepWindows();
     } else if (message == ui_notice::BeforeRelayout) {
-        OnScreenChanges();
+        placesBefore.emplace();
+        (void)weenie_call::GetWindowPlaces(PlayerWeenie(), *placesBefore);
+    } else if (message == ui_notice::AfterRelayout) {
+        if (placesBefore) RestoreMovedWindows(*placesBefore);
+        placesBefore.reset();
+        OnLayoutChanged();
     } else if (data == action::INTERFACE) {
         if (!hasLeft) SetActive(!IsShown());
     } else if (data == action::USE) {

@@ -88,7 +88,8 @@ private:
     // --- where his windows stand ---
     void OnOptionsLoaded(WeenieObject& source) override;
     void OnLayoutChanged() override;
-    void OnScreenChanges();
+    void RestoreMovedWindows(const UISaveLocations& before);
+    void KeepWindows();
 
     void TogglePanel(uint32_t action);
 
@@ -103,6 +104,9 @@ private:
     bool hasLeft = false, wantsToLeave = false;
     bool isPlaceReady = false;    // the land around him is there
     bool hasNoCinematic = false;  // nothing else is to be seen than the land
+
+    std::optional<UISaveLocations> placesBefore;  // while the screen changes its size
+    double keepTime = 0;                          // of what the player has moved; 0 when all is kept
 
     uint32_t pleaseWait = 0, death = 0, farewell = 0;  // popups
     Question question;

@@ -1,6 +1,7 @@
 #include "client/gameui/play/ToolbarPanel.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "client/events/GameEventRegistry.h"
 #include "client/gameui/common/KeyName.h"
@@ -16,6 +17,7 @@
 namespace {
 
 constexpr UIName Bar("ToolbarField"), LeftSide("LeftSidePanel"), RightSide("RightSidePanel");
+constexpr uint32_t Talk[] = {UIName("ChatWindow1"), UIName("ChatWindow2")};
 constexpr uint32_t DismountButton = UIName("DismountButton"), ConsignmentsButton = UIName("ConsignmentsButton"),
                    RightWing = UIName("RightWingField"), LeftWing = UIName("LeftWingField"),
                    Dismount = UIName("dismount"), Consignments = UIName("consignments"), Alert = UIName("alert"),
@@ -34,7 +36,6 @@ constexpr struct {
     {UIName("NavigationHelpButton"), "ID_Help_Navigation"},
     {UIName("OverviewMapHelpButton"), "ID_Help_OverviewMap"},
     {UIName("ExaminationHelpButton"), "ID_Help_Examine"},
-    {UIName("InventoryHelpButton"), "ID_Help_Inventory"},
     {UIName("ShopHelpButton"), "ID_Help_Shop"},
     {UIName("CatalogHelpButton"), "ID_Help_ShopCatalog"},
     {UIName("NewSaleHelpButton"), "ID_Help_ShopConsignment"},
@@ -114,7 +115,6 @@ ToolbarPanel::ToolbarPanel(UIController& parent, std::span<const PanelRow> panel
     ShowWing(bar, DismountButton, RightWing, Dismount, false);
     ShowWing(bar, ConsignmentsButton, LeftWing, Consignments, false);
     ListenToMessage(ui_notice::ActionPressed);
-    ListenToMessage(ui_notice::AfterRelayout);
     ListenToElement(DismountButton, ui_message::MouseRelease);
     ListenToElement(ConsignmentsButton, ui_message::MouseRelease);
     for (const auto& each : HelpButtons) {
@@ -148,8 +148,13 @@ void ToolbarPanel::SetActive(bool on) {
     SetHelpOpen(isShown && wasHelpOpen);
 }
 
-void ToolbarPanel::OnMessage(uint32_t message, uintptr_t data) {
-    if (message == ui_notice::AfterRelayout) return PlaceSides();
+// The screen has another size, or the player's windows are where he left them.
+void ToolbarPanel::Refresh() {
+    UIPanelController::Refresh();
+    PlaceSides();
+}
+
+void ToolbarPanel::OnMessage(uint32_t, uintptr_t data) {
     if (!IsShown()) return;
     switch (data) {
         case action::CLICK_RIGHT: return Toggle(action::EXAMINATION);
@@ -209,12 +214,28 @@ void ToolbarPanel::PlaceSides() {
     };
     const int32_t left = leftSide->GetScreenPlace().x;
     if (isTooHigh(*leftSide)) leftSide->MoveTo(left, leftSide->GetIntProperty(PrecludeHeight));
+    ClearTalk();
     hasOneSide = isTooHigh(*rightSide);
     if (!hasOneSide) return;
     rightSide->MoveTo(left, leftSide->GetScreenPlace().y);
     const auto open = std::ranges::find_if(
         entries, [](const Entry& each) { return each.row.group != PanelGroup::None && each.panel->IsShown(); });
     if (open != entries.end()) OnShownOrHidden(open->row.field);
+}
+
+// What people say is read beside an open window, where there is no room below. Whoever put it elsewhere finds it there.
+void ToolbarPanel::ClearTalk() const {
+    constexpr int32_t Gap = 8, Little = 16;
+    const int32_t left = leftSide->GetScreenPlace().x, bottom = leftSide->GetScreenPlace().y + leftSide->GetHeight();
+    int32_t x = left + leftSide->GetWidth() + Gap;
+    for (const uint32_t name : Talk) {
+        UIElement* const window = UIManager::Get()->FindElement(name);
+        FourFloatRecord place;
+        const bool isMoved = !window || !window->SaveLocation(place) || place.edges != window->GetSavedLocation().edges;
+        if (isMoved || window->GetScreenPlace().y + Little > bottom) return;
+        window->MoveTo(std::exchange(x, left), window->GetScreenPlace().y);
+        if (window->SaveLocation(place)) window->SetSavedLocation(place);
+    }
 }
 
 void ToolbarPanel::ShowHints() {

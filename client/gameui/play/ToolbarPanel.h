@@ -3,7 +3,8 @@
 // The strip of buttons, and the panels that they open. Each panel hears its own button; here they are opened by keys, at most one of
 // each side stays open, and a button's hint tells what it would do.
 //
-// On a low screen a window of the right side would lie over the radar. There it stands on the left, where one is open at a time.
+// On a low screen a window of the right side would lie over the radar. There it stands on the left, where one is open at a time, and
+// the talk stands beside it.
 
 #include <memory>
 #include <vector>
@@ -17,6 +18,7 @@ public:
     ~ToolbarPanel() override;
 
     void SetActive(bool on) override;
+    void Refresh() override;
 
 private:
     struct Entry {
@@ -33,6 +35,7 @@ private:
     void CloseWindows();
     void OnShownOrHidden(uint32_t field);
     void PlaceSides();
+    void ClearTalk() const;
     void ShowHints();
 
     UIElement* bar = nullptr;

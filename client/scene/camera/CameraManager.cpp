@@ -345,9 +345,10 @@ Position CameraManager::ComputeCamera(float seconds, const Position& view, bool 
         if (followsSlope && !isOverhead && !isFreeLook) aim.pitch = Clamped(pitch + slopePitch);
         aim.side = side;
     }
+    constexpr Vector Eyes{0, 0.05f, 0.2f};  // so far back that he sees his hands
     Position pose = rig.Update(seconds, aim, view);
     Position head;
-    if (isFirstPerson && target && ShowsTarget() && target->FindHook(bone::Neck, {0, 0.2f, 0.2f}, head))
+    if (isFirstPerson && target && ShowsTarget() && target->FindHook(bone::Neck, Eyes, head))
         pose.SetCellAndOrigin(head);
     return pose;
 }

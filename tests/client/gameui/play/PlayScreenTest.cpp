@@ -23,6 +23,15 @@ protected:
     static void Tell(const GameEvent<Arguments...>& event, std::type_identity_t<Arguments>... told) {
         GameEventRegistry::Get()->Fire(event, told...);
     }
+    static platform::PixelRect PlaceOf(const char* element) {
+        return platform::PixelRect::Of(Find(element).GetScreenPlace(), Find(element).Area().Extent());
+    }
+    void ChangeScreen(int width, int height) {
+        WindowSettings window{.width = static_cast<uint32_t>(width), .height = static_cast<uint32_t>(height)};
+        DeviceSettings settings;
+        ASSERT_TRUE(RenderDevice::Recreate(window, settings));
+        RunFrame();
+    }
 };
 
 TEST_F(PlayScreenTest, NothingHidesTheInterfaceWhileTheDeadAreAsked) {
@@ -165,25 +174,41 @@ TEST_F(PlayScreenTest, OneWindowIsOpenOnEachSide) {
     EXPECT_FALSE(IsSeen("SkillField"));
 }
 
-TEST_F(PlayScreenTest, WindowsLeaveTheBarsAndTheRadarInSight) {
-    WindowSettings window{.width = 800, .height = 600};
-    DeviceSettings settings;
-    ASSERT_TRUE(RenderDevice::Recreate(window, settings));
-    RunFrame();
-    const auto place = [](const char* element) {
-        return platform::PixelRect::Of(Find(element).GetScreenPlace(), Find(element).Area().Extent());
-    };
+TEST_F(PlayScreenTest, WindowsStayWhereThePlayerPutThem) {
+    UIElement& talk = Find("ChatWindow1");
+    const platform::PixelRect usual = PlaceOf("ChatWindow1");
+    ChangeScreen(1000, 740);
+    EXPECT_EQ(talk.GetScreenPlace(), (platform::Point{usual.left, usual.top - 28}));
+    ChangeScreen(1024, 768);
+    EXPECT_EQ(PlaceOf("ChatWindow1"), usual);
+
+    talk.MoveTo(500, 300);
+    talk.SetSize(400, 200);
+    const platform::PixelRect wanted = PlaceOf("ChatWindow1");
+    for (const auto& [width, height] : {std::pair(900, 700), std::pair(800, 600), std::pair(1024, 768)})
+        ChangeScreen(width, height);
+    const platform::PixelRect now = PlaceOf("ChatWindow1");
+    for (const auto side : {&platform::PixelRect::left, &platform::PixelRect::top, &platform::PixelRect::right,
+                            &platform::PixelRect::bottom})
+        EXPECT_NEAR(now.*side, wanted.*side, 3);
+}
+
+TEST_F(PlayScreenTest, WindowsLeaveTheBarsTheRadarAndTheTalkInSight) {
+    ChangeScreen(800, 600);
+    const auto place = PlaceOf;
     const char* before = nullptr;
     for (const auto& [action, field] :
          {std::pair(action::SKILLS, "SkillField"), std::pair(action::NAVIGATION, "NavigationField"),
           std::pair(action::INVENTORY, "InventoryField"), std::pair(action::OPTIONS, "OptionField")}) {
         Strike(action);
         ASSERT_TRUE(IsSeen(field)) << field;
-        for (const char* const other : {"HealthField", "VigorField", "RadarField", "ToolbarField"})
+        for (const char* const other : {"HealthField", "VigorField", "RadarField", "ToolbarField", "ChatWindow1"})
             EXPECT_TRUE(Intersect(place(field), place(other)).IsEmpty()) << field << " covers " << other;
         EXPECT_FALSE(before && IsSeen(before)) << before << " would lie below " << field;
         before = field;
     }
+    ChangeScreen(1024, 768);
+    EXPECT_EQ(place("ChatWindow1").left, 8) << "there is room below the windows again";
 }
 
 // --- a story --------------------------------------------------------------------------------------------------------
@@ -239,11 +264,11 @@ TEST_F(PlayScreenTest, AStoryIsToldUntilItsEndOrHeHasEnough) {
 
 // --- whom he selects ------------------------------------------------------------------------------------------------
 
-std::string Somebody(uint32_t id, int ahead) {
+std::string Somebody(uint32_t id, int ahead, const char* kind = "guard") {
     return platform::Format(
-        "0x10058 [ id [ 0x%X ] visual [ parent [ guard.vd ] ] physics [ instance_stamp [ 1 ] position [ "
-        "\"0x110F002E [118 %d 44.6] 0 0 0 1\" ] ] weenie [ class [ guard.qualities ] ] ]\n",
-        id, 130 + ahead);
+        "0x10058 [ id [ 0x%X ] visual [ parent [ %s.vd ] ] physics [ instance_stamp [ 1 ] position [ "
+        "\"0x110F002E [118 %d 44.6] 0 0 0 1\" ] ] weenie [ class [ %s.qualities ] ] ]\n",
+        id, kind, 130 + ahead, kind);
 }
 
 TEST_F(PlayScreenTest, KeysGoThroughAllWhoAreNear) {
@@ -270,6 +295,14 @@ TEST_F(PlayScreenTest, KeysGoThroughAllWhoAreNear) {
     SayText("0x100C2 [ header [ id [ 0x5003 ] instance_stamp [ 1 ] ] ]");
     Pass(0.5);
     EXPECT_EQ(weenie_call::Selected(PlayerWeenie()), InstanceID::Null) << "he has gone";
+
+    // Another foe takes the place of one who goes.
+    SayText(Somebody(0x6001, 2, "crawler") + Somebody(0x6002, 9, "crawler"));
+    Pass(0.2);
+    EXPECT_EQ(press(action::SELECT_NEAREST_ENEMY), 0x6001u);
+    SayText("0x100C2 [ header [ id [ 0x6001 ] instance_stamp [ 1 ] ] ]");
+    Pass(0.5);
+    EXPECT_EQ(weenie_call::Selected(PlayerWeenie()), InstanceID{0x6002});
 }
 
 // --- the connection -------------------------------------------------------------------------------------------------
