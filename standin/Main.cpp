@@ -1,6 +1,6 @@
 // The servers that the client and its libraries talk to until real ones exist.
 //
-//     standin [--port N] [--line DELAY JITTER LOST DOUBLED] [--shelf FOLDER] [--realm RULES DATA SOURCES]
+//     standin [--port N] [--line DELAY JITTER LOST DOUBLED] [--shelf FOLDER] [--realm RULES DATA SOURCES] [--behind-door]
 //
 // The game's servers lie at N and N + 2 (7304 when not given), each with a second port for confirmations, that of the
 // online libraries at N + 4, the log-in and the launcher's pages at N + 6, the chat at N + 8, the
@@ -8,6 +8,8 @@
 //
 // The game's packets may go over a bad line: milliseconds, and so many of a hundred.
 // The players' characters are kept in .run/characters, or in that folder.
+//
+// Behind a door (door/Main.cpp), which serves the log-in, it does not.
 //
 // The rules are those of the game's world (sample/scripts/realm.orn), with the folders of the data files and of their sources.
 
@@ -69,6 +71,7 @@ int main(int count, char** arguments) {
     std::optional<Stage> stage;
     DIDNameService names;  // by which scripts call texts and looks
     std::optional<ThingBook> things;
+    bool isBehindDoor = false;
     for (int i = 1; i < count;) {
         const auto is = [&](const char* option, int values) {
             return std::strcmp(arguments[i], option) == 0 && count - i > values;
@@ -76,6 +79,9 @@ int main(int count, char** arguments) {
         if (is("--port", 1)) {
             port = static_cast<uint16_t>(std::atoi(arguments[i + 1]));
             i += 2;
+        } else if (is("--behind-door", 0)) {
+            isBehindDoor = true;
+            i++;
         } else if (is("--line", 4)) {
             const auto number = [&](int place) { return std::atoi(arguments[i + place]); };
             world.line = BadLine::Faults{number(1), number(2), number(3), number(4)};
@@ -95,7 +101,8 @@ int main(int count, char** arguments) {
             i += 4;
         } else {
             std::fputs(
-                "standin [--port N] [--line DELAY JITTER LOST DOUBLED] [--shelf FOLDER] [--realm RULES DATA SOURCES]\n",
+                "standin [--port N] [--line DELAY JITTER LOST DOUBLED] [--shelf FOLDER] [--realm RULES DATA SOURCES] "
+                "[--behind-door]\n",
                 stderr);
             return 2;
         }
@@ -104,7 +111,8 @@ int main(int count, char** arguments) {
     std::vector<std::unique_ptr<Service>> running;
     running.push_back(MakeGameService(port, world));
     for (const auto make : OtherServices) {
-        if (running.back()) running.push_back(make(port));
+        const bool isAtDoor = isBehindDoor && make == MakeLoginService;
+        if (running.back() && !isAtDoor) running.push_back(make(port));
     }
     if (!running.back()) return 1;
     for (;;) {

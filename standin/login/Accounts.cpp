@@ -1,8 +1,11 @@
 #include "standin/login/Accounts.h"
 
+#include <algorithm>
 #include <array>
+#include <span>
 #include <sstream>
 
+#include "platform/CipherKey.h"
 #include "platform/File.h"
 #include "platform/FileUpdate.h"
 #include "platform/Format.h"
@@ -11,6 +14,43 @@
 #include "platform/RandomBytes.h"
 
 namespace standin {
+
+namespace {
+
+// A ticket is some letters, of which the first tells whether a proof was given, and their signature with the name.
+constexpr char Proved = 'p', Unproved = 'n';
+constexpr size_t LettersSize = 33;
+
+std::string HexOf(std::span<const std::byte> bytes) {
+    std::string text;
+    for (const std::byte each : bytes)
+        text += platform::Format("%02x", static_cast<uint8_t>(each));
+    return text;
+}
+
+const platform::CipherKey& SigningKey() {
+    static const platform::CipherKey key = [] {
+        platform::CipherKey made;
+        std::string given;
+        constexpr size_t MostSecret = 24;
+        if (platform::ReadEnvironment("STANDIN_KEY", given) && !given.empty())
+            return platform::CipherKey(platform::Algorithm::StreamCipher,
+                                       std::as_bytes(std::span(given).first(std::min(given.size(), MostSecret))));
+        (void)made.Generate(platform::Algorithm::StreamCipher);
+        return made;
+    }();
+    return key;
+}
+
+// Empty without a key.
+std::string Sign(const std::string& letters, const std::string& name) {
+    if (SigningKey().IsEmpty()) return {};
+    platform::Digest digest(platform::Algorithm::Sha1, &SigningKey());
+    const std::string text = letters + name;
+    return digest.Add(std::as_bytes(std::span(text))) ? HexOf(digest.Finish()) : std::string();
+}
+
+}  // namespace
 
 std::string Accounts::FindFolder() {
     std::string folder = platform::FolderPart(platform::ProgramPath());
@@ -44,23 +84,21 @@ const Account* Accounts::Check(const Credentials& credentials) const {
     // A password may be shown as a ticket, for clients that have no other way.
     const bool isPassword = credentials.kind != Credentials::NameOnly && credentials.proof == account->second.password;
     const bool isTicket = credentials.kind == Credentials::Ticket && IsTicketOf(credentials.name, credentials.proof) &&
-                          tickets[credentials.proof].isProved;
+                          credentials.proof.front() == Proved;
     return isPassword || isTicket ? &account->second : nullptr;
 }
 
 bool Accounts::IsTicketOf(const std::string& name, const std::string& ticket) {
-    const auto found = tickets.find(ticket);
-    return found != tickets.end() && found->second.name == name;
+    if (ticket.size() <= LettersSize) return false;
+    const std::string letters = ticket.substr(0, LettersSize);
+    return ticket == letters + Sign(letters, name);
 }
 
 std::string Accounts::IssueTicket(const Account& account, bool isProved) {
-    std::array<std::byte, 16> bytes;
-    std::string ticket;
-    if (!platform::RandomBytes(bytes)) return ticket;
-    for (const std::byte each : bytes)
-        ticket += platform::Format("%02x", static_cast<uint8_t>(each));
-    tickets[ticket] = {account.name, isProved};
-    return ticket;
+    std::array<std::byte, LettersSize / 2> bytes;
+    if (!platform::RandomBytes(bytes)) return {};
+    const std::string letters = (isProved ? Proved : Unproved) + HexOf(bytes), signature = Sign(letters, account.name);
+    return signature.empty() ? signature : letters + signature;
 }
 
 }  // namespace standin

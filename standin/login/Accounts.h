@@ -1,7 +1,7 @@
 #pragma once
 
 // Who may come in, and where to: read from the texts in sample/online. Whoever is in has a ticket, which proves it from
-// then on.
+// then on: to this program, and to all that were started with the same STANDIN_KEY.
 
 #include <map>
 #include <span>
@@ -41,20 +41,14 @@ public:
 
     // Null when the credentials prove nothing.
     const Account* Check(const Credentials& credentials) const;
-    // It holds at all servers of this program. Who only said his name gets one that is no proof to Check.
-    std::string IssueTicket(const Account& account, bool isProved = true);
+    // Who only said his name gets one that is no proof to Check.
+    static std::string IssueTicket(const Account& account, bool isProved = true);
     static bool IsTicketOf(const std::string& name, const std::string& ticket);
 
     std::vector<World> worlds;
 
 private:
-    struct Owner {
-        std::string name;
-        bool isProved;
-    };
-
     std::map<std::string, Account> accounts;
-    static inline std::map<std::string, Owner> tickets;
 };
 
 }  // namespace standin

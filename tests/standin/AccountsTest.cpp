@@ -14,7 +14,10 @@ TEST(Accounts, TakeATicketForAPasswordFromWhoHasProvedHimselfAlone) {
     for (const bool isProved : {true, false}) {
         const std::string ticket = accounts.IssueTicket(*wanderer, isProved);
         EXPECT_TRUE(standin::Accounts::IsTicketOf("wanderer", ticket));
+        EXPECT_FALSE(standin::Accounts::IsTicketOf("miller", ticket));
         EXPECT_EQ(accounts.Check({Credentials::Ticket, "wanderer", ticket}) != nullptr, isProved);
+        // Nobody can add the proof.
+        EXPECT_EQ(accounts.Check({Credentials::Ticket, "wanderer", 'p' + ticket.substr(1)}) != nullptr, isProved);
     }
 }
 
