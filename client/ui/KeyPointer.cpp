@@ -4,7 +4,6 @@
 #include <limits>
 
 #include "client/ui/UIManager.h"
-#include "client/ui/elements/UIListBox.h"
 
 using platform::PixelRect;
 using platform::Point;
@@ -136,17 +135,9 @@ bool KeyPointer::ScrollToNext(UIElement& from, uint32_t direction) const {
     UIElement* item = &from;
     while (item->GetParent() && !item->GetParent()->AsListBox())
         item = item->GetParent();
-    UIListBox* const list = item->GetParent() ? item->GetParent()->AsListBox() : nullptr;
-    if (!list) return false;
-    const int32_t index = list->IndexOf(item);
-    const int32_t column = list->ColumnOf(index) + (direction == action::RIGHT) - (direction == action::LEFT);
-    const int32_t row = list->RowOf(index) + (direction == action::DOWN) - (direction == action::UP);
-    for (int32_t i = 0; i < list->Count(); i++) {
-        if (list->ColumnOf(i) != column || list->RowOf(i) != row) continue;
-        list->EnsureVisible(i, true);
-        return true;
-    }
-    return false;
+    const int32_t columns = (direction == action::RIGHT) - (direction == action::LEFT);
+    const int32_t rows = (direction == action::DOWN) - (direction == action::UP);
+    return item->GetParent() && item->GetParent()->ShowBeside(*item, columns, rows);
 }
 
 void KeyPointer::PointAt(const Target& target) {

@@ -173,6 +173,8 @@ public:
     // Whether a click on it does something, for those who lead the cursor by keys. A list's items are there to be clicked.
     virtual bool IsForClicks() const { return GetProperty(ui_property::Container) || (parent && parent->HasChoice()); }
     virtual bool HasChoice() const { return false; }
+    // Brings into sight what lies so far from an item. False when nothing does.
+    virtual bool ShowBeside(UIElement& /*item*/, int32_t /*columns*/, int32_t /*rows*/) { return false; }
     virtual bool OnActionPress(uint32_t /*action*/) { return false; }
     virtual bool OnActionRelease(uint32_t /*action*/) { return false; }
 

@@ -381,6 +381,16 @@ void UIListBox::EnsureVisible(int32_t index, bool isImmediate) {
     }
 }
 
+bool UIListBox::ShowBeside(UIElement& item, int32_t columns, int32_t rows) {
+    const int32_t from = IndexOf(&item), column = ColumnOf(from) + columns, row = RowOf(from) + rows;
+    for (int32_t i = 0; i < Count(); i++) {
+        if (ColumnOf(i) != column || RowOf(i) != row) continue;
+        EnsureVisible(i, true);
+        return true;
+    }
+    return false;
+}
+
 void UIListBox::ResetView() {
     for (const uint32_t view : ui_list::View)
         SetIntProperty(view, 0);

@@ -31,6 +31,7 @@ public:
     UIListBox* AsListBox() override { return this; }
     bool IsForClicks() const override { return false; }  // its items are
     bool HasChoice() const override { return true; }
+    bool ShowBeside(UIElement& item, int32_t columns, int32_t rows) override;
 
     // --- items ---
     // False for what is no element or already an item. Those without a layout wait for EndBatch, and all that comes until
