@@ -299,6 +299,7 @@ TEST_F(DialogTest, IsPlayedByWhatIsWrittenMeanwhile) {
     ASSERT_TRUE(StartScript("follow live.txt"));
     EXPECT_EQ(ShowMessageBox(u"Now?", u"Live", message_box::Ok, form), BoxAnswer::Ok);
     ASSERT_TRUE(StartScript(""));
+    EXPECT_TRUE(DeleteFile("live.txt"));
 }
 
 // Else the mouse would go on working what it held.
