@@ -1,6 +1,7 @@
 #pragma once
 
-// Counts what a benchmark takes from the heap, for work that should take nothing. Include it in one file of the program.
+// Counts what a benchmark takes from the heap, for work that should take nothing. Include it in one file of the
+// program.
 
 #include <cstdlib>
 #include <new>

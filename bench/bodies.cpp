@@ -1,6 +1,6 @@
-// 200 small figures with three motions each, animated and drawn. The peer does the same sums in straight loops over flat
-// arrays, and draws by OpenGL calls alone: keys, places of bones, vertices that follow them, one draw for each figure.
-// Then what a thing costs that stands still and is not seen.
+// 200 small figures with three motions each, animated and drawn. The peer does the same sums in straight loops over
+// flat arrays, and draws by OpenGL calls alone: keys, places of bones, vertices that follow them, one draw for each
+// figure. Then what a thing costs that stands still and is not seen.
 
 #include <EGL/egl.h>
 #include <cstdlib>

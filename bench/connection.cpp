@@ -1,5 +1,5 @@
-// The game connection beside ENet, and beside a plain loop that sends and receives datagrams of the same sizes. Judged is
-// the processor time for a datagram, both ends together; how long a transfer takes follows from the protocol's own
+// The game connection beside ENet, and beside a plain loop that sends and receives datagrams of the same sizes. Judged
+// is the processor time for a datagram, both ends together; how long a transfer takes follows from the protocol's own
 // pauses, and is told beside it.
 
 #include <ctime>

@@ -1,5 +1,5 @@
-// What the interface costs: a log of chat as long as one can be, and a screen on which nothing happens. The peer lays out
-// the same text, in a font of the system.
+// What the interface costs: a log of chat as long as one can be, and a screen on which nothing happens. The peer lays
+// out the same text, in a font of the system.
 
 #include <cstdlib>
 #include <pango/pangoft2.h>

@@ -1,5 +1,6 @@
-// Preparing land blocks, each with the edges of its eight neighbours, beside a plain loop that does the same sums over the
-// whole region laid out flat. Before that, the sample's region is made; its peer is the ten seconds that it may take.
+// Preparing land blocks, each with the edges of its eight neighbours, beside a plain loop that does the same sums over
+// the whole region laid out flat. Before that, the sample's region is made; its peer is the ten seconds that it may
+// take.
 
 #include <filesystem>
 

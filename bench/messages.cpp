@@ -1,5 +1,5 @@
-// What the server says of the objects around the player, read and handed on to receivers that do nothing, beside protobuf with
-// the same fields.
+// What the server says of the objects around the player, read and handed on to receivers that do nothing, beside
+// protobuf with the same fields.
 
 #include "bench/Bench.h"
 #include "bench/records.pb.h"

@@ -1,5 +1,6 @@
-// 10,000 empty objects come, change ten times and go. The peer keeps the same objects in std::unordered_map, and one heap of times
-// for those that go; it does with the least that the server's messages ask for: stamps and sequences are compared.
+// 10,000 empty objects come, change ten times and go. The peer keeps the same objects in std::unordered_map, and one
+// heap of times for those that go; it does with the least that the server's messages ask for: stamps and sequences are
+// compared.
 
 #include <queue>
 #include <unordered_map>

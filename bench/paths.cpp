@@ -1,5 +1,5 @@
-// Ways through the sample land, each from one block into the next, within the limits that a search has by itself: beside
-// Detour's search over the same polygons, which touch in the same places. All maps are loaded beforehand.
+// Ways through the sample land, each from one block into the next, within the limits that a search has by itself:
+// beside Detour's search over the same polygons, which touch in the same places. All maps are loaded beforehand.
 
 #include <DetourNavMesh.h>
 #include <DetourNavMeshBuilder.h>
@@ -37,8 +37,8 @@ Place ToPeer(const Vector& place, uint32_t block) {
     return {at.x, at.z, at.y};
 }
 
-// One tile of all polygons. The library joins polygons by whole edges, ours touch in parts of them, so the links are laid by
-// hand, as it lays them between tiles.
+// One tile of all polygons. The library joins polygons by whole edges, ours touch in parts of them, so the links are
+// laid by hand, as it lays them between tiles.
 class Peer {
 public:
     explicit Peer(const std::vector<RefHandle<PathMap>>& maps) {

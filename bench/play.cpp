@@ -1,5 +1,6 @@
-// What all panels over the land cost in each frame, when fifty people stand there with their names and their marks on the radar,
-// when all of them talk at once, and when a pack of five hundred things is filled. There is no peer for that, but a limit.
+// What all panels over the land cost in each frame, when fifty people stand there with their names and their marks on
+// the radar, when all of them talk at once, and when a pack of five hundred things is filled. There is no peer for
+// that, but a limit.
 
 #include <cstdlib>
 

@@ -1,5 +1,5 @@
-// What 10,000 open requests to the log-in service cost a turn of the component. The peer is the same turn with no others
-// open than those that are due in it.
+// What 10,000 open requests to the log-in service cost a turn of the component. The peer is the same turn with no
+// others open than those that are due in it.
 
 #include "bench/Bench.h"
 #include "platform/Clock.h"

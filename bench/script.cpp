@@ -1,5 +1,5 @@
-// Scripts beside the same programs in Lua 5.4, and compiled ones beside the same written for the assembler. All are made
-// ready before the clock starts, and have to agree.
+// Scripts beside the same programs in Lua 5.4, and compiled ones beside the same written for the assembler. All are
+// made ready before the clock starts, and have to agree.
 
 #include <cstdio>
 #include <cstdlib>

@@ -1,5 +1,5 @@
-// 64 voices that move round the listener, ten seconds of them, beside OpenAL used directly. Both mix into memory on this
-// thread, so all that they cost is measured.
+// 64 voices that move round the listener, ten seconds of them, beside OpenAL used directly. Both mix into memory on
+// this thread, so all that they cost is measured.
 
 #include <AL/al.h>
 #include <AL/alc.h>

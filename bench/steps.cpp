@@ -1,6 +1,6 @@
-// A step of 1,000 people who run about a village, among 10,000 things at rest. The peer makes the bare transitions for the same
-// ways: from where each of them was to where he came. Before them, a hundred people of whom the server tells five times a second,
-// in the frame in which all take their step, beside the millisecond that they may take.
+// A step of 1,000 people who run about a village, among 10,000 things at rest. The peer makes the bare transitions for
+// the same ways: from where each of them was to where he came. Before them, a hundred people of whom the server tells
+// five times a second, in the frame in which all take their step, beside the millisecond that they may take.
 
 #include "bench/Bench.h"
 #include "client/scene/world/CellBase.h"

@@ -18,10 +18,10 @@ set(CMAKE_CXX_FLAGS_DEBUG "-O1 -g1 -fno-omit-frame-pointer")
 add_compile_options(-Wall -Wextra -Wpedantic -Wshadow=local -Werror -ffp-contract=off -ffile-prefix-map=${CMAKE_SOURCE_DIR}/=)
 include_directories(${CMAKE_SOURCE_DIR})
 
-# Most of a file's compile time is its headers, so the presets but `quick` (CMAKE_UNITY_BUILD) compile up to sixteen files as
-# one. Files of a folder thus see each other's unnamed namespaces, and names there are told apart; tests/house looks after
-# those that no compiler would mind. CMake's own batches name files by where this checkout lies, and so would never be found
-# in the compiler cache of another one.
+# Most of a file's compile time is its headers, so the presets but `quick` (CMAKE_UNITY_BUILD) compile up to sixteen
+# files as one. Files of a folder thus see each other's unnamed namespaces, and names there are told apart; tests/house
+# looks after those that no compiler would mind. CMake's own batches name files by where this checkout lies, and so
+# would never be found in the compiler cache of another one.
 set(BATCHES ${CMAKE_UNITY_BUILD})
 set(CMAKE_UNITY_BUILD OFF)
 if(BATCHES)
@@ -93,9 +93,9 @@ endif()
 find_package(Threads REQUIRED)
 enable_testing()
 
-# house_library(NAME [SHARED] [USES library...]): the folder's sources as one library. In those of the client, objects join
-# some list before the program begins (types of data, options, messages); nothing names them, so programs take these
-# libraries whole.
+# house_library(NAME [SHARED] [USES library...]): the folder's sources as one library. In those of the client, objects
+# join some list before the program begins (types of data, options, messages); nothing names them, so programs take
+# these libraries whole.
 function(house_library name)
     cmake_parse_arguments(PARSE_ARGV 1 ARG "SHARED" "" "USES")
     file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h)

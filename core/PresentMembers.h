@@ -14,8 +14,8 @@
 // Members with the same bit travel together when one of them differs from what an absent one stands for. One that
 // merely accompanies others has no say in that, and a test of another kind may stand in the same place.
 //
-// Members that travel in any case stand among them with the bit Always. Records may have no others, and no word in front;
-// they are listed for the sake of the names.
+// Members that travel in any case stand among them with the bit Always. Records may have no others, and no word in
+// front; they are listed for the sake of the names.
 
 #include "core/PackFields.h"
 
@@ -43,8 +43,8 @@ struct Accompanies {
     }
 };
 
-// The bits of the members that differ from those of `absent`. One straight piece of code, for it runs whenever something
-// is packed.
+// The bits of the members that differ from those of `absent`. One straight piece of code, for it runs whenever
+// something is packed.
 template <class Record>
 [[gnu::flatten]] uint64_t PresentBits(const Record& record, const Record& absent) {
     uint64_t bits = 0;

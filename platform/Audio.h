@@ -7,7 +7,8 @@
 // time.
 //
 // PLATFORM_SOUND names a WAV file that takes the place of the machine's own output, as for machines without any. Time
-// then passes only as Pass says, so that the same program gives the same file. What is noted goes into a text beside it.
+// then passes only as Pass says, so that the same program gives the same file. What is noted goes into a text beside
+// it.
 
 #include <array>
 #include <cstdint>

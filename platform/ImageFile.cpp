@@ -41,7 +41,8 @@ bool Decode(std::span<const std::byte> file, JpegHeader& header, const PictureVi
     jpeg_create_decompress(&jpeg);
     jpeg_mem_src(&jpeg, reinterpret_cast<const unsigned char*>(file.data()), file.size());
     jpeg_read_header(&jpeg, TRUE);
-    // A block of 8 x 8 pixels takes a bit at least. Who claims more pixels than that shall not cost the memory for them.
+    // A block of 8 x 8 pixels takes a bit at least. Who claims more pixels than that shall not cost the memory for
+    // them.
     if (uint64_t{jpeg.image_width} * jpeg.image_height / (8 * 64) > file.size())
         errors.Leave(reinterpret_cast<j_common_ptr>(&jpeg));
     header = {jpeg.image_width, jpeg.image_height, static_cast<uint32_t>(jpeg.num_components)};

@@ -1,7 +1,7 @@
 #pragma once
 
-// A key pair for the exchange of keys, which the user keeps under a name in a file that only he can read. A container is
-// made empty and gets its pair afterwards.
+// A key pair for the exchange of keys, which the user keeps under a name in a file that only he can read. A container
+// is made empty and gets its pair afterwards.
 
 #include <cstdint>
 #include <string>

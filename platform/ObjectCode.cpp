@@ -76,7 +76,8 @@ bool ReadObjectCode(const std::string& path, ObjectCode& out) {
     std::string_view bytes(reinterpret_cast<const char*>(view.data()), view.size());
     if (!bytes.starts_with(ARMAG)) return ObjectReader(bytes, out).Read();
 
-    // Each member stands behind a header of texts, at an even place. The table of names, and long names, are no objects.
+    // Each member stands behind a header of texts, at an even place. The table of names, and long names, are no
+    // objects.
     bytes.remove_prefix(SARMAG);
     while (bytes.size() >= sizeof(ar_hdr)) {
         const auto* const header = reinterpret_cast<const ar_hdr*>(bytes.data());

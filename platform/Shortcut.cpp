@@ -1,5 +1,5 @@
-// A shortcut is a desktop entry: lines of keys and values. A value keeps "\" for marks of its own, and in a command line
-// some characters have meanings besides.
+// A shortcut is a desktop entry: lines of keys and values. A value keeps "\" for marks of its own, and in a command
+// line some characters have meanings besides.
 
 #include "platform/Shortcut.h"
 

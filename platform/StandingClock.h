@@ -1,7 +1,7 @@
 #pragma once
 
-// A time source that stands still until it is told how much time has passed, for tests and for tools whose pictures do not
-// depend on the machine's speed. It is in force as long as it lives.
+// A time source that stands still until it is told how much time has passed, for tests and for tools whose pictures do
+// not depend on the machine's speed. It is in force as long as it lives.
 
 #include <cmath>
 

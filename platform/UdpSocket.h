@@ -1,7 +1,7 @@
 #pragma once
 
-// Datagrams between IPv4 addresses. Whoever speaks by datagrams is handed a DatagramPort: the system's socket, or a link
-// that a test plays in its own time.
+// Datagrams between IPv4 addresses. Whoever speaks by datagrams is handed a DatagramPort: the system's socket, or a
+// link that a test plays in its own time.
 
 #include <compare>
 #include <cstddef>

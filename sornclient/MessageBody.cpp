@@ -11,8 +11,8 @@ void SerializeField(OrvelleArchive& archive, Type& field) {
     archive.Fields(field);
 }
 
-// A list is as long as the bytes that are left allow, whatever its count claims. Worlds that cannot be read to the end are
-// none at all.
+// A list is as long as the bytes that are left allow, whatever its count claims. Worlds that cannot be read to the end
+// are none at all.
 template <class Element>
 void SerializeField(OrvelleArchive& archive, std::vector<Element>& list) {
     constexpr bool HasWorlds = std::is_same_v<Element, WorldEntry>;

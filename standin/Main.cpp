@@ -11,7 +11,8 @@
 //
 // Behind a door (door/Main.cpp), which serves the log-in, it does not.
 //
-// The rules are those of the game's world (sample/scripts/realm.orn), with the folders of the data files and of their sources.
+// The rules are those of the game's world (sample/scripts/realm.orn), with the folders of the data files and of their
+// sources.
 
 #include <cstdio>
 #include <cstdlib>

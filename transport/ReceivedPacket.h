@@ -38,7 +38,8 @@ public:
 
     // Takes the content apart, and holds its parts against each other.
     [[nodiscard]] PacketFault Split(const Dialect& dialect);
-    // Of a packet that was split: takes the key word of its number off the sum that its sender gave. Without one it is 0.
+    // Of a packet that was split: takes the key word of its number off the sum that its sender gave. Without one it is
+    // 0.
     void Unmask(uint32_t key) { givenSum ^= key; }
     uint32_t GivenSum() const { return givenSum; }
     uint32_t ContentSum() const { return contentSum; }

@@ -3,8 +3,8 @@
 // Which of a peer's packets arrived.
 //
 // Numbers are given without gaps, and each has a word of the peer's key stream, drawn in their order. So a number that
-// was skipped is missing, and its word waits for it; what is neither missing nor newer than all others was there before.
-// Looking at a packet changes nothing that counts: only one whose checksum proved right is accepted.
+// was skipped is missing, and its word waits for it; what is neither missing nor newer than all others was there
+// before. Looking at a packet changes nothing that counts: only one whose checksum proved right is accepted.
 
 #include <memory>
 #include <span>

@@ -7,8 +7,8 @@
 // seconds when nothing is missing; nobody sends again unasked. Datagrams of strangers, damaged and repeated ones change
 // nothing.
 //
-// A turn is ReadPackets, UpdatePeers and SendPackets, all on one thread. No more is read or updated in it than fits into
-// its time slice; the rest waits for the next.
+// A turn is ReadPackets, UpdatePeers and SendPackets, all on one thread. No more is read or updated in it than fits
+// into its time slice; the rest waits for the next.
 
 #include <algorithm>
 #include <functional>
@@ -42,8 +42,8 @@ public:
 
     // Null when there is none with this id.
     Peer* FindPeer(uint32_t id) const { return id < MostPeers ? peers[id].get() : nullptr; }
-    // Looks at each time that a peer tells beside our own, and finds out whether our clock runs too fast; the peer hears
-    // of it then. There is none unless one is set.
+    // Looks at each time that a peer tells beside our own, and finds out whether our clock runs too fast; the peer
+    // hears of it then. There is none unless one is set.
     using ClockCheck = std::function<bool(double peerTime, double ownTime)>;
     void SetClockCheck(ClockCheck check) { clockRunsAhead = std::move(check); }
     // For one of its next packets.

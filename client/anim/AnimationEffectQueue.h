@@ -26,7 +26,8 @@ public:
 
     // A movement with that key begins.
     void AddStartRecord(uint32_t animationKey, float time, float intensity);
-    // All that came up in a track since the last time. A track that is done, or begins anew, takes its effects back first.
+    // All that came up in a track since the last time. A track that is done, or begins anew, takes its effects back
+    // first.
     void ApplyTrack(EffectTrack& track);
     // Ends the effects that the track began.
     void RemoveTrack(EffectTrack& track);

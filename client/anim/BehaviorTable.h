@@ -1,7 +1,7 @@
 #pragma once
 
-// What somebody's motions look like, and how he may go from one state to another: which animation a motion plays in each
-// state and which channel it takes, which states may follow one another, and what a change takes and plays.
+// What somebody's motions look like, and how he may go from one state to another: which animation a motion plays in
+// each state and which channel it takes, which states may follow one another, and what a change takes and plays.
 
 #include <cmath>
 #include <memory>

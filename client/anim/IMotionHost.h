@@ -1,7 +1,7 @@
 #pragma once
 
-// What motions ask of the object that plays them, and do to it. The visual object fills this in. Whoever is no part of a
-// game, like a figure in a window, does with the answers that stand here.
+// What motions ask of the object that plays them, and do to it. The visual object fills this in. Whoever is no part of
+// a game, like a figure in a window, does with the answers that stand here.
 
 #include "client/anim/MotionContext.h"
 #include "core/InstanceID.h"
@@ -15,8 +15,8 @@ public:
     virtual bool GetCycleRate(const MotionContext& layer, uint32_t animationKey, float& rate) = 0;
     // In cycles. False when it has no loop.
     virtual bool GetLoopRange(const MotionContext& layer, uint32_t animationKey, float& start, float& end) = 0;
-    // Once a frame, when the layers have gone on: the pose follows from them (MotionSequencer::Current, Next, Progress).
-    // Without `apply` nobody will see it, and only the hooks of the animations count.
+    // Once a frame, when the layers have gone on: the pose follows from them (MotionSequencer::Current, Next,
+    // Progress). Without `apply` nobody will see it, and only the hooks of the animations count.
     virtual void UpdatePose(bool apply) = 0;
 
     // --- what it is told ---

@@ -16,8 +16,8 @@ public:
     void Clear() override { *this = {}; }
 
     void Evaluate(const MotionContext& context, float weight, float phase, PoseSum& pose) override;
-    // The same for a layer that gives each bone its own share (AnimBlender): unless the keys' weights count, a bone that
-    // has any counts in full.
+    // The same for a layer that gives each bone its own share (AnimBlender): unless the keys' weights count, a bone
+    // that has any counts in full.
     void Fill(float weight, float phase, bool countsByKeys, PoseSum& pose) const;
     float GetDuration(const MotionContext&) override { return duration; }
     bool CollectHooks(const MotionContext& context, float phase, EffectTrack& track, bool wrap) override;

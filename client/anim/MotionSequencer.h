@@ -1,14 +1,16 @@
 #pragma once
 
-// Plays an object's motions by its behaviour table, and leads it from state to state: step by step along the table's graph.
-// During a step there are two layers, the state that it leaves and the one that it enters; afterwards one is left.
+// Plays an object's motions by its behaviour table, and leads it from state to state: step by step along the table's
+// graph. During a step there are two layers, the state that it leaves and the one that it enters; afterwards one is
+// left.
 //
 //     MotionSequencer sequencer(visualObject);
 //     if (!sequencer.SetBehaviorTable(id)) ... it stands as it stood
 //     sequencer.SetMode(request, motion_state::Air);
 //     sequencer.Update(seconds, true);              // every frame
 //
-// Who asked for a change of mode under a number hears once of it: when it is reached, impossible, or overtaken by another.
+// Who asked for a change of mode under a number hears once of it: when it is reached, impossible, or overtaken by
+// another.
 
 #include <memory>
 

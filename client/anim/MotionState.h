@@ -1,10 +1,10 @@
 #pragma once
 
-// One layer of an object's motions: all that it plays in one state. There is one motion to a channel; one that takes its
-// place fades in while it fades out.
+// One layer of an object's motions: all that it plays in one state. There is one motion to a channel; one that takes
+// its place fades in while it fades out.
 //
-// Whoever asked for a motion hears once how it ended. What he does then may start and stop motions of this very layer, so
-// entries are looked up again after everything that is told.
+// Whoever asked for a motion hears once how it ended. What he does then may start and stop motions of this very layer,
+// so entries are looked up again after everything that is told.
 
 #include "client/anim/BehaviorTable.h"
 #include "client/anim/EffectTrack.h"
@@ -63,8 +63,8 @@ public:
         : sequencer(ofSequencer), host(visualObject), context{visualObject} {}
     ~MotionState() override { Clear(); }
 
-    // Takes over what plays in the layer before, as far as it has animations here. That layer goes on to move the figure,
-    // and tells nothing any more.
+    // Takes over what plays in the layer before, as far as it has animations here. That layer goes on to move the
+    // figure, and tells nothing any more.
     void Init(const MotionStateKey& newState, MotionState* previous);
     // Takes effects back, and shows what its motions hid.
     void Clear();

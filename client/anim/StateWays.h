@@ -1,7 +1,7 @@
 #pragma once
 
-// Ways through the graph of a behaviour table. Its states are numbered once, and each way is looked for once: who cannot
-// get to where he is wanted asks again in every frame.
+// Ways through the graph of a behaviour table. Its states are numbered once, and each way is looked for once: who
+// cannot get to where he is wanted asks again in every frame.
 
 #include <vector>
 
@@ -11,8 +11,8 @@ class StateWays {
 public:
     explicit StateWays(const BehaviorTable& table);
 
-    // The first step of the shortest way; of equally short ones, that whose states stand first in the lists of the graph.
-    // False when there is none.
+    // The first step of the shortest way; of equally short ones, that whose states stand first in the lists of the
+    // graph. False when there is none.
     bool FindNext(const StateChange& change, MotionStateKey& next);
 
 private:

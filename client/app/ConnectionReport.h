@@ -1,6 +1,7 @@
 #pragma once
 
-// Tells how the game connection fares: in the log, as a text for the player, and to whoever listens to the game's events.
+// Tells how the game connection fares: in the log, as a text for the player, and to whoever listens to the game's
+// events.
 
 #include "client/net/NetworkListener.h"
 #include "core/PString.h"

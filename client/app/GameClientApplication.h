@@ -1,7 +1,7 @@
 #pragma once
 
-// The game's own part of the application: its options, what it needs of a command line, what it hears from the game, and
-// the way to the game server, which leads by other services when the command line names them.
+// The game's own part of the application: its options, what it needs of a command line, what it hears from the game,
+// and the way to the game server, which leads by other services when the command line names them.
 
 #include "client/app/ClientApplication.h"
 #include "client/events/GameEventListener.h"

@@ -32,7 +32,8 @@ uint32_t TypeIn(uint64_t fileSetId, DataID id) {
     return type == 0 && setType == 2 ? data_type::LandBlock : type;
 }
 
-// Without a length of their own, the data are as they were sent, and 4 bytes less than was told. False when they are damaged.
+// Without a length of their own, the data are as they were sent, and 4 bytes less than was told. False when they are
+// damaged.
 bool ReadData(const PackCursor& message, uint32_t storedLength, uint32_t length, DatFileBuffer& out) {
     constexpr uint32_t MostBytes = 256 << 20;
     const uint32_t sent = length ? storedLength : storedLength - 4;

@@ -7,8 +7,8 @@
 //     Fetching   what the list deletes goes first; what it names arrives
 //     Finished   nothing is missing any more: the server says the last word
 //
-// Whatever arrives is stored, in any state. A change enters its file's history when all that belongs to it lies in the file,
-// never before: who is interrupted, or gets nothing but damaged data, gets the rest next time.
+// Whatever arrives is stored, in any state. A change enters its file's history when all that belongs to it lies in the
+// file, never before: who is interrupted, or gets nothing but damaged data, gets the rest next time.
 //
 // When a file cannot be written the program ends, for what it would show is not what the server means.
 

@@ -1,7 +1,7 @@
 #pragma once
 
-// What data objects are called: the file names of their sources. Whoever keeps the names installs them here; until then,
-// and in a client that was not given any, no object has a name.
+// What data objects are called: the file names of their sources. Whoever keeps the names installs them here; until
+// then, and in a client that was not given any, no object has a name.
 
 #include "client/data/DataTypes.h"
 

@@ -1,8 +1,8 @@
 #pragma once
 
 // What can happen in the game, and how one hears of it: a listener overrides the operations of the events that it
-// registers for. GameEvents.h ties each operation to its event's id. Where a source stands first, the event concerns one
-// object, in whose own registry it is told. A number without a name is known to come, and nobody reads it.
+// registers for. GameEvents.h ties each operation to its event's id. Where a source stands first, the event concerns
+// one object, in whose own registry it is told. A number without a name is known to come, and nobody reads it.
 //
 // Records are the same for all listeners of an event. Who wants to change one makes a copy.
 

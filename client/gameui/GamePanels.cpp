@@ -57,7 +57,8 @@ constexpr PanelRow ClosedBy(PanelRow row, UIName button) {
     return row;
 }
 
-// Those that stand over the land by themselves. The last one made is the first that goes, and the first that Escape closes.
+// Those that stand over the land by themselves. The last one made is the first that goes, and the first that Escape
+// closes.
 constexpr PanelRow ScreenPanels[] = {
     {MakePanel<SelectionOverlay>},
     {MakePanel<RadarPanel>, action::RADAR},

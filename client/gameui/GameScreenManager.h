@@ -1,7 +1,7 @@
 #pragma once
 
-// The game's screens. It leads the player to the right one when the connection or the server's characters fail him, and shows
-// the land behind all that come before the game. Who has lost the server learns why, whatever else was to come.
+// The game's screens. It leads the player to the right one when the connection or the server's characters fail him, and
+// shows the land behind all that come before the game. Who has lost the server learns why, whatever else was to come.
 
 #include <optional>
 

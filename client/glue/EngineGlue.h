@@ -1,7 +1,7 @@
 #pragma once
 
-// The glue module of the engine's own types: what GlueTypes.h makes of their classes, held against the numbers and names by
-// which compiled libraries speak of them.
+// The glue module of the engine's own types: what GlueTypes.h makes of their classes, held against the numbers and
+// names by which compiled libraries speak of them.
 
 #include <span>
 

@@ -2,9 +2,10 @@
 
 // The game's script host. Its library is the one of the data files, or whichever the command line names.
 //
-// For whoever writes native functions: started with SCRIPT_CLASS=Lanthorp in its environment, the client makes an object
-// of that class, whose "new" runs and can call them. What scripts print stands in the log. With SCRIPT_CALLS=1 so does every
-// call of the game into its scripts: arguments from the last to the first, each behind its tag, and what came back.
+// For whoever writes native functions: started with SCRIPT_CLASS=Lanthorp in its environment, the client makes an
+// object of that class, whose "new" runs and can call them. What scripts print stands in the log. With SCRIPT_CALLS=1
+// so does every call of the game into its scripts: arguments from the last to the first, each behind its tag, and what
+// came back.
 
 #include "client/glue/game/GameServices.h"
 #include "client/script/ScriptHost.h"

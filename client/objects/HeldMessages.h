@@ -1,8 +1,8 @@
 #pragma once
 
-// The server's messages about objects that are not there yet, or not the ones that are meant: an id can have a successor. They
-// wait in the order in which they came, each object's by themselves. There is an end to how many can: what comes then is lost, and
-// the log says so.
+// The server's messages about objects that are not there yet, or not the ones that are meant: an id can have a
+// successor. They wait in the order in which they came, each object's by themselves. There is an end to how many can:
+// what comes then is lost, and the log says so.
 
 #include <map>
 #include <optional>
@@ -27,7 +27,8 @@ public:
     void Discard(InstanceID id, uint16_t instanceStamp);
     void Clear();
 
-    // Objects whose last message has waited for too long, in the order of their ids. Their messages must be taken, or wait anew.
+    // Objects whose last message has waited for too long, in the order of their ids. Their messages must be taken, or
+    // wait anew.
     const std::vector<InstanceID>& FindStale(double now);
     void WaitAnew(InstanceID id, double now) { times.Set(id, now); }
     // Whether the server is to tell of the object again.

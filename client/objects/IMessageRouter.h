@@ -1,7 +1,7 @@
 #pragma once
 
-// By which road the register hands on the server's messages that it has kept, and asks for what it lacks. The router of game
-// messages implements it.
+// By which road the register hands on the server's messages that it has kept, and asks for what it lacks. The router of
+// game messages implements it.
 
 #include "core/InstanceID.h"
 

@@ -1,8 +1,8 @@
 #pragma once
 
-// What the register knows of one object. It owns the two halves of it: the game object (what it is) and the world object (where
-// it is, and how it looks). They know each other for as long as both are there. It also keeps the server's messages about the
-// object in order.
+// What the register knows of one object. It owns the two halves of it: the game object (what it is) and the world
+// object (where it is, and how it looks). They know each other for as long as both are there. It also keeps the
+// server's messages about the object in order.
 
 #include <memory>
 

@@ -1,10 +1,11 @@
 #pragma once
 
-// The one register of the game's objects: who is there, who was announced and waits for his data, and what the server says of
-// whom. Messages about an object that is not there yet wait for it, and those about one that has gone are dropped.
+// The one register of the game's objects: who is there, who was announced and waits for his data, and what the server
+// says of whom. Messages about an object that is not there yet wait for it, and those about one that has gone are
+// dropped.
 //
-// An object is made in the update after its data has come, and goes in an update, or with all others. Messages, events and
-// scripts can bring about either: whoever causes some looks his object up again afterwards.
+// An object is made in the update after its data has come, and goes in an update, or with all others. Messages, events
+// and scripts can bring about either: whoever causes some looks his object up again afterwards.
 
 #include "client/data/RequestCallback.h"
 #include "client/events/GameEventListener.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-// Lets all objects go on in time. They move in steps of a tenth of a second and are drawn between the last two; the player's own
-// takes sixty a second, or his keys would act late.
+// Lets all objects go on in time. They move in steps of a tenth of a second and are drawn between the last two; the
+// player's own takes sixty a second, or his keys would act late.
 
 #include "client/objects/StepClock.h"
 

@@ -21,7 +21,8 @@ public:
     RefHandle<NetBlob> PopReady(double now);
     // One has been missing for long.
     bool IsStuck(double now) const { return gapSince >= 0 && now - gapSince > LongGap; }
-    // Messages up to this one have no news any more. The first sequence counts, whatever it is; later ones never go back.
+    // Messages up to this one have no news any more. The first sequence counts, whatever it is; later ones never go
+    // back.
     void SetSequence(uint16_t sequence);
     void Clear() { waiting = {}, gapSince = NoGap; }
 

@@ -1,7 +1,7 @@
 #pragma once
 
-// Moves the player's object as the held keys say, tells the server of it, and hands the keys of the view to the camera. The
-// input dispatcher owns it; without an object to move it does nothing.
+// Moves the player's object as the held keys say, tells the server of it, and hands the keys of the view to the camera.
+// The input dispatcher owns it; without an object to move it does nothing.
 
 #include <utility>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-// What the server hears of its player's object: where it goes, at once when his wish changes or he jumps, else five times a
-// second; and where he looks.
+// What the server hears of its player's object: where it goes, at once when his wish changes or he jumps, else five
+// times a second; and where he looks.
 
 #include <array>
 #include <optional>

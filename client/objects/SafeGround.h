@@ -1,7 +1,7 @@
 #pragma once
 
-// Where the player stands again who has got into a place out of which nobody gets by himself: a gap in the land, or a corner
-// between things.
+// Where the player stands again who has got into a place out of which nobody gets by himself: a gap in the land, or a
+// corner between things.
 
 #include "core/math/Position.h"
 

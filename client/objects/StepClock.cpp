@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-// Of a pause only the end is made up for: all of it would take too long, and without any nobody would ever move where each frame
-// is that slow.
+// Of a pause only the end is made up for: all of it would take too long, and without any nobody would ever move where
+// each frame is that slow.
 void StepClock::RunFixedSteps(double now) {
     constexpr double LongGap = 1;
     const auto length = static_cast<double>(stepLength);

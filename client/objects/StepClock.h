@@ -1,7 +1,7 @@
 #pragma once
 
-// Divides time into steps of one length, however many frames there are, and tells how far it has gone on since the last one. Some
-// things need no such steps; they go on once a frame.
+// Divides time into steps of one length, however many frames there are, and tells how far it has gone on since the last
+// one. Some things need no such steps; they go on once a frame.
 
 class StepClock {
 public:

@@ -1,7 +1,7 @@
 #pragma once
 
-// When something is to become of which object: one time for each. Whoever looks every frame for what is due looks at one
-// time only.
+// When something is to become of which object: one time for each. Whoever looks every frame for what is due looks at
+// one time only.
 
 #include <vector>
 

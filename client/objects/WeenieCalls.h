@@ -1,6 +1,7 @@
 #pragma once
 
-// What game objects tell their scripts. Every class of scripts for them derives from WeenieScript, which has these functions.
+// What game objects tell their scripts. Every class of scripts for them derives from WeenieScript, which has these
+// functions.
 
 #include "client/qualities/PropertyKinds.h"
 #include "client/qualities/motion/CollisionProfile.h"
@@ -29,8 +30,8 @@ inline constexpr ScriptCall<void(PropertyKind kind, uint32_t property)> Property
 // --- of the class Weenie, from which all things derive that are more than scenery ---
 // What stands for a marker in a line that is typed, such as ";target". False when it is none.
 inline constexpr ScriptCall<bool(const wpstring& marker, wpstring& text)> ExpandMarker{0x00B4006E};
-// A line was typed. Keys that offer names to write to, of those to whom he spoke and of those who spoke to him, begin with the
-// last one again.
+// A line was typed. Keys that offer names to write to, of those to whom he spoke and of those who spoke to him, begin
+// with the last one again.
 inline constexpr ScriptCall<void()> BeginWithLastListener{0x00B400AD};
 inline constexpr ScriptCall<void()> BeginWithLastSpeaker{0x00B400B0};
 // Whether it will not move as the server wants, who says by a number why it might.

@@ -1,13 +1,13 @@
 #pragma once
 
-// A game object as its rules see it: what it is (its properties), who decides for it (its script), and who hears of what
-// happens to it. Where it is and how it looks is its world object's matter.
+// A game object as its rules see it: what it is (its properties), who decides for it (its script), and who hears of
+// what happens to it. Where it is and how it looks is its world object's matter.
 //
 // Its properties are a set of its own over the one that the data have for all things of its sort; see Qualities.h. A
 // change that its script has to hear of is made by an operation whose name ends in Notify.
 //
-// Decisions that its script has to make are answered here when it has none. Whatever tells the script something can do away
-// with the object itself.
+// Decisions that its script has to make are answered here when it has none. Whatever tells the script something can do
+// away with the object itself.
 
 #include <functional>
 #include <map>
@@ -27,8 +27,8 @@ struct WorldCreation;
 
 class WeenieObject final : public ScriptedGameObject, public CommandContext, public IObjectOwner {
 public:
-    // As the script host makes it, so that it has a script; a plain one where there is no host. Null for what the host does
-    // not know.
+    // As the script host makes it, so that it has a script; a plain one where there is no host. Null for what the host
+    // does not know.
     static std::unique_ptr<WeenieObject> Create(InstanceID id, const gmWeenieDesc& description);
     // The data by which it is made, apart from its script.
     static void CollectDependencies(const gmWeenieDesc& description, QualifiedDataIDSet& out);
@@ -40,8 +40,8 @@ public:
     // What it is like, if it is not as all of its class; else 0.
     DataID GetEntityDataID() const { return entityDataId; }
     bool IsPlayer() const;
-    // The register's record of it, and its place in the world. Both are set by the register, and outlive it or are taken
-    // away before.
+    // The register's record of it, and its place in the world. Both are set by the register, and outlive it or are
+    // taken away before.
     ObjectEntry* GetEntry() const { return entry; }
     void SetEntry(ObjectEntry* newEntry) { entry = newEntry; }
     WorldObject* GetWorldObject() const { return worldObject; }
@@ -58,8 +58,8 @@ public:
     // All of them anew. The game hears of it.
     void ApplyQualities(const Qualities& received);
 
-    // InqInt, GetInt, HasInt, SetInt, SetIntNotify, RemoveInt, and the same for each kind of the list in PropertyKinds.h.
-    // Properties are known at any level, and changed in the object's own.
+    // InqInt, GetInt, HasInt, SetInt, SetIntNotify, RemoveInt, and the same for each kind of the list in
+    // PropertyKinds.h. Properties are known at any level, and changed in the object's own.
 #define KIND(name, number, Value, ...)                               \
     bool Inq##name(uint32_t property, Value& out) const {            \
         return qualities.Inq##name(property, out);                   \

@@ -1,8 +1,8 @@
 #pragma once
 
 // Asks a web service whether the player's subscription must move to another billing, and leads him to the page where it
-// does. The service is asked on a thread of its own while the client's frames go on; whatever goes wrong there, the player
-// plays.
+// does. The service is asked on a thread of its own while the client's frames go on; whatever goes wrong there, the
+// player plays.
 //
 // The first answer tells whether to ask further, and where:
 //

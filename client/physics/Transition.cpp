@@ -322,8 +322,8 @@ bool Transition::StepDown(float distance, float limit) {
     return StepLoopAs(PlacementMode::Placed, 1) == StepResult::Ok;
 }
 
-// How much higher the ground is that the body has come to lie on. Both are measured below its middle: a body that leans on the
-// edge of a step is not up yet, and would climb any height in steps that are small enough.
+// How much higher the ground is that the body has come to lie on. Both are measured below its middle: a body that leans
+// on the edge of a step is not up yet, and would climb any height in steps that are small enough.
 float Transition::RiseOfGround() const {
     const auto heightBelow = [this](const Vector& lowest, const ContactPlane& ground) {
         return lowest.z - ground.Distance(lowest, path.check.cellId) / ground.plane.normal.z;

@@ -1,7 +1,7 @@
 #pragma once
 
-// The kinds of properties that game objects have. A property is known by its kind and a number. The one list below tells
-// how each kind is held, packed and shown; everything else about kinds follows from it.
+// The kinds of properties that game objects have. A property is known by its kind and a number. The one list below
+// tells how each kind is held, packed and shown; everything else about kinds follows from it.
 
 #include "client/data/text/StringInfo.h"
 #include "core/HashTable.h"
@@ -9,8 +9,8 @@
 #include "core/ids/Enumerations.h"
 #include "core/math/Position.h"
 
-// In the order in which their tables are packed: name, number; value; bit that tells of the table; size that a new table
-// asks for; enumeration of the properties' names, and what dumps call the kind.
+// In the order in which their tables are packed: name, number; value; bit that tells of the table; size that a new
+// table asks for; enumeration of the properties' names, and what dumps call the kind.
 // clang-format off
 #define PROPERTY_KINDS(KIND)                                                                   \
     KIND(Int,        4,  int32_t,      0x2,   64, enumeration::IntProperties,        "int")        \

@@ -3,8 +3,8 @@
 // The properties of a game object, by kind and number.
 //
 // An object has a set of its own, the LOCAL one, and shares with all objects of its sort the set that the data have for
-// them, its BASE. Whoever asks is answered by the first that knows: the set's description, its table, the BASE, and so on
-// down. Whoever changes something changes the LOCAL set alone.
+// them, its BASE. Whoever asks is answered by the first that knows: the set's description, its table, the BASE, and so
+// on down. Whoever changes something changes the LOCAL set alone.
 //
 // Tables are made when something is stored in them, and keep their bucket count.
 

@@ -294,8 +294,8 @@ void D3DRenderDevice::Present() {
     presentCount++;
     const bool isSkipped = std::exchange(skipsPresent, false);
     if (!graphics) return;
-    // The whole picture in the whole window, whatever size that has. What a picture lacks it may lack because the device
-    // is lost.
+    // The whole picture in the whole window, whatever size that has. What a picture lacks it may lack because the
+    // device is lost.
     if (isSkipped ? graphics->TestLevel() != GraphicsResult::Ok : graphics->Present() == GraphicsResult::DeviceLost)
         isLost = true;
 }

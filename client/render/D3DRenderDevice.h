@@ -93,7 +93,8 @@ public:
     bool Reset(const WindowSettings& window) override;
     RefHandle<Surface> CaptureFrontBuffer() override;
     void SetViewport(uint32_t x, uint32_t y, uint32_t width, uint32_t height) override;
-    // What is drawn from now on comes as far to the front as `nearest`, and as far back as `farthest`: 0 to 1 as a rule.
+    // What is drawn from now on comes as far to the front as `nearest`, and as far back as `farthest`: 0 to 1 as a
+    // rule.
     void SetDepthRange(float nearest, float farthest);
 
     void SetStreamSource(DeviceVertexBuffer* buffer);

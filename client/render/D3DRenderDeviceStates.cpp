@@ -273,7 +273,8 @@ void D3DRenderDevice::SetFog(bool on, const RGBAColor& color, float start, float
     LoadFogConstants();
 }
 
-// What is added to the picture, or multiplies it, vanishes in the fog: what lies behind it has the fog's colour already.
+// What is added to the picture, or multiplies it, vanishes in the fog: what lies behind it has the fog's colour
+// already.
 void D3DRenderDevice::SendFogColor() {
     const bool multiplies = (sourceBlend == BlendFactor::DestinationColor && destinationBlend == BlendFactor::Zero) ||
                             (sourceBlend == BlendFactor::Zero && destinationBlend == BlendFactor::SourceColor);

@@ -58,7 +58,8 @@ public:
     const RGBAColor& GetColor(const Light& sun) const { return kind == LightKind::SunOpening ? sun.ambient : diffuse; }
     // From 0 to 1: how much an object at that distance would miss it.
     float GetPriority(float distance, const Light& sun) const;
-    // For an eye in that cell, with the height as the second coordinate. `daylight` is what an opening lets in at least.
+    // For an eye in that cell, with the height as the second coordinate. `daylight` is what an opening lets in at
+    // least.
     platform::GraphicsLight ToDeviceLight(uint32_t viewerCell, const Light& sun, const RGBAColor& daylight) const;
 
     // Position and cell are no properties. Both stop at the first that cannot be had.

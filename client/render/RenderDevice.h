@@ -160,8 +160,8 @@ public:
     virtual bool SetRenderTargets(Surface* /*color*/, Surface* /*depth*/) { return false; }
     // The texture's largest level, or again the back buffer.
     bool SetRenderTexture(Texture* texture, Surface* depth);
-    // Copies a picture of the back buffer's format into the back buffer. The device keeps it until another comes or this
-    // one has changed, so it may be shown in every frame.
+    // Copies a picture of the back buffer's format into the back buffer. The device keeps it until another comes or
+    // this one has changed, so it may be shown in every frame.
     virtual bool ShowPicture(Surface& /*picture*/, platform::Point /*at*/) { return false; }
     virtual void Present() {}
     virtual void Clear(uint32_t /*flags*/, const RGBAColor& /*color*/, float /*depth*/) {}

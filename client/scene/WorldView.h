@@ -2,8 +2,8 @@
 
 // The player's view of the world: the scene that he sees, and the camera that follows his character.
 //
-// The scene loads the land around the one whom it follows. The camera manager says where the camera is wanted; here it is
-// kept on this side of whatever stands between. Picture, picking and sound all have the place that comes of it.
+// The scene loads the land around the one whom it follows. The camera manager says where the camera is wanted; here it
+// is kept on this side of whatever stands between. Picture, picking and sound all have the place that comes of it.
 
 #include <optional>
 

@@ -17,8 +17,8 @@
 //   OrnContext&              the running context; takes no slot
 //
 // A null or wrong handle stops the script before the function is called. Results are nothing, a number, an OrnObject or
-// OrnObjectOf, or a value that becomes a new object. A function that may fail or suspend answers an OrnResult; if it has a result
-// besides, its last parameter is an OrnAnswer, through which it writes it.
+// OrnObjectOf, or a value that becomes a new object. A function that may fail or suspend answers an OrnResult; if it
+// has a result besides, its last parameter is an OrnAnswer, through which it writes it.
 //
 // See NativeTable.h for how scripts come to know the function.
 
@@ -186,9 +186,9 @@ constexpr NativeValue ValueOf() {
     }
 }
 
-// How arguments are looked up. Nearly always they lie in memory, where a few steps lead to them; a stored object has to be
-// loaded first, and whoever refuses one says so. That takes calls, which the quick way is kept free of: natives are short,
-// and even the registers that a call needs saved would cost as much as they do.
+// How arguments are looked up. Nearly always they lie in memory, where a few steps lead to them; a stored object has to
+// be loaded first, and whoever refuses one says so. That takes calls, which the quick way is kept free of: natives are
+// short, and even the registers that a call needs saved would cost as much as they do.
 enum class Search { Quick, Thorough };
 
 // One argument: what scripts push for it, how it is read from the slot below `next`, and whether it may be used.
@@ -429,8 +429,8 @@ inline constexpr NativeFunction Native = NativeCall::Describe(
     [](OrnContext& context) { return NativeCall::Call<NativeCall::Search::Quick>(context, function, +function); },
     +function);
 
-// The same for the many functions that no script calls all the time: their arguments are read by code that all functions
-// of one type share. That takes a call more, but hundreds of them hardly keep the compiler.
+// The same for the many functions that no script calls all the time: their arguments are read by code that all
+// functions of one type share. That takes a call more, but hundreds of them hardly keep the compiler.
 template <auto function>
 inline constexpr NativeFunction Plain =
     NativeCall::Describe([](OrnContext& context) { return NativeCall::CallThoroughly(context, +function); }, +function);

@@ -1,7 +1,7 @@
 #pragma once
 
-// What scripts hold to be true. Where it is not, a developer is asked what to do about it, unless he has said already that
-// the place, or all of them, do not matter.
+// What scripts hold to be true. Where it is not, a developer is asked what to do about it, unless he has said already
+// that the place, or all of them, do not matter.
 
 #include <set>
 #include <string>

@@ -1,7 +1,7 @@
 #pragma once
 
-// The debugger's console. When a script breaks into it, a developer sees where that is, and may look around, step on, or set
-// breakpoints, until he lets the script go on. `help` tells the commands.
+// The debugger's console. When a script breaks into it, a developer sees where that is, and may look around, step on,
+// or set breakpoints, until he lets the script go on. `help` tells the commands.
 //
 // Scripts can have commands done, too (ScriptDebug.DebugBreak).
 
@@ -44,8 +44,8 @@ private:
         uint32_t option = 0;  // which of the commands that are done alike
     };
     struct Command {
-        // NUMBER and NAME are values; LOCATION is nothing, a number, a name, or both; SCOPE is nothing, "process NUMBER" or
-        // "context NUMBER NUMBER".
+        // NUMBER and NAME are values; LOCATION is nothing, a number, a name, or both; SCOPE is nothing, "process
+        // NUMBER" or "context NUMBER NUMBER".
         std::string_view form;
         Outcome (OrnDebugConsole::*run)(const Values& values);
         uint32_t option = 0;

@@ -158,8 +158,8 @@ private:
 };
 
 // --- calls from native code ---
-// The game calls scripts all the time. What each call does, from taking a context to giving it back, becomes one piece of
-// code wherever a call is made.
+// The game calls scripts all the time. What each call does, from taking a context to giving it back, becomes one piece
+// of code wherever a call is made.
 
 [[gnu::always_inline]] inline void OrnContext::Init(uint32_t newId, OrnProcess* ofProcess) {
     id = newId;

@@ -100,8 +100,8 @@ struct LineTable {
     bool Serialize(PackCursor& cursor) { return PackFields(cursor, file, lines); }
 };
 
-// Of a function, under its full name: an entry for each argument and then for each of its own variables, in their order,
-// with how many slots it fills, which of the two it is, and its name.
+// Of a function, under its full name: an entry for each argument and then for each of its own variables, in their
+// order, with how many slots it fills, which of the two it is, and its name.
 struct NamedRecord {
     struct Entry {
         static constexpr uint32_t Argument = 0, Local = 1;

@@ -3,8 +3,8 @@
 // What a script's object consists of. The record and its value slots are one block of memory, taken from a pool that
 // keeps small blocks by the number of their slots.
 //
-// An object of a script class has its class index and slots, and may belong to a game object. A native one has a glue type
-// and the object that the glue module made, and no slots.
+// An object of a script class has its class index and slots, and may belong to a game object. A native one has a glue
+// type and the object that the glue module made, and no slots.
 
 #include <array>
 #include <cstdint>

@@ -13,8 +13,8 @@ constexpr double SmallestCollectionGap = 10;
 constexpr double SmallestGrowGap = 10;
 constexpr double CollectInterval = 60;
 
-// Bytes by which native objects may grow between collections: at the least, and for each live object, since a collection
-// takes as long as there are many.
+// Bytes by which native objects may grow between collections: at the least, and for each live object, since a
+// collection takes as long as there are many.
 constexpr size_t SmallestGrowth = 4 << 20;
 constexpr size_t GrowthPerObject = 64;
 

@@ -131,8 +131,8 @@ public:
     // Collects at every store: finds what is reachable only by luck.
     void SetCollectAlways(bool on) { collectAlways = on; }
     void LimitCapacity(uint32_t limit) { mostEntries = limit; }
-    // For whoever loads what strangers have packed: the engine's own records alone, and nothing by which they would name an
-    // object that is here.
+    // For whoever loads what strangers have packed: the engine's own records alone, and nothing by which they would
+    // name an object that is here.
     void SetLoadsRecordsOnly(bool on) { loadsRecordsOnly = on; }
 
     // The packed form of an object and everything that can be reached from it. False when it would be larger or nested

@@ -100,7 +100,8 @@ struct OrnWide {
     X(CallNative) X(CallNativeThis) X(CallVirtualLocal) X(CallNativeLocal)               \
     X(CallVirtualReference) X(CallNativeReference)
 
-// Name, and the run that it stands for. Only the last instruction of a run may have more than one word. L is a local, S a small literal, ToL a result that goes into a local.
+// Name, and the run that it stands for. Only the last instruction of a run may have more than one word. L is a local, S
+// a small literal, ToL a result that goes into a local.
 #define ORN_FUSED_OPERATIONS(X)                                                          \
     X(MoveL,              PushLocal, PushSmall, StoreDrop)                               \
     X(SetL,               PushSmall, PushSmall, StoreDrop)                               \

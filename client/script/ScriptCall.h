@@ -149,16 +149,16 @@ private:
     static constexpr Type TypeOf{NativeCall::IsNumber<T> && sizeof(T) == 8, Push<T>, Take<T>};
 };
 
-// A function that waits for something keeps its context, if it may, and nothing is read back. Nobody waits for the answer of
-// a row, so there it is stopped.
+// A function that waits for something keeps its context, if it may, and nothing is read back. Nobody waits for the
+// answer of a row, so there it is stopped.
 enum class ScriptWaiting : uint8_t { Refused, Allowed };
 
 // What all rows come to.
 OrnResult CallScript(OrnProcess& process, uint32_t functionId, std::span<const ScriptArgument> arguments,
                      const ScriptArgument& result = {}, ScriptWaiting waiting = ScriptWaiting::Refused);
 
-// The short way for numbers alone: the stack's first slots as they are to be, without the receiver. Those of the result come
-// back.
+// The short way for numbers alone: the stack's first slots as they are to be, without the receiver. Those of the result
+// come back.
 OrnResult CallScript(OrnProcess& process, uint32_t functionId, std::span<OrnSlot> stack, uint32_t resultSlots);
 
 // With what another computer has packed. The function may wait.

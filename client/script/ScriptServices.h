@@ -36,8 +36,8 @@ public:
     // An integer property of a stored object description; 0 when the description is missing.
     virtual int32_t DescriptionInt(uint32_t /*dataId*/, uint32_t /*property*/, int32_t /*ifUnset*/) { return 0; }
 
-    // The debugger's console: what a developer typed, and what he is answered. False when nobody types any more; the script
-    // then goes on.
+    // The debugger's console: what a developer typed, and what he is answered. False when nobody types any more; the
+    // script then goes on.
     [[nodiscard]] virtual bool ReadCommand(PString& line);
     virtual void Reply(const PString& text);
     // A condition that a script relies on does not hold. Where nobody can be asked, nobody is.

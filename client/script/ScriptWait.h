@@ -1,7 +1,8 @@
 #pragma once
 
-// Scripts that wait. A native function remembers the running script as a ScriptWait and answers Suspend; whoever has the
-// answer gives it there, and the script goes on in a later pass of the frame, never inside a callback of the engine:
+// Scripts that wait. A native function remembers the running script as a ScriptWait and answers Suspend; whoever has
+// the answer gives it there, and the script goes on in a later pass of the frame, never inside a callback of the
+// engine:
 //
 //     {91, "WaitForText", Native<[](OrnContext& context, const StringInfo& text, OrnLater<wpstring> into) {
 //          ask(text, [wait = ScriptWait(context), into](const wpstring& answer) { wait.Answer(into, answer); });

@@ -12,7 +12,8 @@ public:
     virtual void Quit() = 0;
     // A picture of the screen, among the player's documents.
     virtual void CaptureScreen() = 0;
-    // In the game the picture is as large as the player chose; before it, it has the size that those screens are made for.
+    // In the game the picture is as large as the player chose; before it, it has the size that those screens are made
+    // for.
     virtual void UseChosenResolution(bool on) = 0;
 
     // --- the game connection ---

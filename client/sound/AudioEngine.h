@@ -1,7 +1,7 @@
 #pragma once
 
-// What stands between the sound system and the device: sources, voices and the paths through which voices are heard, the
-// loudness of the groups, and the listener.
+// What stands between the sound system and the device: sources, voices and the paths through which voices are heard,
+// the loudness of the groups, and the listener.
 //
 // It can be switched off and on. Without a device, sources and voices live on, and time passes for them.
 
@@ -65,7 +65,8 @@ public:
     bool SetGroupVolume(SoundGroup group, float volume);
     // What is left of a voice's loudness in its group.
     float Loudness(SoundGroup group) const;
-    // How the walls around the listener answer to sounds that have a place; null: there are none. Software leaves it out.
+    // How the walls around the listener answer to sounds that have a place; null: there are none. Software leaves it
+    // out.
     void SetEnvironment(RefHandle<SoundEnvironment> answering);
     uint32_t GetVoiceCapacity() const { return voiceCapacity; }
 

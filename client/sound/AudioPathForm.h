@@ -1,7 +1,7 @@
 #pragma once
 
-// The stored description of an audio path, as composers' tools write it. Of all that it may tell, one thing counts here:
-// whether sounds on that path have a place.
+// The stored description of an audio path, as composers' tools write it. Of all that it may tell, one thing counts
+// here: whether sounds on that path have a place.
 
 #include "client/sound/Riff.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-// Plays segments: waves on the device's own voices, and music on the instruments of the synthesizer, whose sound goes to
-// the device as a stream. It knows bars and beats, so that music can begin and end where music does, and tells when
+// Plays segments: waves on the device's own voices, and music on the instruments of the synthesizer, whose sound goes
+// to the device as a stream. It knows bars and beats, so that music can begin and end where music does, and tells when
 // something has begun, is about to end and has ended.
 //
 // Whoever owns it guards it with a lock, and calls Advance often enough that no stream runs dry. What takes long is

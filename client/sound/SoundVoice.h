@@ -4,8 +4,8 @@
 //
 //     idle -> playing -> fading or stopping -> finished
 //
-// A voice is idle before it begins, and again while it is switched off, while its source is out of sight and while there
-// is no sound at all; then it begins anew. A finished one is let go by the sound system.
+// A voice is idle before it begins, and again while it is switched off, while its source is out of sight and while
+// there is no sound at all; then it begins anew. A finished one is let go by the sound system.
 
 #include "client/sound/AudioPath.h"
 #include "client/sound/SoundDescriptor.h"

@@ -1,8 +1,8 @@
 #pragma once
 
 // A mouse for those who have none. Arrow keys lead the cursor to what lies next to it and can be clicked, Enter is the
-// button, and the page keys are the wheel. So windows need not know of it: what is pointed at lights up and tells its hint,
-// and what can be dragged comes along while Enter is held.
+// button, and the page keys are the wheel. So windows need not know of it: what is pointed at lights up and tells its
+// hint, and what can be dragged comes along while Enter is held.
 //
 // It goes about in windows that say `by_keys`. Where none is open, the keys mean something else.
 

@@ -1,10 +1,10 @@
 #pragma once
 
-// Whoever owns a piece of the interface: he makes its elements, listens to them, and reacts. Controllers form a tree, with a
-// screen (UIScreen.h) at its root and panels below it.
+// Whoever owns a piece of the interface: he makes its elements, listens to them, and reacts. Controllers form a tree,
+// with a screen (UIScreen.h) at its root and panels below it.
 //
-// All elements of the tree belong to its screen, and go with it. A panel is owned by whoever made it; it may outlive its
-// parent, and then has none, and no elements.
+// All elements of the tree belong to its screen, and go with it. A panel is owned by whoever made it; it may outlive
+// its parent, and then has none, and no elements.
 
 #include "client/ui/UIManager.h"
 
@@ -17,8 +17,8 @@ public:
     UIController() = default;
     ~UIController() override;
 
-    // A new tree, each time, by its layout's key in the map of layouts. Null when there is no such element, which the log
-    // tells.
+    // A new tree, each time, by its layout's key in the map of layouts. Null when there is no such element, which the
+    // log tells.
     virtual UIElement* FindElement(uint32_t layoutKey, UIName element) = 0;
     // Sets the pointer to null.
     virtual void DestroyElement(UIElement*& element) = 0;

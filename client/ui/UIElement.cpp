@@ -153,9 +153,9 @@ void UIElement::EnterState(uint32_t newState) {
     transitions.Start(resolved->FindStateOrStateless(newState), UITransition::Trigger::Enter, previous, *this);
 }
 
-// The first record of a name counts: what the state says goes before what holds in all states, and what a reference says
-// before what it stands for. Fonts take their colours, and texts their fonts, when they are told, so those come last,
-// wherever they stand.
+// The first record of a name counts: what the state says goes before what holds in all states, and what a reference
+// says before what it stands for. Fonts take their colours, and texts their fonts, when they are told, so those come
+// last, wherever they stand.
 void UIElement::ApplyProperties(uint32_t newState) {
     using enum UIPropertyRecord::Kind;
     SmallVector<const UIPropertyRecord*, 16> told;
@@ -227,8 +227,8 @@ void UIElement::SetDescription(const UIElementDesc& newDescription) {
     SynchronizeChildren();
 }
 
-// Those that the state wants are there afterwards, and others that were there for an earlier state alone are not. Making
-// one may lead to another state, and then that one's children stand already.
+// Those that the state wants are there afterwards, and others that were there for an earlier state alone are not.
+// Making one may lead to another state, and then that one's children stand already.
 void UIElement::SynchronizeChildren() {
     const uint32_t pass = lastPass = ++childPasses;
     for (const UIElementDesc* const from : BaseFirst(*description)) {

@@ -1,9 +1,10 @@
 #pragma once
 
-// An element of the interface. Widgets derive from it (client/ui/elements); a plain one is a picture that may hold others.
+// An element of the interface. Widgets derive from it (client/ui/elements); a plain one is a picture that may hold
+// others.
 //
-// What an element is comes from its layout: for each state its properties, images, sounds and children. It tells the rest
-// of the program what happens to it by messages alone (client/ui/UIMessageListener.h).
+// What an element is comes from its layout: for each state its properties, images, sounds and children. It tells the
+// rest of the program what happens to it by messages alone (client/ui/UIMessageListener.h).
 //
 // The manager makes elements and owns them. A tree goes with its root; elements are not deleted but given to
 // UIManager::DestroyElement, so that whoever is just being told may end them.
@@ -59,8 +60,8 @@ public:
     UIElement* FindDescendantById(uint32_t id) const;
     // For those who cannot do without it: the log names one that is missing.
     UIElement* NeedDescendant(UIName name) const;
-    // Whether it is meant by what the sender says. Other windows may have elements of the same names, so those count only
-    // where this one's window lacks such an element; with "unique_msg", not even then.
+    // Whether it is meant by what the sender says. Other windows may have elements of the same names, so those count
+    // only where this one's window lacks such an element; with "unique_msg", not even then.
     bool Hears(UIElement& sender);
     // What it is beyond an element. Null, but for those.
     virtual UIText* AsText() { return nullptr; }
@@ -128,8 +129,8 @@ public:
     void SetZ(uint32_t newZ);
     // Puts the element where its layout wants it, on a screen and in a parent of their present sizes.
     virtual void Relayout();
-    // The element stands in its tree: edges without an anchor stay from now on where they are. Widgets that make or look
-    // for other elements do it here, and call the base last.
+    // The element stands in its tree: edges without an anchor stay from now on where they are. Widgets that make or
+    // look for other elements do it here, and call the base last.
     virtual void SetPlaced() { isPlaced = true; }
     bool IsPlaced() const { return isPlaced; }
     void SetVisible(bool on) override;
@@ -170,7 +171,8 @@ public:
     virtual bool Activate();
     virtual bool Deactivate();
     bool IsActive() const { return isActive; }
-    // Whether a click on it does something, for those who lead the cursor by keys. A list's items are there to be clicked.
+    // Whether a click on it does something, for those who lead the cursor by keys. A list's items are there to be
+    // clicked.
     virtual bool IsForClicks() const { return GetProperty(ui_property::Container) || (parent && parent->HasChoice()); }
     virtual bool HasChoice() const { return false; }
     // Brings into sight what lies so far from an item. False when nothing does.

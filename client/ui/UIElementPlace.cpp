@@ -26,7 +26,8 @@ int32_t Half(int32_t size) {
     return (size + 1) / 2;
 }
 
-// Both ends of an edge pair, the last pixel included. `growth` is by how much the parent is larger than it was drawn for.
+// Both ends of an edge pair, the last pixel included. `growth` is by how much the parent is larger than it was drawn
+// for.
 int32_t FirstEdge(UIAnchor anchor, int32_t design, int32_t designSize, int32_t parentSize, int32_t growth) {
     if (anchor == UIAnchor::OtherEdge) return design + growth;
     return anchor == UIAnchor::Middle ? Half(parentSize) - Half(designSize) : design;

@@ -40,8 +40,8 @@ RefHandle<Surface> Tinted(const TintedKey& layer) {
     return made;
 }
 
-// Mixes one picture into another as it would be seen over it. What lies on nothing keeps its own alpha, where a plain blit
-// would lose it; layers are transparent where no element is. False for other formats than those of the interface.
+// Mixes one picture into another as it would be seen over it. What lies on nothing keeps its own alpha, where a plain
+// blit would lose it; layers are transparent where no element is. False for other formats than those of the interface.
 bool BlendOver(SurfaceRect& from, SurfaceRect& to) {
     if (!from.Lock(true) || !to.Lock(false)) return false;
     for (uint32_t y = 0; y < to.Height(); y++) {
@@ -92,8 +92,8 @@ UIImage::UIImage(const IconDesc& layers) {
     }
 }
 
-// Its picture in that size; the last one is kept, because elements are mostly drawn piece by piece. Null for sizes that no
-// layer has, of which only a piece is ever seen.
+// Its picture in that size; the last one is kept, because elements are mostly drawn piece by piece. Null for sizes that
+// no layer has, of which only a piece is ever seen.
 const RefHandle<Surface>& UIImage::InSize(platform::Size size) const {
     constexpr int32_t Largest = 2048;
     static const RefHandle<Surface> none;

@@ -2,8 +2,8 @@
 
 // The interface as a whole: it owns all elements, brings them what the player does, and has them drawn.
 //
-// Once a frame, Update deletes what is to go, finds what lies under the mouse, lets elements play on, and draws what has
-// changed into the pictures of their layers. Those lie over the world in the frame's overlay list.
+// Once a frame, Update deletes what is to go, finds what lies under the mouse, lets elements play on, and draws what
+// has changed into the pictures of their layers. Those lie over the world in the frame's overlay list.
 
 #include <memory>
 

@@ -3,9 +3,9 @@
 // The part of an element that is a rectangle in a tree of rectangles: where it is, what lies in it, how it is drawn and
 // how the mouse finds it.
 //
-// A region's place is told in the pixels of its parent; that of a root in those of its layer. Children are kept by their
-// z, and the first one lies in front: it is asked first and drawn last. What has changed is drawn anew at the end of the
-// frame, and nothing else is (Invalidate).
+// A region's place is told in the pixels of its parent; that of a root in those of its layer. Children are kept by
+// their z, and the first one lies in front: it is asked first and drawn last. What has changed is drawn anew at the end
+// of the frame, and nothing else is (Invalidate).
 
 #include "client/ui/UIImage.h"
 #include "client/ui/UILayer.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-// One whole screen of the interface: it makes trees of elements, each in a layer of its own, and takes them down when it
-// goes. One at a time is current (UIScreenManager.h).
+// One whole screen of the interface: it makes trees of elements, each in a layer of its own, and takes them down when
+// it goes. One at a time is current (UIScreenManager.h).
 
 #include "client/data/UISaveLocations.h"
 #include "client/ui/UIController.h"

@@ -1,8 +1,8 @@
 #pragma once
 
-// Decides which screen the player sees. Screens are registered by name. One that is asked for comes with the next frame's
-// notice of the interface, so that a screen may ask for its successor while it is being told something; there is never
-// more than one.
+// Decides which screen the player sees. Screens are registered by name. One that is asked for comes with the next
+// frame's notice of the interface, so that a screen may ask for its successor while it is being told something; there
+// is never more than one.
 //
 // The interface lives as long as its screen manager.
 

@@ -118,8 +118,8 @@ public:
     static std::span<const float, 256> LandHeightTable() { return land.heights; }
     static const WordField& Field(TerrainField field) { return land.fields[static_cast<int>(field)]; }
 
-    // All that a description tells; false, and nothing changes, when its measures do not go together. A layout or a height
-    // that is refused leaves what was there.
+    // All that a description tells; false, and nothing changes, when its measures do not go together. A layout or a
+    // height that is refused leaves what was there.
     [[nodiscard]] static bool SetMeasures(const LandMeasures& measures);
     // Answers false at the first value that is out of range; those before it are taken.
     [[nodiscard]] static bool SetGeometry(float cellLength, uint32_t cellsPerBlockSide, uint32_t cellVertexIntervals,

@@ -118,8 +118,8 @@ float Matrix4::Determinant() const {
     return m[0] * adjugate.m[0] + m[1] * adjugate.m[4] + m[2] * adjugate.m[8] + m[3] * adjugate.m[12];
 }
 
-// Four entries at a time, from the determinants of two columns in rows 0 and 1 and in rows 2 and 3. Two columns' product
-// below holds both of these, each with either sign, and so the signs of the cofactors come by themselves.
+// Four entries at a time, from the determinants of two columns in rows 0 and 1 and in rows 2 and 3. Two columns'
+// product below holds both of these, each with either sign, and so the signs of the cofactors come by themselves.
 void Matrix4::Adjugate(const Matrix4& other) {
     const auto swapped = [](const Float4& v) { return __builtin_shufflevector(v, v, 1, 0, 3, 2); };
     const auto product = [&](const Float4& left, const Float4& right) {

@@ -42,8 +42,8 @@ PSWideString Wide(const std::string& text) {
     return PSWideString(std::u16string_view(platform::FromUtf8(text)));
 }
 
-// Another program may use a file, too, for a moment. What stays in use is left to the next run, and so is what was to be
-// deleted: a missing file may as well be one that another run has put into place already.
+// Another program may use a file, too, for a moment. What stays in use is left to the next run, and so is what was to
+// be deleted: a missing file may as well be one that another run has put into place already.
 void Apply(const std::string& name, const FilePath& prepared, const FilePath& game, const FilePath& backup) {
     constexpr int Tries = 50;
     constexpr uint32_t Pause = 100;

@@ -13,8 +13,8 @@ public:
     HttpWorker() { client.SetStopFlag(&isDropping); }
     ~HttpWorker() override;
 
-    // The sink hears the answer with the id, or the error. Failure when the worker does not run. The patience is for the
-    // whole answer, see HttpClient.
+    // The sink hears the answer with the id, or the error. Failure when the worker does not run. The patience is for
+    // the whole answer, see HttpClient.
     Result QueueGet(const PSWideString& url, uint32_t id) { return Queue(url, id, 0, false, {}); }
     Result QueuePost(const PSWideString& url, const SmartBuffer& body, uint32_t id, uint32_t patience) {
         return Queue(url, id, patience, true, body);

@@ -2,8 +2,8 @@
 
 // The messages for one server, from the oldest on. What comes from it goes to the assembler that all connections share.
 //
-// The numbers of ordered messages wrap at 65536, and the server takes one for an old one that lies half of that ahead of
-// what it has. So they are sent in batches, each only when the server has the one before the last.
+// The numbers of ordered messages wrap at 65536, and the server takes one for an old one that lies half of that ahead
+// of what it has. So they are sent in batches, each only when the server has the one before the last.
 
 #include <array>
 #include <deque>

@@ -1,6 +1,7 @@
 #pragma once
 
-// Why a connection failed or ended, by the hash of a name that servers, libraries and hosts share. All zero is no error.
+// Why a connection failed or ended, by the hash of a name that servers, libraries and hosts share. All zero is no
+// error.
 
 #include "online/PSString.h"
 

@@ -3,8 +3,8 @@
 // Puts the messages of all connections together again, and hands them on in the order that their streams require.
 //
 // A stream expects the numbers of its messages one after the other; what is whole before its turn waits. When the turn
-// does not come for half a minute, the missing ones are given up, unless that is forbidden. A stream without anything to
-// wait for goes after as long.
+// does not come for half a minute, the missing ones are given up, unless that is forbidden. A stream without anything
+// to wait for goes after as long.
 
 #include <functional>
 #include <map>

@@ -32,9 +32,9 @@ namespace {
 bool keepsLargeBlocks = false;
 
 // Where there is no graphics card the driver draws in memory of some megabytes that it takes and gives back in every
-// frame, and land comes and goes. The C library would ask the system for it each time, and a page that is touched for the
-// first time costs more than what is drawn in it, most of all on virtual machines. So the heap keeps what it has, and
-// grows by large pages.
+// frame, and land comes and goes. The C library would ask the system for it each time, and a page that is touched for
+// the first time costs more than what is drawn in it, most of all on virtual machines. So the heap keeps what it has,
+// and grows by large pages.
 void KeepLargeBlocks() {
     constexpr int MostFromHeap = 32 << 20, Step = 64 << 20, Room = 1 << 30;
     constexpr uintptr_t LargePage = 2 << 20;

@@ -4,8 +4,8 @@
 // is the name of its compiled text, which comes from a fixed-function key or from an assembled shader.
 //
 // Compiling takes some hundredth of a second, and hundreds of materials ask for the same few shaders. So a text is
-// compiled once, whoever asks, and its half stays when he no longer needs it. What the driver refuses has the name 0, is
-// remembered like the others, and draws nothing.
+// compiled once, whoever asks, and its half stays when he no longer needs it. What the driver refuses has the name 0,
+// is remembered like the others, and draws nothing.
 
 #include <cstdint>
 #include <functional>

@@ -3,9 +3,9 @@
 // Joins fragments of vertex shaders into whole ones.
 //
 // Fragments work on registers that have names, and so find what those in front of them left there. The linker gives
-// each named temporary a number for as long as it is needed. Named constants are arrays: a fragment that comes again reads
-// their next elements, and so one that adds a light adds the next light. Matrices take an element for each row, and no
-// two fragments share one. Where the elements came to lie is told with the shader; the host fills them.
+// each named temporary a number for as long as it is needed. Named constants are arrays: a fragment that comes again
+// reads their next elements, and so one that adds a light adds the next light. Matrices take an element for each row,
+// and no two fragments share one. Where the elements came to lie is told with the shader; the host fills them.
 //
 // A block of fragments, in words:
 //

@@ -1,9 +1,9 @@
 #pragma once
 
 // The blocks of data that programs read, one small buffer each, bound for good. A block is written whole: the driver
-// then keeps the old contents for draws that still need them, if any do. (To ask for new memory each time costs more than
-// a small draw. One large buffer with a place for every draw serves worse, too: drivers that copy what a pixel program
-// reads copy far too much of it.)
+// then keeps the old contents for draws that still need them, if any do. (To ask for new memory each time costs more
+// than a small draw. One large buffer with a place for every draw serves worse, too: drivers that copy what a pixel
+// program reads copy far too much of it.)
 
 #include "platform/graphics/Gl.h"
 #include "platform/graphics/ShaderBlocks.h"

@@ -247,8 +247,8 @@ void SdlDesktop::LookAtMonitors() {
     screen.SetMonitors(std::move(monitors));
 }
 
-// The user has logged out. Nothing can be shown or asked any more, and this thread never returns to SDL, which may be in
-// the middle of something. A program that does not end itself is ended.
+// The user has logged out. Nothing can be shown or asked any more, and this thread never returns to SDL, which may be
+// in the middle of something. A program that does not end itself is ended.
 void SdlDesktop::OutliveDisplay() {
     constexpr std::chrono::seconds Patience{10};
     std::fprintf(stderr, "The display is gone, and the program ends\n");

@@ -1,10 +1,11 @@
 #pragma once
 
-// What there is in the server's world: people, beasts and things. Each has a script that decides for it, and properties over
-// those that the data have for all of its sort, as at the client. Whoever sees it hears of each change (Visitor.h).
+// What there is in the server's world: people, beasts and things. Each has a script that decides for it, and properties
+// over those that the data have for all of its sort, as at the client. Whoever sees it hears of each change
+// (Visitor.h).
 //
-// Where something is: at a place, or in somebody's hand; or inside of a container, where only he sees it who owns or opened that; or
-// nowhere yet.
+// Where something is: at a place, or in somebody's hand; or inside of a container, where only he sees it who owns or
+// opened that; or nowhere yet.
 
 #include <deque>
 
@@ -22,7 +23,8 @@ class Visitor;
 struct ThingText {
     PString script = "Being";  // the class of its script
     CreateObjectBody body;
-    // Those that are there from the beginning: metres from the land's corner, the way ahead in degrees, and how high it stands.
+    // Those that are there from the beginning: metres from the land's corner, the way ahead in degrees, and how high it
+    // stands.
     std::vector<std::array<float, 4>> at;
     struct Inside {
         DataID room = 0;
@@ -65,8 +67,8 @@ public:
     bool IsSomewhere() const { return GetPlace().cellId != 0; }
     // There at once, whatever it was at.
     void Put(const Position& place);
-    // Straight ahead from one place to the next, at so many metres a second. Its script hears when it has arrived. On the land it
-    // keeps to the ground, unless somebody has been that way before.
+    // Straight ahead from one place to the next, at so many metres a second. Its script hears when it has arrived. On
+    // the land it keeps to the ground, unless somebody has been that way before.
     enum class Way : uint8_t { OverGround, InFootsteps };
     void Walk(std::deque<Position> places, float speed, Way kind = Way::OverGround);
     void Stop() { way.clear(); }

@@ -1,7 +1,7 @@
 #pragma once
 
-// The characters of those who play. Each has a file of its own, which a person can read and edit; there he is again with all he has
-// when the server begins anew. A new account has some already, and makes others.
+// The characters of those who play. Each has a file of its own, which a person can read and edit; there he is again
+// with all he has when the server begins anew. A new account has some already, and makes others.
 
 #include <functional>
 #include <map>

@@ -1,12 +1,12 @@
 #pragma once
 
-// Changes of the clients' main data file, from a folder that has one for each: its number, and in it the objects as it left them,
-// by their ids.
+// Changes of the clients' main data file, from a folder that has one for each: its number, and in it the objects as it
+// left them, by their ids.
 //
 //     7/41000002     7/23000001     8/41000002
 //
-// Whoever connects is asked which of them he has, and gets the others. Whoever asks for one object gets the newest, or hears that
-// there is none.
+// Whoever connects is asked which of them he has, and gets the others. Whoever asks for one object gets the newest, or
+// hears that there is none.
 
 #include "standin/game/GameServer.h"
 

@@ -6,8 +6,8 @@
 //     name [ text [ "Anna" ] ]
 //     options [ GameplayOptionsProfile [ damage_text_range [ 25 ] ] ]
 //
-// Whole numbers stand there as they are; others behind long, float and double; records by their members, or as bytes where nobody
-// has a row for their type.
+// Whole numbers stand there as they are; others behind long, float and double; records by their members, or as bytes
+// where nobody has a row for their type.
 
 #include "client/script/PackBuffer.h"
 #include "tools/datamaker/RecordText.h"

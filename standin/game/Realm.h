@@ -35,8 +35,8 @@ public:
     Being* Find(const PString& name) const;
     // Null when there is none.
     OrnHandle FindSubject(const PString& className) const;
-    // Another one like a thing of the texts; null when nobody has told of it. It is nowhere yet. Who had an id before gets it again,
-    // unless it is another's now.
+    // Another one like a thing of the texts; null when nobody has told of it. It is nowhere yet. Who had an id before
+    // gets it again, unless it is another's now.
     Being* Make(const PString& name, InstanceID before = InstanceID::Null);
     // What lies in it from now on is there again when the server begins anew; what lay there is back now.
     void KeepContents(Being& being);

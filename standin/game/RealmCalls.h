@@ -1,6 +1,7 @@
 #pragma once
 
-// What the server calls in its scripts. The functions have these numbers in sample/scripts/realm.orn, where they are told of.
+// What the server calls in its scripts. The functions have these numbers in sample/scripts/realm.orn, where they are
+// told of.
 
 #include "client/script/ScriptCall.h"
 

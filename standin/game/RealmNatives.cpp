@@ -1,4 +1,5 @@
-// What the rules of the world can do. README.md in sample/scripts/realm tells it with examples; who adds a row tells of it there.
+// What the rules of the world can do. README.md in sample/scripts/realm tells it with examples; who adds a row tells of
+// it there.
 
 #include <random>
 

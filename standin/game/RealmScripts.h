@@ -1,7 +1,7 @@
 #pragma once
 
-// The rules of the world: scripts, which are compiled when the server starts, and the machine that runs them. What they can do there
-// stands in RealmNatives.cpp.
+// The rules of the world: scripts, which are compiled when the server starts, and the machine that runs them. What they
+// can do there stands in RealmNatives.cpp.
 
 #include "client/script/GlueTypes.h"
 #include "client/script/NativeTable.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-// What there can be in the world, as texts that a person can edit. Each has a name, and below it what the client is told of it (the
-// fields of message 0x10058) and the class of its script:
+// What there can be in the world, as texts that a person can edit. Each has a name, and below it what the client is
+// told of it (the fields of message 0x10058) and the class of its script:
 //
 //     guard
 //     [

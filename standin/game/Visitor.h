@@ -2,8 +2,8 @@
 
 // A player's character in the world, and what its client has been told.
 //
-// Each client counts the messages about one object by themselves, and knows it by a stamp that changes when it is told of the same
-// one anew. So both are kept for each visitor.
+// Each client counts the messages about one object by themselves, and knows it by a stamp that changes when it is told
+// of the same one anew. So both are kept for each visitor.
 
 #include <limits>
 #include <map>

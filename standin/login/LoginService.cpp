@@ -48,8 +48,8 @@ private:
             each.address.clear();
     }
 
-    // By the last part of its address; without one, the news, which before there is a game are that it is being built. In
-    // German for who likes that best.
+    // By the last part of its address; without one, the news, which before there is a game are that it is being built.
+    // In German for who likes that best.
     HttpReply ReadPage(const HttpRequest& request) const {
         const std::string asked = request.path.substr(request.path.find_last_of("/\\") + 1);
         const std::string name = !asked.empty() ? asked : worlds.empty() ? "index" : "building";

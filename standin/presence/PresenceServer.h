@@ -1,8 +1,8 @@
 #pragma once
 
 // Who is there, who are friends, and who says what to whom. People are known by the names of their accounts, whatever
-// domain stands behind them, and may be spoken to by the name that they bear in the game, too, which they tell as the place
-// where they are. That may not be the name of another account.
+// domain stands behind them, and may be spoken to by the name that they bear in the game, too, which they tell as the
+// place where they are. That may not be the name of another account.
 
 #include <functional>
 #include <map>
@@ -26,7 +26,8 @@ public:
         TooLong = 0xC1120005,
     };
 
-    // For who says a name; whoever shows a proof with it, which may be empty, gets a ticket that is one. Empty for nobody.
+    // For who says a name; whoever shows a proof with it, which may be empty, gets a ticket that is one. Empty for
+    // nobody.
     std::function<std::string(const std::string& name, const std::string& proof)> issueTicket;
     std::function<bool(const std::string& name, const std::string& ticket)> isTicketOf;
     std::function<bool(const std::string& name)> isAccount = [](const std::string&) { return true; };
@@ -37,8 +38,8 @@ public:
     // What happens, for whoever keeps a log. No ticket is among it.
     std::function<void(const std::string& what)> tell = [](const auto&) {};
 
-    // What waits for the session, after its notes have been answered. One that is not known any more gets a post without
-    // a session.
+    // What waits for the session, after its notes have been answered. One that is not known any more gets a post
+    // without a session.
     PresencePost Answer(const PresencePost& post, double now);
     // Whoever is silent for long has left.
     void Turn(double now);

@@ -1,8 +1,8 @@
 #pragma once
 
 // What travels between the presence service and its library: posts to /presence. Each is the session's number, 0 for a
-// new one, and any number of notes; so is each answer. A note's kind is that of the event which the library makes of it,
-// and a request has the kind of its answer.
+// new one, and any number of notes; so is each answer. A note's kind is that of the event which the library makes of
+// it, and a request has the kind of its answer.
 
 #include <string>
 

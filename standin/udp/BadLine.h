@@ -1,6 +1,7 @@
 #pragma once
 
-// A port at the end of a bad line, on which packets take their time, overtake one another, get lost and come twice, both ways.
+// A port at the end of a bad line, on which packets take their time, overtake one another, get lost and come twice,
+// both ways.
 
 #include <map>
 #include <memory>

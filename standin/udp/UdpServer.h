@@ -1,6 +1,7 @@
 #pragma once
 
-// A server that clients log in to, or are sent to by another one. What the messages mean is its derived classes' affair.
+// A server that clients log in to, or are sent to by another one. What the messages mean is its derived classes'
+// affair.
 
 #include <memory>
 

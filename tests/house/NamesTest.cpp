@@ -1,5 +1,5 @@
-// Files of a folder are compiled together, in batches. Two types of one name are an error there, but two functions overload
-// each other in silence, and a call may then reach the neighbour's.
+// Files of a folder are compiled together, in batches. Two types of one name are an error there, but two functions
+// overload each other in silence, and a call may then reach the neighbour's.
 
 #include <filesystem>
 #include <fstream>

@@ -1,7 +1,7 @@
 #pragma once
 
-// The sample's land by the sample's own rules, and Anna in it. Whoever tests some of them does as her client and looks at the server's
-// world.
+// The sample's land by the sample's own rules, and Anna in it. Whoever tests some of them does as her client and looks
+// at the server's world.
 
 #include <filesystem>
 #include <gmock/gmock.h>

@@ -1,4 +1,5 @@
-// The tale of the Lantern by the sample's own rules, for somebody who is carried from place to place and answers what he is asked.
+// The tale of the Lantern by the sample's own rules, for somebody who is carried from place to place and answers what
+// he is asked.
 
 #include "client/qualities/records/gmQuestInfo.h"
 #include "standin/game/Ground.h"

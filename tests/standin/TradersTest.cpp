@@ -1,5 +1,5 @@
-// Two players who trade by the sample's own rules, each with a client of his own: whatever they say, and whoever leaves, nothing is lost
-// or there twice. Who has what is read where the server keeps it.
+// Two players who trade by the sample's own rules, each with a client of his own: whatever they say, and whoever
+// leaves, nothing is lost or there twice. Who has what is read where the server keeps it.
 
 #include <gmock/gmock.h>
 

@@ -15,9 +15,9 @@
 // leans on it answer with the objects of these very sources, as in the running game. The files are written at the end,
 // and only when all sources were in order: a file is replaced as a whole, and only when something in it has changed.
 //
-// Results can be kept for the next time (KeptResults.h). So whatever a source asks of the maker passes through Ask, which
-// writes down question and answer. What it would know in other ways is kept from it: no object stays in memory from one
-// source to the next.
+// Results can be kept for the next time (KeptResults.h). So whatever a source asks of the maker passes through Ask,
+// which writes down question and answer. What it would know in other ways is kept from it: no object stays in memory
+// from one source to the next.
 
 #include <any>
 #include <deque>
@@ -78,8 +78,8 @@ public:
 
     // The id of another source, of any data file, or of its part. 0, after telling it, when there is none.
     uint32_t IdOf(std::string_view name);
-    // The same for what may still have to be made: it has its id already, by its ending. All that is missing is told once,
-    // at the end, and spoils nothing.
+    // The same for what may still have to be made: it has its id already, by its ending. All that is missing is told
+    // once, at the end, and spoils nothing.
     uint32_t PlannedIdOf(std::string_view name);
     // The document of another source, when several are made from one text.
     [[nodiscard]] bool ReadDocument(std::string_view name, PFileNode& out);
@@ -89,8 +89,8 @@ public:
     void AddShared(PFileNode& document, std::string_view block);
     // "like [ walk.anm ]": what a document does not tell is as it is there.
     [[nodiscard]] bool AddLikeness(PFileNode& document);
-    // What several sources need and nobody stores, such as the plan of a land: `make` is asked for it once, and answers a
-    // std::shared_ptr<const T>, null after telling why.
+    // What several sources need and nobody stores, such as the plan of a land: `make` is asked for it once, and answers
+    // a std::shared_ptr<const T>, null after telling why.
     template <class T, class Make>
     std::shared_ptr<const T> WorkOut(const std::string& name, Make make) {
         const auto known = workedOut.find(name);
@@ -174,8 +174,8 @@ private:
     // A source that needs itself, by way of others, has found an unfinished one: nobody could repeat that.
     void NoteRing(const Source& source);
 
-    // What a kept result must have been made with: the kind's code, and what holds for the whole file. 0 for what is not
-    // kept.
+    // What a kept result must have been made with: the kind's code, and what holds for the whole file. 0 for what is
+    // not kept.
     uint64_t CodeFor(const Folder& folder, const SourceKind* kind) const;
     bool ReadKept(const Folder& folder, const Source& source, const SourceKind* kind, KeptResult& out);
     bool HaveTextsChanged(Folder& folder, Source& source, const KeptResult& result);
@@ -210,8 +210,8 @@ private:
     Work* work = nullptr;
     static inline uint32_t toldReports = 0;
     bool hasObjects = false;  // that were read since ForgetObjects
-    // An object is being read, perhaps for another that is just made ready. A source that is made meanwhile gets nothing
-    // where it leads back to that one, and nobody could repeat it.
+    // An object is being read, perhaps for another that is just made ready. A source that is made meanwhile gets
+    // nothing where it leads back to that one, and nobody could repeat it.
     bool isReading = false;
 
     KeptResults kept;

@@ -8,8 +8,8 @@
 //     values [ 7 [ 2 ] 9 [ 1 ] ]        # a table: what stands below a key is its value, also in place of an older one
 //     motions [ walk [ motion [ 2 ] ] ] # a list of records, whose own names mean nothing
 //
-// A word in place of a number is an appearance key, or a member of whatever enumerations the reader is told. What makes no
-// sense is told at its node.
+// A word in place of a number is an appearance key, or a member of whatever enumerations the reader is told. What makes
+// no sense is told at its node.
 
 #include <functional>
 #include <set>

@@ -1,7 +1,7 @@
 #pragma once
 
-// Where things of the current region stand, by the names that its texts give them (lanthorp.things): "hall", "well", and
-// "green", a place without a thing. Tests, tools and benches ask here, and go on from there in metres:
+// Where things of the current region stand, by the names that its texts give them (lanthorp.things): "hall", "well",
+// and "green", a place without a thing. Tests, tools and benches ask here, and go on from there in metres:
 //
 //     PlaceNamed("hall") + Vector{0, -12, 2}     # east, north, and up from the ground
 

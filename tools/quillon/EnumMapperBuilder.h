@@ -51,8 +51,8 @@ public:
     // A number that was given in an earlier run. The name's member, should it come, has to be added with it.
     void Remember(const PString& name, uint32_t value);
 
-    // The member's value, or that of an earlier one with the same name. NoValue, and nothing is added, when all bits are
-    // taken.
+    // The member's value, or that of an earlier one with the same name. NoValue, and nothing is added, when all bits
+    // are taken.
     uint32_t AddEntry(EnumEntry entry);
     void Sort();
 

@@ -23,8 +23,8 @@ struct NativeImport {
 
 class CallChecker {
 public:
-    // One instruction after another, as they stand in the code. `native` is what the instruction calls, or null. Answers
-    // what is wrong with the call; empty when nothing is.
+    // One instruction after another, as they stand in the code. `native` is what the instruction calls, or null.
+    // Answers what is wrong with the call; empty when nothing is.
     std::string Follow(size_t start, std::span<const uint32_t> words, const NativeImport* native);
 
 private:

@@ -813,7 +813,8 @@ bool FunctionCompiler::Fold(const SourceToken& sign, Value& left, const Value& r
 }
 
 // The type in which two numbers are put together: the wider one, a fraction before a whole number. A constant takes the
-// other's type if it can. No type of whole numbers has room for all that a signed and an unsigned one of its width hold.
+// other's type if it can. No type of whole numbers has room for all that a signed and an unsigned one of its width
+// hold.
 ScriptType FunctionCompiler::CommonType(const SourceToken& sign, const Value& left, const Value& right) {
     const ScriptType &a = left.type, &b = right.type;
     if (!a.IsNumber() || !b.IsNumber()) {

@@ -22,9 +22,10 @@
 // Native functions are known by their names, and a call that does not push what the function takes is refused; see
 // NativeTable::ImportText. `native Name = id` names another one, whose calls are not checked, as none by number is.
 //
-// Other lines: `include "file"`, which reads a file once; `property "key" "value"`; `string "text"`, for strings that no
-// instruction names; `line "file" N` and `source "file" "text"`, for messages: what follows was made from there. What has no name is said in numbers: `word
-// N` in the code, `record N hex` for the bytes of a whole record, `records N...` for the order of the records.
+// Other lines: `include "file"`, which reads a file once; `property "key" "value"`; `string "text"`, for strings that
+// no instruction names; `line "file" N` and `source "file" "text"`, for messages: what follows was made from there.
+// What has no name is said in numbers: `word N` in the code, `record N hex` for the bytes of a whole record, `records
+// N...` for the order of the records.
 
 #include <cstdint>
 #include <map>

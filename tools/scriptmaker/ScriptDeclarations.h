@@ -102,7 +102,8 @@ public:
     // The engine's functions; null when there is none. A name may belong to objects, or to a family of functions.
     static const NativeMethod* FindNative(std::string_view type, std::string_view name, uint32_t& id);
     static bool IsNativeType(std::string_view name);
-    // The number of the engine's functions for objects of a class of scripts, which has their name; -1 when there are none.
+    // The number of the engine's functions for objects of a class of scripts, which has their name; -1 when there are
+    // none.
     static int32_t NumberOfClassNatives(std::string_view name);
     // 0 for a type that scripts cannot make objects of.
     static uint32_t GlueTypeNumber(std::string_view name);

@@ -14,8 +14,8 @@
 // A program that dies in 3 leaves a log, by which the next one to open the file makes the changes again. One that dies
 // in 1 or 2 leaves at most a record, by which DatBTree takes the blocks back.
 //
-// A new file is nobody's until Finish; until then its steps are not written down, and some failures of the disk are told
-// only there.
+// A new file is nobody's until Finish; until then its steps are not written down, and some failures of the disk are
+// told only there.
 //
 // The header belongs to the owner. It changes with every step, so when one fails, Reload must read it again.
 

@@ -12,7 +12,8 @@
 
 class DIDSourceNameTable {
 public:
-    // The cache is "FilePathCache.map" in this folder, and knows the files below it. Without a folder there is no cache.
+    // The cache is "FilePathCache.map" in this folder, and knows the files below it. Without a folder there is no
+    // cache.
     explicit DIDSourceNameTable(const PString& cacheFolder = {});
 
     // Empty when there is no such file.

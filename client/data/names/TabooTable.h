@@ -33,8 +33,8 @@ public:
 
     // Refused when a pattern of the list fits, which is told; a list that is not there refuses nothing.
     TabooResult FindTabooWord(const wpstring& text, uint32_t list, Part part, wpstring& pattern) const;
-    // An empty text is refused, and so is one with a character that is not allowed; a lenient check minds only the marks
-    // of texts and addresses: % @ [ ]
+    // An empty text is refused, and so is one with a character that is not allowed; a lenient check minds only the
+    // marks of texts and addresses: % @ [ ]
     static TabooResult CheckCharacters(const wpstring& text, bool isLenient, const CharacterClass& allowed);
     // The name as it is written: single blanks, and a capital at the beginning of each word. True when that differs.
     static bool NormalizeName(const wpstring& text, wpstring& out);

@@ -21,7 +21,8 @@ public:
     AmountQuestion& operator=(const AmountQuestion&) = delete;
     ~AmountQuestion() { Cancel(); }
 
-    // It is withdrawn when the watched container is closed or goes. All of them are proposed, unless the asker knows better.
+    // It is withdrawn when the watched container is closed or goes. All of them are proposed, unless the asker knows
+    // better.
     void Ask(const StringInfo& label, uint32_t most, InstanceID watched, InstanceID other = InstanceID::Null,
              std::optional<uint32_t> proposed = {}) {
         Cancel();

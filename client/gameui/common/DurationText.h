@@ -6,8 +6,8 @@
 
 class DurationText final : public UIMessageListener {
 public:
-    // What has more months than this is told in months and days, else what has more days in days and hours, else what has
-    // more minutes in hours and minutes. The rest has minutes and seconds.
+    // What has more months than this is told in months and days, else what has more days in days and hours, else what
+    // has more minutes in hours and minutes. The rest has minutes and seconds.
     struct Limits {
         uint32_t months = 0, days = 0, minutes = 0;
     };

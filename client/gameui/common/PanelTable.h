@@ -1,7 +1,7 @@
 #pragma once
 
-// The panels of the play screen, each of which is one row of a table (client/gameui/GamePanels.cpp). Screen and toolbar get the
-// rows handed in, and make their panels from them, so that no panel's room needs to know another's.
+// The panels of the play screen, each of which is one row of a table (client/gameui/GamePanels.cpp). Screen and toolbar
+// get the rows handed in, and make their panels from them, so that no panel's room needs to know another's.
 
 #include <memory>
 #include <span>

@@ -1,6 +1,7 @@
 #pragma once
 
-// Somebody who stands alone in a window's viewport, such as the player beside what he wears. He goes with the viewport's scene.
+// Somebody who stands alone in a window's viewport, such as the player beside what he wears. He goes with the
+// viewport's scene.
 
 #include "client/scene/body/SceneFigures.h"
 #include "client/ui/elements/UIViewport.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-// A window that a button of the toolbar opens and shuts. Its element stands in one of the toolbar's sides (toolbar.elements);
-// the window is seen while that is, and whoever derives from it fills it.
+// A window that a button of the toolbar opens and shuts. Its element stands in one of the toolbar's sides
+// (toolbar.elements); the window is seen while that is, and whoever derives from it fills it.
 
 #include "client/ui/UIController.h"
 

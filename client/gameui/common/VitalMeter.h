@@ -6,8 +6,8 @@
 
 class VitalMeter {
 public:
-    // How far a meter goes to show a part of the whole; nothing of nothing is empty. Those that are filled from the right
-    // go the other way.
+    // How far a meter goes to show a part of the whole; nothing of nothing is empty. Those that are filled from the
+    // right go the other way.
     static float FillOf(const UIElement& meter, uint64_t current, uint64_t maximum);
 
     VitalMeter() = default;

@@ -1,7 +1,7 @@
 #pragma once
 
-// To whom the player has sworn, and who has sworn to him: a tree of patrons and vassals below a monarch. One member is seen at a
-// time, with his patron above and his vassals below him, and the player can walk from each to the next.
+// To whom the player has sworn, and who has sworn to him: a tree of patrons and vassals below a monarch. One member is
+// seen at a time, with his patron above and his vassals below him, and the player can walk from each to the next.
 //
 // The server tells of a member when it is asked, and of what changes there until another one is wanted, or none.
 

@@ -1,7 +1,7 @@
 #pragma once
 
-// The player calls for help: he says what it is about, perhaps whom, and what has happened. The presence service brings it to
-// the people who help.
+// The player calls for help: he says what it is about, perhaps whom, and what has happened. The presence service brings
+// it to the people who help.
 
 #include "client/events/GameEventListener.h"
 #include "client/ui/UIController.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-// The kinds of things that are said. A line belongs to one of them, by its bit; windows show some, and options tell how each
-// looks.
+// The kinds of things that are said. A line belongs to one of them, by its bit; windows show some, and options tell how
+// each looks.
 
 #include <cstdint>
 #include <string_view>

@@ -1,7 +1,7 @@
 #pragma once
 
-// How the game looks, sounds and is steered on this computer, whoever plays: the registered options of the preferences, with a
-// control for each by its kind.
+// How the game looks, sounds and is steered on this computer, whoever plays: the registered options of the preferences,
+// with a control for each by its kind.
 //
 // A new resolution, or whatever else makes the display anew, is tried first. It stays only when the player says that he
 // sees it.

@@ -1,7 +1,7 @@
 #pragma once
 
-// The members of the player's fellowship, the leader first: a list box with how each is called and fares. A click or a key
-// selects one.
+// The members of the player's fellowship, the leader first: a list box with how each is called and fares. A click or a
+// key selects one.
 //
 // Where the others are is marked on the map, unless the player does not want that.
 

@@ -1,6 +1,7 @@
 #pragma once
 
-// The player's friends, who is there and who is not, and how he wants to be seen by them. The presence service keeps the list.
+// The player's friends, who is there and who is not, and how he wants to be seen by them. The presence service keeps
+// the list.
 
 #include "client/gameui/common/PlayerListener.h"
 #include "client/qualities/records/InterfaceRecords.h"

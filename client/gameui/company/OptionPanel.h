@@ -1,7 +1,7 @@
 #pragma once
 
-// The window of options: a tab for the computer, for the character and for talk, one to call for help, and one with the ways
-// out of the game.
+// The window of options: a tab for the computer, for the character and for talk, one to call for help, and one with the
+// ways out of the game.
 // Whoever shuts it with changes that were not applied is asked about them.
 
 #include "client/events/GameEventListener.h"

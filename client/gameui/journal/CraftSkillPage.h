@@ -1,7 +1,7 @@
 #pragma once
 
-// The player's crafts, the categories of one of them, and the recipes of one of those. He goes from each to the next and back.
-// What he chooses is examined; recipes are opened, or dragged into his shortcuts.
+// The player's crafts, the categories of one of them, and the recipes of one of those. He goes from each to the next
+// and back. What he chooses is examined; recipes are opened, or dragged into his shortcuts.
 
 #include <vector>
 

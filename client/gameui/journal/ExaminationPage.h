@@ -1,7 +1,7 @@
 #pragma once
 
-// A page on which entries follow each other as words do: along a line as long as there is room, then on the next one. Lines
-// can be indented; what does not fit goes on below the line's beginning.
+// A page on which entries follow each other as words do: along a line as long as there is room, then on the next one.
+// Lines can be indented; what does not fit goes on below the line's beginning.
 
 #include <memory>
 #include <vector>

@@ -3,8 +3,8 @@
 // What the player looks at closely: a thing, somebody, a skill. His script says what there is to know, in sections; the
 // window shows those of the open tabs, or, as he likes it, all on one page.
 //
-// Whoever wants something to be examined tells the player's script what it is, and then everybody that the examination is
-// wanted (game_event::ExaminationWanted).
+// Whoever wants something to be examined tells the player's script what it is, and then everybody that the examination
+// is wanted (game_event::ExaminationWanted).
 
 #include <optional>
 

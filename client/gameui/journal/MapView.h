@@ -1,7 +1,7 @@
 #pragma once
 
-// Which part of the world a map shows, and where its cells lie on it. Cells go to the north and east, pixels down and to the
-// right; a cell's mark lies in its middle.
+// Which part of the world a map shows, and where its cells lie on it. Cells go to the north and east, pixels down and
+// to the right; a cell's mark lies in its middle.
 
 #include <algorithm>
 

@@ -1,9 +1,10 @@
 #pragma once
 
-// The player's map: of the whole world, or of the land around a place, where the world's sheets are laid side by side. It has
-// notes on its places, marks that the game sets, and the player's own, which the map may follow.
+// The player's map: of the whole world, or of the land around a place, where the world's sheets are laid side by side.
+// It has notes on its places, marks that the game sets, and the player's own, which the map may follow.
 //
-// Everything on the map is placed when the view changes or a mark comes, and the player's mark when he enters another cell.
+// Everything on the map is placed when the view changes or a mark comes, and the player's mark when he enters another
+// cell.
 
 #include <map>
 #include <vector>

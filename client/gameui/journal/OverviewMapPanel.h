@@ -1,6 +1,7 @@
 #pragma once
 
-// A large map of one part of the land, in a window of its own. The window is made when it is opened, and goes when it is shut.
+// A large map of one part of the land, in a window of its own. The window is made when it is opened, and goes when it
+// is shut.
 
 #include "client/ui/UIController.h"
 

@@ -1,6 +1,7 @@
 #pragma once
 
-// The player's quests: those under way, and those that are over. A quest that is pressed opens, and tells more of itself.
+// The player's quests: those under way, and those that are over. A quest that is pressed opens, and tells more of
+// itself.
 //
 // What has changed is shown with the next frame, once for all changes.
 

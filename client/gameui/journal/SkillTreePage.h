@@ -2,8 +2,8 @@
 
 // Skills as trees, one for each category. The player looks at a skill, learns it, betters it, and can forget it again.
 //
-// What he chooses here is examined, and the page shows what is being examined, wherever that was asked for. So the tree and
-// the window of examinations always speak of the same thing.
+// What he chooses here is examined, and the page shows what is being examined, wherever that was asked for. So the tree
+// and the window of examinations always speak of the same thing.
 
 #include <optional>
 #include <vector>

@@ -1,6 +1,7 @@
 #pragma once
 
-// What lies on the player: an icon for each effect, those that end first in front, with a bar for the time that is left.
+// What lies on the player: an icon for each effect, those that end first in front, with a bar for the time that is
+// left.
 
 #include "client/events/GameEventListener.h"
 #include "client/ui/UIController.h"

@@ -1,7 +1,8 @@
 #pragma once
 
-// What clicks on the land mean, and the keys that select whom the player has to do with. A click asks the world what lies under the
-// mouse, and a picture later it is known. Whoever is selected and dies or goes makes room for another one.
+// What clicks on the land mean, and the keys that select whom the player has to do with. A click asks the world what
+// lies under the mouse, and a picture later it is known. Whoever is selected and dies or goes makes room for another
+// one.
 
 #include "client/events/GameEventListener.h"
 #include "client/ui/UIController.h"

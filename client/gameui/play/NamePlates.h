@@ -1,7 +1,7 @@
 #pragma once
 
-// The names of all who are near, over their heads. They keep clear of each other, and of whom the player has selected: his
-// name is shown there.
+// The names of all who are near, over their heads. They keep clear of each other, and of whom the player has selected:
+// his name is shown there.
 
 #include "client/gameui/play/ObjectSight.h"
 #include "client/gameui/play/RectStack.h"

@@ -49,7 +49,8 @@ void NetGraph::Add(const Column& column) {
     history.push_back(column);
 }
 
-// A pixel more for each doubling, from 8 bytes a second on; the last one is as bright as the way to the next doubling is long.
+// A pixel more for each doubling, from 8 bytes a second on; the last one is as bright as the way to the next doubling
+// is long.
 void NetGraph::Draw(SurfaceRect& picture, const Colors& colors) const {
     constexpr uint32_t Least = 8;
     picture.Fill(colors.back);

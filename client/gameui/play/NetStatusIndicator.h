@@ -1,7 +1,8 @@
 #pragma once
 
-// How good the connection is: a sign with a colour for it, a hint with the figures, and for those who want it a small graph of what is
-// sent (from above) and received (from below). When the server falls silent for long, or speaks again, that is told in words, too.
+// How good the connection is: a sign with a colour for it, a hint with the figures, and for those who want it a small
+// graph of what is sent (from above) and received (from below). When the server falls silent for long, or speaks again,
+// that is told in words, too.
 
 #include "client/events/GameEventListener.h"
 #include "client/net/NetworkListener.h"

@@ -277,7 +277,8 @@ void PlayScreen::OnWorldHidden(bool isHidden) {
     ShowJourney();
 }
 
-// --- a story ----------------------------------------------------------------------------------------------------------
+// --- a story
+// ----------------------------------------------------------------------------------------------------------
 
 void PlayScreen::OnScenesShown(WeenieObject&, const gmSceneInfoList& scenes) {
     if (!story) story = std::make_unique<StoryPanel>(*this, scenes, true);
@@ -312,8 +313,8 @@ void PlayScreen::OnOptionsLoaded(WeenieObject& source) {
     (void)RestoreElementLocations(places);
 }
 
-// A window on its way tells of each step, and the server hears where it ends. While all of them are hidden, as for the dead,
-// that is no wish of the player.
+// A window on its way tells of each step, and the server hears where it ends. While all of them are hidden, as for the
+// dead, that is no wish of the player.
 void PlayScreen::OnLayoutChanged() {
     constexpr double Rest = 0.5;
     UISaveLocations places;

@@ -1,10 +1,11 @@
 #pragma once
 
-// The game itself: the land, and the panels over it. It comes when the player enters with one of his characters, and goes
-// when he has left the world.
+// The game itself: the land, and the panels over it. It comes when the player enters with one of his characters, and
+// goes when he has left the world.
 //
-// Panels stand from the moment when the server has described the player until he leaves. What asks or tells him something at
-// once is a popup; while one of those that wait for him is open, the interface can be neither hidden nor shown.
+// Panels stand from the moment when the server has described the player until he leaves. What asks or tells him
+// something at once is a popup; while one of those that wait for him is open, the interface can be neither hidden nor
+// shown.
 
 #include <memory>
 #include <optional>

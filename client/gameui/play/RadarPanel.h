@@ -1,7 +1,7 @@
 #pragma once
 
-// Who is near, seen from above: a mark for each, with the player in the middle and what lies ahead of him above. Around it
-// turns the ring that shows where north is. It also tells how lively the music is to be.
+// Who is near, seen from above: a mark for each, with the player in the middle and what lies ahead of him above. Around
+// it turns the ring that shows where north is. It also tells how lively the music is to be.
 
 #include "client/events/GameEventListener.h"
 #include "client/ui/UIController.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-// Finds room for what hangs over the land: whoever comes later makes way for those who are there, by the shortest way. It is
-// built anew for each frame.
+// Finds room for what hangs over the land: whoever comes later makes way for those who are there, by the shortest way.
+// It is built anew for each frame.
 
 #include <vector>
 
@@ -16,7 +16,8 @@ public:
     void Push(const platform::PixelRect& taken) {
         if (!taken.IsEmpty()) rects.push_back(taken);
     }
-    // Moves the rectangle to where there is room, which is taken from then on. False when it leaves the screen on its way.
+    // Moves the rectangle to where there is room, which is taken from then on. False when it leaves the screen on its
+    // way.
     [[nodiscard]] bool Place(platform::PixelRect& rect);
 
 private:

@@ -1,7 +1,8 @@
 #pragma once
 
-// What belongs to the things of the world and hangs over them: whom the player has selected, with his name and his bars; an
-// arrow that points to him when he is not in the picture; everybody's names, and texts that rise over somebody.
+// What belongs to the things of the world and hangs over them: whom the player has selected, with his name and his
+// bars; an arrow that points to him when he is not in the picture; everybody's names, and texts that rise over
+// somebody.
 
 #include "client/events/GameEventListener.h"
 #include "client/gameui/play/FloatingTexts.h"

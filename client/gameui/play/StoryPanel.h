@@ -1,7 +1,8 @@
 #pragma once
 
-// A story told in pictures, over the whole screen: one picture after the other, each with its sounds and what is read. Two fields
-// take turns, so that a picture fades into the next one. When the last one has been seen, the game is told (StoryEnded).
+// A story told in pictures, over the whole screen: one picture after the other, each with its sounds and what is read.
+// Two fields take turns, so that a picture fades into the next one. When the last one has been seen, the game is told
+// (StoryEnded).
 
 #include <vector>
 

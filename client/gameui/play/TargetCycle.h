@@ -1,7 +1,7 @@
 #pragma once
 
-// The keys by which the player goes from one to the next of those who are around him: things, people, foes and so on, each in
-// the order of their distance.
+// The keys by which the player goes from one to the next of those who are around him: things, people, foes and so on,
+// each in the order of their distance.
 
 #include "core/InstanceID.h"
 

@@ -1,10 +1,10 @@
 #pragma once
 
-// The strip of buttons, and the panels that they open. Each panel hears its own button; here they are opened by keys, at most one of
-// each side stays open, and a button's hint tells what it would do.
+// The strip of buttons, and the panels that they open. Each panel hears its own button; here they are opened by keys,
+// at most one of each side stays open, and a button's hint tells what it would do.
 //
-// On a low screen a window of the right side would lie over the radar. There it stands on the left, where one is open at a time, and
-// the talk stands beside it.
+// On a low screen a window of the right side would lie over the radar. There it stands on the left, where one is open
+// at a time, and the talk stands beside it.
 
 #include <memory>
 #include <vector>

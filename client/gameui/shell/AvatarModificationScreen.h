@@ -1,7 +1,7 @@
 #pragma once
 
-// What somebody new looks like: sliders for his features, on a page each for head, body and clothes, and his figure beside
-// them, which follows at once and can be turned.
+// What somebody new looks like: sliders for his features, on a page each for head, body and clothes, and his figure
+// beside them, which follows at once and can be turned.
 //
 // What a feature can be, the scripts say (CharacterGen). One that nobody like him has is not shown.
 

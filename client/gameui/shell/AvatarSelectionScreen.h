@@ -1,7 +1,7 @@
 #pragma once
 
-// From where somebody new comes: of each race and sex one stands before the player. Whom he points at tells of himself, and
-// whom he clicks becomes his character, whose looks he chooses next (AvatarModificationScreen.h).
+// From where somebody new comes: of each race and sex one stands before the player. Whom he points at tells of himself,
+// and whom he clicks becomes his character, whose looks he chooses next (AvatarModificationScreen.h).
 
 #include "client/qualities/records/gmCharGenResult.h"
 #include "client/scene/body/SceneFigures.h"

@@ -1,9 +1,10 @@
 #pragma once
 
-// The account's characters on a ring, one in front and the others behind it. It turns until the chosen one stands in front.
+// The account's characters on a ring, one in front and the others behind it. It turns until the chosen one stands in
+// front.
 //
-// Each place is an arm around the ring's middle. The front one keeps 45 degrees free on both sides, and the others share the
-// rest; a turn moves every arm to its neighbour's place.
+// Each place is an arm around the ring's middle. The front one keeps 45 degrees free on both sides, and the others
+// share the rest; a turn moves every arm to its neighbour's place.
 
 #include "client/render/frame/UIScene.h"
 #include "client/scene/body/SceneFigures.h"

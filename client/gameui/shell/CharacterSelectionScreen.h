@@ -1,10 +1,10 @@
 #pragma once
 
-// The account's characters: in a list, and standing before the land. From here one enters the game, and goes to all that is
-// done before.
+// The account's characters: in a list, and standing before the land. From here one enters the game, and goes to all
+// that is done before.
 //
-// Each row of the list carries its character's id. Whatever happens later, such as the answer to a question, goes by that id,
-// for the server may tell another list meanwhile.
+// Each row of the list carries its character's id. Whatever happens later, such as the answer to a question, goes by
+// that id, for the server may tell another list meanwhile.
 
 #include <optional>
 

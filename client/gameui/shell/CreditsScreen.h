@@ -2,8 +2,8 @@
 
 // Who made the game: texts that scroll over a show of pictures, with music, until they have passed or a key is pressed.
 //
-// The layout names everything as properties of its two fields: "stringtable" with ID_Credits1 and so on, "ID_Picture0" with
-// its place in "x_0" and "y_0", and "ID_Sound0".
+// The layout names everything as properties of its two fields: "stringtable" with ID_Credits1 and so on, "ID_Picture0"
+// with its place in "x_0" and "y_0", and "ID_Sound0".
 
 #include "client/ui/UIScreen.h"
 

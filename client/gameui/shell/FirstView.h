@@ -1,7 +1,7 @@
 #pragma once
 
-// The land as it is seen behind the screens before the game: from a knoll beside the river, on a fair evening that does not
-// end.
+// The land as it is seen behind the screens before the game: from a knoll beside the river, on a fair evening that does
+// not end.
 
 #include "core/math/Position.h"
 

@@ -303,8 +303,8 @@ void KeyboardScreen::Exit() {
     screens.RequestScreen(screen_name::Characters);
 }
 
-// Beside the keys of the list, the player's maps keep what it does not show: reserved actions, and further keys of others. What
-// the default key map says anyway need not stand there.
+// Beside the keys of the list, the player's maps keep what it does not show: reserved actions, and further keys of
+// others. What the default key map says anyway need not stand there.
 void KeyboardScreen::Save() {
     constexpr const char* Names[KeyMapKinds] = {"mydefault", "mydefaults", "mydefaultc"};
     const RefHandle<EnumMapper> actions = FetchActionNames();

@@ -1,10 +1,10 @@
 #pragma once
 
-// Which keys do what: a list of all actions with two keys for each. The player chooses one of the two and presses another
-// key.
+// Which keys do what: a list of all actions with two keys for each. The player chooses one of the two and presses
+// another key.
 //
-// What he changes holds in the game only once it is saved, but for the choice of a whole set of keys: that one holds at once,
-// and until he leaves without saving it.
+// What he changes holds in the game only once it is saved, but for the choice of a whole set of keys: that one holds at
+// once, and until he leaves without saving it.
 
 #include "client/events/GameEventListener.h"
 #include "client/input/InputListener.h"

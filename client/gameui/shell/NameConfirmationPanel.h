@@ -1,7 +1,8 @@
 #pragma once
 
-// What is somebody new to be called? Then the server is asked to make him. Until it answers nothing else can be pressed here;
-// an answer that comes after the panel was closed changes nothing here, as the new list of characters tells the rest.
+// What is somebody new to be called? Then the server is asked to make him. Until it answers nothing else can be pressed
+// here; an answer that comes after the panel was closed changes nothing here, as the new list of characters tells the
+// rest.
 
 #include "client/events/GameEventListener.h"
 #include "client/qualities/records/gmCharGenResult.h"

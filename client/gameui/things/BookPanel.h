@@ -1,10 +1,11 @@
 #pragma once
 
-// A book, a letter or a sign that is read: its title, its text page by page, and a picture behind which one turns the pages.
+// A book, a letter or a sign that is read: its title, its text page by page, and a picture behind which one turns the
+// pages.
 //
-// The text is laid out once, when it is opened. Each paragraph begins on a page of its own, so all pages but the last of each are
-// full; turning a page only scrolls the text by its own height. The headers of the pages stand in a text of their own, which has one
-// line for each page and scrolls along.
+// The text is laid out once, when it is opened. Each paragraph begins on a page of its own, so all pages but the last
+// of each are full; turning a page only scrolls the text by its own height. The headers of the pages stand in a text of
+// their own, which has one line for each page and scrolls along.
 
 #include "client/gameui/common/PlayerListener.h"
 #include "client/ui/UIController.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-// What somebody else sells for the player. He takes his money here, or what nobody wanted, lays more of a ware to that which is for
-// sale, or begins another sale.
+// What somebody else sells for the player. He takes his money here, or what nobody wanted, lays more of a ware to that
+// which is for sale, or begins another sale.
 
 #include "client/gameui/things/PlayerFigure.h"
 #include "client/gameui/things/SaleList.h"

@@ -1,11 +1,11 @@
 #pragma once
 
-// What lies in a pack or a chest: a place for each thing, and behind them those that are empty. What is dropped here moves, after
-// a question when a stack could be parted.
+// What lies in a pack or a chest: a place for each thing, and behind them those that are empty. What is dropped here
+// moves, after a question when a stack could be parted.
 //
-// Three numbers of a thing must not be taken for one another. Its *row* is where it stands in this list. Its *place* is where it
-// lies in the container, which has several packs: the row, counted from the pack's first place. Its *index* is where the script's
-// answer has it among all of the container's things.
+// Three numbers of a thing must not be taken for one another. Its *row* is where it stands in this list. Its *place* is
+// where it lies in the container, which has several packs: the row, counted from the pack's first place. Its *index* is
+// where the script's answer has it among all of the container's things.
 //
 // Nothing moves here by itself. The player's script asks the server, and tells what has changed when it has answered.
 

@@ -1,7 +1,7 @@
 #pragma once
 
-// Work after a recipe. The player lays what it takes into the window's slots, says how many he wants, and has it made. Things stay
-// in his packs meanwhile: a slot only names one of them, and is empty again as soon as that no longer fits.
+// Work after a recipe. The player lays what it takes into the window's slots, says how many he wants, and has it made.
+// Things stay in his packs meanwhile: a slot only names one of them, and is empty again as soon as that no longer fits.
 //
 // What fits, what it costs and how hard it is, the player's script knows (client/glue/calls/CraftCalls.h).
 

@@ -1,7 +1,7 @@
 #pragma once
 
-// The player's four packs, of which one is seen at a time. A thing that is dropped on another one's button goes behind all that
-// lies there.
+// The player's four packs, of which one is seen at a time. A thing that is dropped on another one's button goes behind
+// all that lies there.
 
 #include "client/gameui/things/ContainerListPanel.h"
 

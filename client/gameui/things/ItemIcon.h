@@ -1,7 +1,7 @@
 #pragma once
 
-// One thing in its place: its picture, whether the player has it selected, and whether it waits for the server. Pressing it
-// selects it, uses it or asks about it, and it can be dragged.
+// One thing in its place: its picture, whether the player has it selected, and whether it waits for the server.
+// Pressing it selects it, uses it or asks about it, and it can be dragged.
 //
 // A thing of which the server has not told yet waits, too, until it comes.
 

@@ -1,7 +1,7 @@
 #pragma once
 
-// The player's money: how much he has. Coins can be dragged out of the bag, and things that are dropped on it are melted into
-// money, when he is sure.
+// The player's money: how much he has. Coins can be dragged out of the bag, and things that are dropped on it are
+// melted into money, when he is sure.
 
 #include "client/gameui/common/AmountQuestion.h"
 #include "client/gameui/common/DraggedItem.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-// What the player wears: his figure, and around it a place for each thing, with how worn it is. Who clicks on a part of the figure
-// selects what he wears there.
+// What the player wears: his figure, and around it a place for each thing, with how worn it is. Who clicks on a part of
+// the figure selects what he wears there.
 
 #include <array>
 #include <map>

@@ -1,7 +1,7 @@
 #pragma once
 
-// The animals that follow the player: what they are called, how they behave, and whether somebody attacks them. He gives them orders
-// together, and each a way to behave and a name.
+// The animals that follow the player: what they are called, how they behave, and whether somebody attacks them. He
+// gives them orders together, and each a way to behave and a name.
 //
 // A way to behave that he has chosen is asked for again and again until the game says that it holds.
 

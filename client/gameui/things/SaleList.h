@@ -1,7 +1,7 @@
 #pragma once
 
-// Sales in a window: a row for each, of which one may be selected. A row shows what is sold, so that it can be dragged away, and what
-// it costs; what else there is to say of it, its window adds.
+// Sales in a window: a row for each, of which one may be selected. A row shows what is sold, so that it can be dragged
+// away, and what it costs; what else there is to say of it, its window adds.
 
 #include "client/qualities/ObjectRecords.h"
 #include "client/ui/elements/UIListBox.h"

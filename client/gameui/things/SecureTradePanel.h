@@ -1,7 +1,7 @@
 #pragma once
 
-// Trade with another player: what he offers, what the player offers, and who accepts. The server decides all of it; the window shows
-// what has become so, and passes on what the player wants.
+// Trade with another player: what he offers, what the player offers, and who accepts. The server decides all of it; the
+// window shows what has become so, and passes on what the player wants.
 
 #include <array>
 #include <memory>

@@ -1,7 +1,7 @@
 #pragma once
 
-// The land as a place for things: what is dropped on somebody there is given to him, and whom the player has selected can be dragged
-// away, as a shortcut.
+// The land as a place for things: what is dropped on somebody there is given to him, and whom the player has selected
+// can be dragged away, as a shortcut.
 
 #include "client/gameui/common/AmountQuestion.h"
 #include "client/gameui/common/DraggedItem.h"

@@ -1,7 +1,8 @@
 #pragma once
 
-// What somebody sells, a page at a time. Who wants a ware presses a button, or drags the ware into his pack; then he is asked how many,
-// and told what it costs. Which wares stand on a page, what he can afford and what becomes of his wish, the player's script knows.
+// What somebody sells, a page at a time. Who wants a ware presses a button, or drags the ware into his pack; then he is
+// asked how many, and told what it costs. Which wares stand on a page, what he can afford and what becomes of his wish,
+// the player's script knows.
 
 #include "client/gameui/things/SaleList.h"
 #include "client/gameui/things/ShopWindow.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-// What the windows of shops have in common. Each is made when it is first opened, and goes when nobody has looked at it for two
-// minutes. It may ask "How many?", and for a yes; both questions end when it closes.
+// What the windows of shops have in common. Each is made when it is first opened, and goes when nobody has looked at it
+// for two minutes. It may ask "How many?", and for a yes; both questions end when it closes.
 
 #include "client/gameui/common/AmountQuestion.h"
 #include "client/gameui/common/PlayerListener.h"

@@ -1,10 +1,10 @@
 #pragma once
 
-// The bar of shortcuts: a hundred numbered fields in rows of ten, of which one to five are seen. A field stands for a skill, a
-// thing or a line for the chat; a click or its key uses it.
+// The bar of shortcuts: a hundred numbered fields in rows of ten, of which one to five are seen. A field stands for a
+// skill, a thing or a line for the chat; a click or its key uses it.
 //
-// The player's script owns the shortcuts. Here is a copy, and every change is told there. The list has more elements than fields,
-// so that the last page can fill all rows; those spare ones hold nothing and take nothing.
+// The player's script owns the shortcuts. Here is a copy, and every change is told there. The list has more elements
+// than fields, so that the last page can fill all rows; those spare ones hold nothing and take nothing.
 
 #include <map>
 #include <vector>

@@ -1,7 +1,7 @@
 #pragma once
 
-// The entries of a container that links them itself, by index. An entry never moves, and what takes the place of one that
-// was removed has another serial number: so whoever remembers both knows whether the entry is still there.
+// The entries of a container that links them itself, by index. An entry never moves, and what takes the place of one
+// that was removed has another serial number: so whoever remembers both knows whether the entry is still there.
 
 #include <cstdint>
 #include <vector>

@@ -1,7 +1,7 @@
 #pragma once
 
-// A script object among the data files, with everything that it refers to: what the one object of a class holds from the
-// beginning, or what scripts saved.
+// A script object among the data files, with everything that it refers to: what the one object of a class holds from
+// the beginning, or what scripts saved.
 
 #include "client/data/DataObject.h"
 #include "client/script/ByteBlob.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-// What game messages are made of. Whoever wants to see the fields of any message, or to fill them, visits them as they pass
-// (GlueMessageTable.h); a field of a new type gets a row here, and then no visitor can forget it:
+// What game messages are made of. Whoever wants to see the fields of any message, or to fill them, visits them as they
+// pass (GlueMessageTable.h); a field of a new type gets a row here, and then no visitor can forget it:
 //
 //     class Printer final : public GlueFieldVisitor {
 //     #define FIELD(Type) void Visit(Type& field) override { Print(field); }

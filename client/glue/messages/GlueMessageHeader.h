@@ -1,7 +1,8 @@
 #pragma once
 
-// With what messages about one object begin: which object, which of all that had its id, and where the message stands among those
-// about it. As a handler's parameter it is a field like others; GlueMessageRouter::Resolve finds the object.
+// With what messages about one object begin: which object, which of all that had its id, and where the message stands
+// among those about it. As a handler's parameter it is a field like others; GlueMessageRouter::Resolve finds the
+// object.
 
 #include "core/InstanceID.h"
 #include "core/PackFields.h"

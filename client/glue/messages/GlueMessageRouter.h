@@ -1,11 +1,11 @@
 #pragma once
 
-// Brings the server's game messages to those whom they concern, once they may be handled. Those about one object reach it in the
-// order in which the server sent them, and wait until it is there; the register of objects keeps them.
+// Brings the server's game messages to those whom they concern, once they may be handled. Those about one object reach
+// it in the order in which the server sent them, and wait until it is there; the register of objects keeps them.
 //
-// Before the player has asked to enter the world, none may be handled, and they are dropped. Until the server has told who he is
-// they are held, and then, until his own object is there, all wait for it but those that make objects. Only a message that
-// is marked to pass through is handled at once in any case.
+// Before the player has asked to enter the world, none may be handled, and they are dropped. Until the server has told
+// who he is they are held, and then, until his own object is there, all wait for it but those that make objects. Only a
+// message that is marked to pass through is handled at once in any case.
 
 #include "client/glue/messages/GlueMessageHeader.h"
 #include "client/glue/messages/GlueMessageTable.h"
@@ -35,8 +35,8 @@ public:
     // The register comes and goes with the world; null when there is none.
     void SetObjects(ObjectMaintainer* newObjects);
     ObjectMaintainer* Objects() const { return objects; }
-    // To which object a message is addressed. Null when it is not there: the message then waits for it, or is dropped if it has
-    // gone, and its handler answers false.
+    // To which object a message is addressed. Null when it is not there: the message then waits for it, or is dropped
+    // if it has gone, and its handler answers false.
     ObjectEntry* Resolve(const GlueMessageHeader& header, NetBlob& message) const;
 
     // Once a frame, after the network.

@@ -8,13 +8,13 @@
 //     };
 //     const GlueMessageRows textMessages(Messages);
 //
-// A handler's parameters are the message's fields in their order; behind it they are named, for whoever prints messages. A
-// field is packed as PackFields does it, but a bool fills a word, and whatever follows a number begins at a multiple of 4.
-// A place or number that is none makes the message a damaged one.
+// A handler's parameters are the message's fields in their order; behind it they are named, for whoever prints
+// messages. A field is packed as PackFields does it, but a bool fills a word, and whatever follows a number begins at a
+// multiple of 4. A place or number that is none makes the message a damaged one.
 //
 // Some parameters take no field: the router; the message itself as a NetBlob&, for whoever keeps it; and all with an
-// operation Find, which know whom they want once the fields are read (GlueTargets.h). Such ones may begin with a header of
-// their own. They are asked from the last to the first, and the first that finds nobody ends it.
+// operation Find, which know whom they want once the fields are read (GlueTargets.h). Such ones may begin with a header
+// of their own. They are asked from the last to the first, and the first that finds nobody ends it.
 //
 // A handler that may fail answers a bool: whether the message took effect.
 
@@ -66,8 +66,8 @@ class GlueMessageTable {
 public:
     GlueMessageTable();
 
-    // True as well for a message without a row. That one, and one that is damaged or without effect, stands in the log, once
-    // for each id and reason.
+    // True as well for a message without a row. That one, and one that is damaged or without effect, stands in the log,
+    // once for each id and reason.
     bool Handle(uint32_t id, GlueMessageRouter& router, NetBlob& blob);
     void Report(uint32_t id, const NetBlob& blob, GlueOutcome why);
     // Null when there is no such row.

@@ -1,7 +1,7 @@
 #pragma once
 
-// Whom a message concerns, as parameters of its handler (GlueMessageTable.h). T is the half of the object that the handler
-// works with: WeenieObject or WorldObject.
+// Whom a message concerns, as parameters of its handler (GlueMessageTable.h). T is the half of the object that the
+// handler works with: WeenieObject or WorldObject.
 //
 //     [](Addressee<WeenieObject> object, uint32_t property) { ... }    the message begins with a header, which names him
 //     [](PlayersOwn<WeenieObject> player, uint32_t property) { ... }   the player's object, whom no message has to name

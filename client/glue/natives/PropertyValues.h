@@ -1,7 +1,7 @@
 #pragma once
 
-// The values of properties as scripts read them. All answer false, and write nothing, without a property or when its value
-// is of another type.
+// The values of properties as scripts read them. All answer false, and write nothing, without a property or when its
+// value is of another type.
 
 #include "client/data/properties/BaseProperty.h"
 #include "client/script/NativeCall.h"

@@ -1,4 +1,5 @@
-// What scripts of game objects ask of the engine: commands that players type, answers that come later, and the object itself.
+// What scripts of game objects ask of the engine: commands that players type, answers that come later, and the object
+// itself.
 
 #include "client/glue/natives/WeenieNatives.h"
 
@@ -13,7 +14,8 @@
 
 namespace {
 
-// --- commands: a function of the object's script runs each, and another tells of it --------------------------------------
+// --- commands: a function of the object's script runs each, and another tells of it
+// --------------------------------------
 
 using Functions = WeenieObject::CommandFunctions;
 
@@ -81,7 +83,8 @@ constexpr NativeMethod CommandMethods[] = {
 };
 const NativeType scriptCommands(124, "ScriptCommands", CommandMethods);
 
-// --- how long objects are kept -------------------------------------------------------------------------------------------
+// --- how long objects are kept
+// -------------------------------------------------------------------------------------------
 
 constexpr NativeMethod WeenieCacheMethods[] = {
     {30, "ScheduleExpiry", Native<[](WeenieObject& object) {
@@ -97,7 +100,8 @@ constexpr NativeMethod WeenieCacheMethods[] = {
 };
 const NativeType weenieCache(125, "WeenieCache", WeenieCacheMethods, NativeType::OfScriptClass);
 
-// --- for developers ------------------------------------------------------------------------------------------------------
+// --- for developers
+// ------------------------------------------------------------------------------------------------------
 
 constexpr NativeMethod BaseMethods[] = {
     {1, "GetProcessIndex",
@@ -107,7 +111,8 @@ constexpr NativeMethod BaseMethods[] = {
 };
 const NativeType weenieScriptBase(126, "WeenieScriptBase", BaseMethods, NativeType::OfScriptClass);
 
-// --- what every script of a game object can do ---------------------------------------------------------------------------
+// --- what every script of a game object can do
+// ---------------------------------------------------------------------------
 
 // Waits until the language has the text, and goes when it was told.
 class TextRequest final : public RequestCallback {

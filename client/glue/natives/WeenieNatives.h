@@ -1,7 +1,7 @@
 #pragma once
 
-// Game objects as natives see them: behind the script object of each stands the object itself, for as long as it is there. A
-// script's object that belongs to none is refused.
+// Game objects as natives see them: behind the script object of each stands the object itself, for as long as it is
+// there. A script's object that belongs to none is refused.
 
 #include "client/objects/WeenieObject.h"
 #include "client/script/NativeCall.h"

@@ -1,5 +1,5 @@
-// Scripts read and change the properties of game objects. The same functions serve each kind of property; a row gives a kind its
-// numbers.
+// Scripts read and change the properties of game objects. The same functions serve each kind of property; a row gives a
+// kind its numbers.
 
 #include "client/glue/natives/PropertyFunctions.h"
 #include "client/glue/natives/WeenieNatives.h"

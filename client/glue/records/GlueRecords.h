@@ -26,8 +26,8 @@ struct CDBForm {
     }
 };
 
-// Numbers to draw by their weights, each once: a binary tree, in which the entries behind entry i are 2i + 1 and 2i + 2,
-// and those that wait to join it. All weights together fit into a number, and none is below 1.
+// Numbers to draw by their weights, each once: a binary tree, in which the entries behind entry i are 2i + 1 and 2i +
+// 2, and those that wait to join it. All weights together fit into a number, and none is below 1.
 class RandomSelectionTable_Int {
 public:
     // Nothing happens with a weight below 1, or one that is too much.

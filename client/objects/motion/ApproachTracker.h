@@ -2,8 +2,8 @@
 
 // Lets an object know where another one goes that it follows, without asking it all the time.
 //
-// Who follows has a request with one target. The target has a watcher for each of its followers, and tells each of them anew
-// when it has come farther from where it said it would be than that follower wants to bear.
+// Who follows has a request with one target. The target has a watcher for each of its followers, and tells each of them
+// anew when it has come farther from where it said it would be than that follower wants to bear.
 
 #include <optional>
 

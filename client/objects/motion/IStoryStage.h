@@ -1,6 +1,7 @@
 #pragma once
 
-// What a story does to the world, and asks of the game's rules. Objects go by their ids; one that is not there is passed over.
+// What a story does to the world, and asks of the game's rules. Objects go by their ids; one that is not there is
+// passed over.
 
 #include "client/qualities/motion/MissileParameters.h"
 #include "client/qualities/motion/PhysicsStory.h"

@@ -1,8 +1,8 @@
 #pragma once
 
-// Leads an object along the way that the server tells of it: not from place to place at once, but by what it would do itself.
-// It begins with the first report, and rests when the object has arrived and stands. Who has fallen far behind, or gets no
-// further, is put down where he was last seen.
+// Leads an object along the way that the server tells of it: not from place to place at once, but by what it would do
+// itself. It begins with the first report, and rests when the object has arrived and stands. Who has fallen far behind,
+// or gets no further, is put down where he was last seen.
 
 #include "client/objects/motion/IMover.h"
 #include "client/objects/motion/InterpolationManager.h"
@@ -19,8 +19,8 @@ public:
                        IMotionController::Event event) {
         Add(report, true, velocity, event);
     }
-    // Answers what the object wants to do now: parts of its speeds. It turns to `heading`: it faces as it did then, unless
-    // it has to come back to its way first.
+    // Answers what the object wants to do now: parts of its speeds. It turns to `heading`: it faces as it did then,
+    // unless it has to come back to its way first.
     Vector Update(float seconds, Heading& heading);
     void Reset();
 

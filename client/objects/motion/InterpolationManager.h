@@ -1,9 +1,10 @@
 #pragma once
 
-// The way of an object as the server tells it: where it was at which time, one place after the other, and how long that way is.
+// The way of an object as the server tells it: where it was at which time, one place after the other, and how long that
+// way is.
 //
-// Distances are measured along the way, from the first place that is still kept. A marker is a place where something happens,
-// like a jump. Nobody is led past a marker before that has been done.
+// Distances are measured along the way, from the first place that is still kept. A marker is a place where something
+// happens, like a jump. Nobody is led past a marker before that has been done.
 
 #include <deque>
 

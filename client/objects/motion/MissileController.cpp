@@ -380,9 +380,9 @@ Vector MissileController::BallisticVelocity(const Vector& offset, float seconds)
     return offset / seconds + target.velocity - flight.GetGravity() * (seconds / 2);
 }
 
-// The ways that meet the target differ in how long they take: v = d / t + w - a t / 2. Of these it takes the one with the told
-// pitch, or that which is nearest to its `present` flight, or the flattest one at its speed. What is too far away is shot at
-// as far as it goes.
+// The ways that meet the target differ in how long they take: v = d / t + w - a t / 2. Of these it takes the one with
+// the told pitch, or that which is nearest to its `present` flight, or the flattest one at its speed. What is too far
+// away is shot at as far as it goes.
 Vector MissileController::SolveBallistic(const Position& from, const Vector* present) const {
     const Vector offset = from.GetOffset(target.aim);
     const Vector pull = flight.GetGravity();

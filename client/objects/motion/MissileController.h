@@ -1,6 +1,7 @@
 #pragma once
 
-// The flight of an object that is thrown or shot: how it sets out to meet its target, turns after it as far as it can, and ends.
+// The flight of an object that is thrown or shot: how it sets out to meet its target, turns after it as far as it can,
+// and ends.
 //
 //     started     it waits until its target is known
 //     launched    it stands where it begins

@@ -1,10 +1,10 @@
 #pragma once
 
-// How an object moves by itself: it turns what its player or its mind wishes, what the server tells of it or what it was asked
-// to do into accelerations, as its description allows, and lets it be seen and heard.
+// How an object moves by itself: it turns what its player or its mind wishes, what the server tells of it or what it
+// was asked to do into accelerations, as its description allows, and lets it be seen and heard.
 //
-// Its mover adds these accelerations up to a way. Three helpers wish in its place: one follows the server's reports, one carries
-// out a move, and a leash keeps it near where the server saw it.
+// Its mover adds these accelerations up to a way. Three helpers wish in its place: one follows the server's reports,
+// one carries out a move, and a leash keeps it near where the server saw it.
 
 #include "client/objects/motion/InterpolationController.h"
 #include "client/objects/motion/MoveToManager.h"

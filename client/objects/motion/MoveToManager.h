@@ -1,7 +1,7 @@
 #pragma once
 
-// Carries out one request to go to a place, along several or to another object, and to turn there. The object hears how it
-// ended: arrived, given up for another one, the target lost, or stuck.
+// Carries out one request to go to a place, along several or to another object, and to turn there. The object hears how
+// it ended: arrived, given up for another one, the target lost, or stuck.
 
 #include <optional>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-// Plays one story at a time on an object: its motion, and each hook as soon as the motion has come to the hook's step. A new
-// story first brings the one before to its end, so that nothing of it is left out.
+// Plays one story at a time on an object: its motion, and each hook as soon as the motion has come to the hook's step.
+// A new story first brings the one before to its end, so that nothing of it is left out.
 
 #include "client/objects/motion/IStoryStage.h"
 

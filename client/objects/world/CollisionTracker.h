@@ -2,9 +2,9 @@
 
 // Whom an object passes through, what it touches, and what that does to it.
 //
-// A contact begins with the first step that meets the other, and ends when no step has met it for a second. What the object
-// touches may push it. The ground under it, and what it falls on, count as well. Whoever decides for the object hears of all
-// that in profiles: each tells what is new since the last one.
+// A contact begins with the first step that meets the other, and ends when no step has met it for a second. What the
+// object touches may push it. The ground under it, and what it falls on, count as well. Whoever decides for the object
+// hears of all that in profiles: each tells what is new since the last one.
 
 #include <array>
 
@@ -41,7 +41,8 @@ public:
     void EndStep();
 
     // --- what came of that ---
-    // `ends` tells of all contacts as if they were over; `forgets` lets them go as well. False when there is nothing to tell.
+    // `ends` tells of all contacts as if they were over; `forgets` lets them go as well. False when there is nothing to
+    // tell.
     [[nodiscard]] bool ProduceProfile(CollisionProfile& out, bool ends = false, bool forgets = false);
     // The other has lost it; the next profile tells.
     void ForgetContact(InstanceID id);

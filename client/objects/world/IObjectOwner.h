@@ -1,7 +1,7 @@
 #pragma once
 
-// What an object in the world asks of whoever decides for it, and tells him: its game object. An object without an owner does
-// with the answers that stand here.
+// What an object in the world asks of whoever decides for it, and tells him: its game object. An object without an
+// owner does with the answers that stand here.
 
 #include "client/objects/motion/IMissile.h"
 #include "client/qualities/motion/PhysicsStory.h"

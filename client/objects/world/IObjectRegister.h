@@ -1,7 +1,8 @@
 #pragma once
 
-// What objects in the world ask of the register that knows them all, and tell it. Ids that it does not know are fine: it does
-// nothing then, or answers that there is nothing. So does what stands here, for a world in which nobody is known.
+// What objects in the world ask of the register that knows them all, and tell it. Ids that it does not know are fine:
+// it does nothing then, or answers that there is nothing. So does what stands here, for a world in which nobody is
+// known.
 
 #include "client/data/DataID.h"
 #include "core/InstanceID.h"
@@ -23,12 +24,14 @@ public:
     // --- where it is ---
     // It came into this cell; 0 for none.
     virtual void OnCellChange(InstanceID /*id*/, uint32_t /*cellId*/) {}
-    // It tries to enter again as soon as the cell is loaded. False for who does not wait: the player, and what is carried.
+    // It tries to enter again as soon as the cell is loaded. False for who does not wait: the player, and what is
+    // carried.
     virtual bool WaitForCell(InstanceID /*id*/, uint32_t /*cellId*/) { return false; }
     // It is in the world again: it waits for no cell, and does not expire.
     virtual void ReturnToWorld(InstanceID /*id*/) {}
 
-    // The server has sent the player there: his view goes along at once, and he enters when everything around is loaded.
+    // The server has sent the player there: his view goes along at once, and he enters when everything around is
+    // loaded.
     virtual void OnPlayerPut(const Position& /*place*/) {}
     // While the player's object plays what moves it, his keys do not.
     virtual void HoldPlayer(bool /*on*/) {}

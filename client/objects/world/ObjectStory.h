@@ -1,7 +1,7 @@
 #pragma once
 
-// The stage for a story that an object in the world plays: what happens to others is done by their ids, and the object's owner
-// knows the rules.
+// The stage for a story that an object in the world plays: what happens to others is done by their ids, and the
+// object's owner knows the rules.
 
 #include "client/objects/motion/PhysicsStoryPlayer.h"
 

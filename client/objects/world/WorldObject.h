@@ -1,7 +1,7 @@
 #pragma once
 
-// A thing in the world: whatever has a place there, moves, is met, carries others or is drawn. The server's objects are such
-// things, and what stands in the land.
+// A thing in the world: whatever has a place there, moves, is met, carries others or is drawn. The server's objects are
+// such things, and what stands in the land.
 //
 //     out of the world   it has a place, but no cell
 //     in the world       it stands in a cell and is linked to all that it reaches into
@@ -9,8 +9,8 @@
 //
 // It moves in steps (Update), as its motion controller wishes and as far as it gets, and is drawn between the last two.
 //
-// The register that made it owns it. Object, parent, cell, owner and register know each other by plain pointers; whoever
-// goes first takes himself out.
+// The register that made it owns it. Object, parent, cell, owner and register know each other by plain pointers;
+// whoever goes first takes himself out.
 
 #include <deque>
 #include <functional>
@@ -52,8 +52,8 @@ struct WorldCreation {
 class WorldObject final : public IWorldObject, public IBodyOwner, public IMover {
 public:
     // --- creation ---
-    // Null when nothing can be made of the source: a setup, a visual description, or an entity, which may name another one.
-    // What is not `physical` never moves by itself, and shares its body with others of its kind.
+    // Null when nothing can be made of the source: a setup, a visual description, or an entity, which may name another
+    // one. What is not `physical` never moves by itself, and shares its body with others of its kind.
     static std::unique_ptr<WorldObject> CreateFromDID(IObjectRegister* objects, DataID source, InstanceID id,
                                                       bool physical, bool simulated);
     static std::unique_ptr<WorldObject> CreateFromEntity(IObjectRegister* objects, const EntityDesc& source,
@@ -428,7 +428,8 @@ public:
     void VisitFromQuery(const DetectionParameters& wanted, DetectionProfiles& profiles,
                         DetectionReportGroup* group) override;
     void ReportDetection(const DetectionParameters& wanted, DetectionProfiles& profiles);
-    // Takes `place` so far up, as a part of its height, and aside. False when something is in the way, and it ends there.
+    // Takes `place` so far up, as a part of its height, and aside. False when something is in the way, and it ends
+    // there.
     bool TestMove(float height, bool isScaled, const Vector& offset, Position& place) const;
 
     // --- as cells, cameras, pictures and moving bodies see it ---

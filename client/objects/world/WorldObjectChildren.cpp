@@ -1,5 +1,5 @@
-// What an object carries: at a place where something can be held, or on one of its parts. What hangs on another object has
-// left the world, and stands where that one is drawn.
+// What an object carries: at a place where something can be held, or on one of its parts. What hangs on another object
+// has left the world, and stands where that one is drawn.
 
 #include <algorithm>
 
@@ -47,8 +47,8 @@ uint32_t WorldObject::CountLevels() const {
     return below + 1;
 }
 
-// Its old carrier lets it go first, so that it never hangs in two places. All that walks such a tree goes no deeper than this
-// lets it grow.
+// Its old carrier lets it go first, so that it never hangs in two places. All that walks such a tree goes no deeper
+// than this lets it grow.
 bool WorldObject::Hang(WorldObject* newParent, Hold hold, uint32_t place, const Frame& frame, bool offsetOnly) {
     constexpr float Soon = 0.5f;
     constexpr uint32_t MostLevels = 32;

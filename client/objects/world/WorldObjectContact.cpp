@@ -80,7 +80,8 @@ void WorldObject::SetOnWalkable(bool on) {
     velocity += std::exchange(impulse, {});
 }
 
-// Who does not get on for some steps stops. Who walks into a wall keeps his speed, and goes on as soon as he has passed it.
+// Who does not get on for some steps stops. Who walks into a wall keeps his speed, and goes on as soon as he has passed
+// it.
 void WorldObject::CollisionResponse(const CollisionInfo& met, bool stoodSafely) {
     constexpr uint32_t Stuck = 3;
     constexpr float Bounce = 1.005f;

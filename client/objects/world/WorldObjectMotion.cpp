@@ -1,9 +1,9 @@
-// How an object moves: the steps that it takes, and what pushes it, lifts it or slows it down. How far it gets is a matter of
-// what it meets (WorldObjectContact.cpp).
+// How an object moves: the steps that it takes, and what pushes it, lifts it or slows it down. How far it gets is a
+// matter of what it meets (WorldObjectContact.cpp).
 //
-// A step goes by the velocity that the object has when it begins, so the first one from rest leads nowhere: it makes the
-// velocity by which the next one goes. What happens once in a step is meant for a tenth of a second. The player's own steps are
-// shorter, and take a part of it.
+// A step goes by the velocity that the object has when it begins, so the first one from rest leads nowhere: it makes
+// the velocity by which the next one goes. What happens once in a step is meant for a tenth of a second. The player's
+// own steps are shorter, and take a part of it.
 
 #include <algorithm>
 #include <cmath>

@@ -1,7 +1,7 @@
 // What the server goes on to say of an object: where it is, where it was put, and how it is to move from there.
 //
-// Reports have stamps. What comes late or twice is no news, and a place that the server has put the object to counts more than
-// where it has come to by itself.
+// Reports have stamps. What comes late or twice is no news, and a place that the server has put the object to counts
+// more than where it has come to by itself.
 
 #include "client/objects/world/WorldObject.h"
 #include "client/qualities/motion/PositionUpdate.h"

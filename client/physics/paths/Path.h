@@ -1,6 +1,7 @@
 #pragma once
 
-// A way that was found: the nodes that it leads through, the first one at its start, and what it crosses between each two.
+// A way that was found: the nodes that it leads through, the first one at its start, and what it crosses between each
+// two.
 
 #include <vector>
 
@@ -15,7 +16,8 @@ struct Path : PackObj {
     std::vector<uint32_t> nodes;
     std::vector<Ray> waypoints;
 
-    // Where somebody goes one after the other, each turned towards the next. Without a map of the nodes, there is nothing.
+    // Where somebody goes one after the other, each turned towards the next. Without a map of the nodes, there is
+    // nothing.
     void ToPositions(std::vector<Position>& out) const;
     void Describe(PString& text) const;
 

@@ -1,7 +1,7 @@
 #pragma once
 
-// Finds ways over the path maps. A search loads the map of each block that it comes to, and lets all of them go at its end;
-// the data layer keeps what was used lately.
+// Finds ways over the path maps. A search loads the map of each block that it comes to, and lets all of them go at its
+// end; the data layer keeps what was used lately.
 
 #include <vector>
 

@@ -2,11 +2,11 @@
 
 // What somebody wants of a search for a way (PathCache.h), and what it found for him.
 //
-// A search can bring several results, each by a way of its own: to the goal, to the first node beyond a distance, to the
-// one nearest to the goal, to the one farthest from it.
+// A search can bring several results, each by a way of its own: to the goal, to the first node beyond a distance, to
+// the one nearest to the goal, to the one farthest from it.
 //
-// Nodes belong to maps, and maps are there only while a search runs. So a finder keeps the ids of start and goal, and looks
-// the nodes up at the beginning of each search.
+// Nodes belong to maps, and maps are there only while a search runs. So a finder keeps the ids of start and goal, and
+// looks the nodes up at the beginning of each search.
 
 #include <array>
 #include <cfloat>

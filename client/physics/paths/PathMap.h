@@ -1,10 +1,10 @@
 #pragma once
 
-// The ways on a land block and through its rooms. A node is a place within which one walks straight from any side to any
-// other; links lead to the nodes beside it, also to those of neighbouring blocks.
+// The ways on a land block and through its rooms. A node is a place within which one walks straight from any side to
+// any other; links lead to the nodes beside it, also to those of neighbouring blocks.
 //
-// A map knows its own nodes by their ids, whose upper half names the block. Which node a place belongs to is told by the
-// grounds of the cell that holds it (PathGrounds.h).
+// A map knows its own nodes by their ids, whose upper half names the block. Which node a place belongs to is told by
+// the grounds of the cell that holds it (PathGrounds.h).
 
 #include <string_view>
 #include <vector>

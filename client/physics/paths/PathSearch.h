@@ -1,10 +1,10 @@
 #pragma once
 
-// The search itself: from the start on, it always goes on from the node with the least f, to all that its links lead to.
-// What f is, and which links count, the finder says.
+// The search itself: from the start on, it always goes on from the node with the least f, to all that its links lead
+// to. What f is, and which links count, the finder says.
 //
-// Nodes of the search come from a pool, which stays. Those that wait lie in a heap that knows their places in it, so that a
-// better way to one of them is taken over where it lies.
+// Nodes of the search come from a pool, which stays. Those that wait lie in a heap that knows their places in it, so
+// that a better way to one of them is taken over where it lies.
 
 #include <array>
 #include <deque>

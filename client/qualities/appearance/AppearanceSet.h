@@ -2,8 +2,8 @@
 
 // How one part of a thing is to look: which appearance tables apply to it with which settings, and effects of its own.
 //
-// Sets stand in a tree, as the parts of the thing do. The tree is not packed and not copied; whoever holds the sets ties
-// them together by their ids (VisualDesc). It has MostLevels levels at most, and no set is its own ancestor.
+// Sets stand in a tree, as the parts of the thing do. The tree is not packed and not copied; whoever holds the sets
+// ties them together by their ids (VisualDesc). It has MostLevels levels at most, and no set is its own ancestor.
 
 #include "client/qualities/appearance/AppliedAppearanceKey.h"
 #include "client/qualities/appearance/FxTable.h"

@@ -1,8 +1,8 @@
 #pragma once
 
 // All that appearance tables change about one thing, gathered from settings and from parents. Each change has a weight,
-// by which the merges decide what stays. A level of an appearance table has the same form, with the threshold from which
-// on it applies.
+// by which the merges decide what stays. A level of an appearance table has the same form, with the threshold from
+// which on it applies.
 
 #include <map>
 

@@ -55,8 +55,8 @@ public:
     [[nodiscard]] bool Merge(VisualDesc& target) const;
     [[nodiscard]] bool ApplyAppliedParts();
 
-    // One setting of a part. Without the part, the parent's is taken over; the second form only changes what the part or
-    // the parent has, and there it takes the parent's setting away.
+    // One setting of a part. Without the part, the parent's is taken over; the second form only changes what the part
+    // or the parent has, and there it takes the parent's setting away.
     [[nodiscard]] bool SetPartEntry(uint32_t partId, DataID table, const AppliedAppearanceKey& setting);
     [[nodiscard]] bool SetPartEntryInherited(uint32_t partId, DataID table, const AppliedAppearanceKey& setting);
     bool GetPartEntries(uint32_t partId, AppearanceApplications& out) const;

@@ -1,6 +1,7 @@
 #pragma once
 
-// What somebody is at (peace, a fight), and how he moves meanwhile (on the ground, in the air): core/ids/MotionStates.h.
+// What somebody is at (peace, a fight), and how he moves meanwhile (on the ground, in the air):
+// core/ids/MotionStates.h.
 
 #include "core/PackCursor.h"
 

@@ -5,7 +5,8 @@
 
 namespace {
 
-// Nothing is braked, turned or damped the other way round. Only what lifts a thing, and how high it flies, may be below 0.
+// Nothing is braked, turned or damped the other way round. Only what lifts a thing, and how high it flies, may be below
+// 0.
 float Bounded(uint32_t number, float value) {
     constexpr float Most = 1e6f;
     const bool isSigned = number == MotionValues::Lift || number == MotionValues::HoverHeight;

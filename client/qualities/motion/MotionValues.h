@@ -2,9 +2,9 @@
 
 // 22 numbers by which a thing moves, known by their place: 21 measures and a switch.
 //
-// Speeds are metres a second and turns degrees a second, for a figure of ordinary size; accelerations are those a second.
-// What is braked goes the other way, or wants to stand. With the switch off, a thing flies or swims: it keeps its height, and
-// gravity does not pull it.
+// Speeds are metres a second and turns degrees a second, for a figure of ordinary size; accelerations are those a
+// second. What is braked goes the other way, or wants to stand. With the switch off, a thing flies or swims: it keeps
+// its height, and gravity does not pull it.
 
 #include <array>
 

@@ -113,8 +113,8 @@ public:
     uint16_t instanceStamp = 0;
     uint16_t messageSequence = 0;
 
-    // When reading, members that the bytes lack stay as they are, but controls are 0 then. A place or movement that is no
-    // number is refused.
+    // When reading, members that the bytes lack stay as they are, but controls are 0 then. A place or movement that is
+    // no number is refused.
     bool Serialize(PackCursor& cursor) override;
 
     template <class Each>

@@ -1,7 +1,7 @@
 #pragma once
 
-// What scripts tell the interface of fellowships, crafts, allegiances and shops. These records are never packed: scripts
-// fill them, and panels read them.
+// What scripts tell the interface of fellowships, crafts, allegiances and shops. These records are never packed:
+// scripts fill them, and panels read them.
 
 #include <algorithm>
 #include <array>
@@ -75,8 +75,8 @@ public:
 
 class RecipeAdaptor {
 public:
-    // How many can be made at once, and what that takes. A band is a colour of the name, from 0 for what is easy to 6 for what is
-    // too hard.
+    // How many can be made at once, and what that takes. A band is a colour of the name, from 0 for what is easy to 6
+    // for what is too hard.
     enum FirstWord : uint8_t {
         Least,
         Most,

@@ -5,8 +5,8 @@
 #include "client/data/names/TabooTable.h"
 #include "client/data/text/StringInfo.h"
 
-// Languages have their numbers (core/ids/Languages.h). English letters, the apostrophe, the hyphen and the blank are good
-// in all; one that is not known has no others.
+// Languages have their numbers (core/ids/Languages.h). English letters, the apostrophe, the hyphen and the blank are
+// good in all; one that is not known has no others.
 bool IsNameCharacterAllowed(char16_t c, uint32_t language);
 // The letters from which syllables are put together while one types.
 bool IsNameJamoAllowed(char16_t c, uint32_t language);

@@ -1,10 +1,10 @@
 #pragma once
 
-// What the player sees when he looks at something closely: an object, a skill, a recipe. The request says what it is; the
-// profile answers with entries, which the interface lays out from top to bottom.
+// What the player sees when he looks at something closely: an object, a skill, a recipe. The request says what it is;
+// the profile answers with entries, which the interface lays out from top to bottom.
 //
-// Each entry belongs to a section, and entries are kept in the order of their sections, as unsigned numbers; within one,
-// in the order in which they came. A profile that was read keeps the order of its bytes.
+// Each entry belongs to a section, and entries are kept in the order of their sections, as unsigned numbers; within
+// one, in the order in which they came. A profile that was read keeps the order of its bytes.
 
 #include "client/qualities/appearance/IconDesc.h"
 #include "client/qualities/records/RecordMembers.h"

@@ -130,7 +130,8 @@ void GameplayOptionsProfile::ClearFilterBits(uint32_t window, uint32_t channels)
     if (uint32_t* const mask = channelFilters.Find(window)) *mask &= ~channels;
 }
 
-// A packed profile has its members in two groups with the version between them. Those of the oldest layout end before it.
+// A packed profile has its members in two groups with the version between them. Those of the oldest layout end before
+// it.
 bool GameplayOptionsProfile::Serialize(PackCursor& cursor) {
     static const GameplayOptionsProfile fresh;
     uint64_t present = 0;

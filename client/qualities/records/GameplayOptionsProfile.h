@@ -1,11 +1,11 @@
 #pragma once
 
-// How one character is played: aliases of chat commands, shortcuts, where windows stand, and which chat window shows what,
-// in which colour and size. The game's scripts decide when it is kept and where; panels read copies of it.
+// How one character is played: aliases of chat commands, shortcuts, where windows stand, and which chat window shows
+// what, in which colour and size. The game's scripts decide when it is kept and where; panels read copies of it.
 //
 // There are two forms. The packed one has everything that differs from a fresh profile; its version tells which members
-// its writer knew, and what an older one lacks gets the values that were introduced with them. The text document has only
-// aliases and the texts of damage, for people to edit.
+// its writer knew, and what an older one lacks gets the values that were introduced with them. The text document has
+// only aliases and the texts of damage, for people to edit.
 
 #include "client/data/UISaveLocations.h"
 #include "client/qualities/records/InterfaceRecords.h"

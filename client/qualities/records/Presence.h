@@ -1,8 +1,8 @@
 #pragma once
 
 // The service by which players know of each other: who is there, who are friends, what they write, and who calls for
-// help. Scripts ask it for their player; its answers are told to his script later (PresenceReplies). As it stands here it
-// is not there: all operations answer 0.
+// help. Scripts ask it for their player; its answers are told to his script later (PresenceReplies). As it stands here
+// it is not there: all operations answer 0.
 
 #include "client/qualities/records/InterfaceRecords.h"
 
@@ -48,8 +48,8 @@ public:
     virtual wpstring GetDomain() const { return {}; }
 };
 
-// To whom the service's answers go, and what it tells unasked. The first number of most is an error, or 0; a tag is the one
-// that was given with the question.
+// To whom the service's answers go, and what it tells unasked. The first number of most is an error, or 0; a tag is the
+// one that was given with the question.
 class PresenceReplies {
 public:
     virtual ~PresenceReplies() = default;

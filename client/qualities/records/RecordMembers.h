@@ -1,7 +1,7 @@
 #pragma once
 
-// How the records of this folder list their members (core/PresentMembers.h). All are listed, whether they travel or not, so
-// that texts fill them and dumps name them. The bit of a member says when it does:
+// How the records of this folder list their members (core/PresentMembers.h). All are listed, whether they travel or
+// not, so that texts fill them and dumps name them. The bit of a member says when it does:
 //
 //     Always               in any case
 //     Never                it is only held here
@@ -40,8 +40,8 @@ bool PackRecord(PackCursor& cursor, Record& record) {
     return isWhole;
 }
 
-// A member that never leaves its record: it does not travel, a copy begins with a fresh one, and who is assigned another's
-// values keeps his own.
+// A member that never leaves its record: it does not travel, a copy begins with a fresh one, and who is assigned
+// another's values keeps his own.
 //
 // Lists of such records are of the type List: a vector moves its elements, and copies others over them.
 template <class T>

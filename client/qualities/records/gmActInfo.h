@@ -1,7 +1,7 @@
 #pragma once
 
-// The stories that the game tells in pictures: acts of scenes, and scenes of keyframes, each with what is seen, heard and
-// read for a while.
+// The stories that the game tells in pictures: acts of scenes, and scenes of keyframes, each with what is seen, heard
+// and read for a while.
 
 #include "client/qualities/records/RecordMembers.h"
 #include "core/List.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-// Marks on the ground: footprints, scorches, shadows under feet. Each is cut out of the ground once, when it is made, and
-// fades in and out. Those with one material are drawn together.
+// Marks on the ground: footprints, scorches, shadows under feet. Each is cut out of the ground once, when it is made,
+// and fades in and out. Those with one material are drawn together.
 
 #include <vector>
 

@@ -2,10 +2,11 @@
 
 // One emitter of a running system, and its particles.
 //
-// Particles are records of equal size in one block; the last one takes the place of one that dies. When each dies stands
-// beside them. They move on in steps, at most one an interval, and are drawn on their way between the last two.
+// Particles are records of equal size in one block; the last one takes the place of one that dies. When each dies
+// stands beside them. They move on in steps, at most one an interval, and are drawn on their way between the last two.
 //
-// Particles are born by time, not by frame: after a pause, those that fell into it are there, each as far as it would be.
+// Particles are born by time, not by frame: after a pause, those that fell into it are there, each as far as it would
+// be.
 
 #include <span>
 #include <vector>

@@ -107,8 +107,8 @@ public:
     float preRoll = 0;          // as if it had run so long already
     float systemLifetime = 0;   // of its births; 0: without end
     float fadeStart = 40, fadeEnd = 60;
-    // One that follows a frame leaves its particles behind. All others stand with them where they are placed, in as many
-    // places as there are.
+    // One that follows a frame leaves its particles behind. All others stand with them where they are placed, in as
+    // many places as there are.
     uint32_t followsFrame = 1;
     std::vector<ParticleEmitterInfo> emitters;
     DataID materialId = 0;  // of an instance

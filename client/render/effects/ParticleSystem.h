@@ -44,7 +44,8 @@ public:
     void SetShared(bool on) { isShared = on; }
 
     void Place(uint32_t frameNumber, const Position& at, const Vector& scale = {1, 1, 1});
-    // What each of its emitters brings forth at once, somewhere else. For a placed system that leaves its particles behind.
+    // What each of its emitters brings forth at once, somewhere else. For a placed system that leaves its particles
+    // behind.
     void EmitAt(const Position& place);
     bool IsFinished();
 

@@ -1,7 +1,7 @@
 #pragma once
 
-// Ribbons that moving things leave behind: a blade, an arrow. Two points of the thing are told in every frame; what lies
-// between where they were fades with its age.
+// Ribbons that moving things leave behind: a blade, an arrow. Two points of the thing are told in every frame; what
+// lies between where they were fades with its age.
 //
 // All ribbons of a set share their vertices.
 

@@ -3,8 +3,8 @@
 // Asks what is drawn within a rectangle of the picture. While it is active, whoever draws tells what there is of it:
 // triangles exactly, by what is left of them inside the rectangle.
 //
-// What has no id is never found, but hides what lies behind it. That is looked up in the middle of the rectangle, which is
-// one pixel for the mouse.
+// What has no id is never found, but hides what lies behind it. That is looked up in the middle of the rectangle, which
+// is one pixel for the mouse.
 
 #include <vector>
 
@@ -23,8 +23,8 @@ struct PickEntry {
 
 class PickQuery {
 public:
-    // In pixels of the back buffer, which the view fills, or else only that part of it. With a value that is not 0 there
-    // is a ray through the corner, too.
+    // In pixels of the back buffer, which the view fills, or else only that part of it. With a value that is not 0
+    // there is a ray through the corner, too.
     void SetPickRect(const FrameView& view, const platform::PixelRect& rect, uint32_t value,
                      const ViewportRect* part = nullptr);
     bool IsActive() const { return isActive; }

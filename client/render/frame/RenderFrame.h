@@ -24,8 +24,8 @@
 #include "client/render/frame/ScreenPainter.h"
 #include "client/render/frame/ShadowVolumes.h"
 
-// How far away things are drawn in a picture: as far as each is to be seen, everywhere, only near the viewer, or less than
-// half as far, which does for mirrors.
+// How far away things are drawn in a picture: as far as each is to be seen, everywhere, only near the viewer, or less
+// than half as far, which does for mirrors.
 enum class ThingReach { Own, Unlimited, Near, Short };
 
 class RenderFrame : public FrameView {
@@ -61,9 +61,9 @@ public:
     // Draws into a texture instead, between frames or within one, which goes on afterwards with its whole viewport; the
     // camera is to be set again. Without a colour nothing is cleared. It is no tile of the picture, even when that is.
     [[nodiscard]] bool BeginTexture(Texture& target, Surface* depth, const RGBAColor* clear);
-    // The same for a picture of shadows: what a light sees that shines along the frame's forward axis. `bounds` hold what
-    // the shadows fall on, in the light's own axes; what stands far before or behind them is drawn, too. A new picture is
-    // white, one that goes on keeps what it has.
+    // The same for a picture of shadows: what a light sees that shines along the frame's forward axis. `bounds` hold
+    // what the shadows fall on, in the light's own axes; what stands far before or behind them is drawn, too. A new
+    // picture is white, one that goes on keeps what it has.
     [[nodiscard]] bool BeginShadowTexturePass(Texture& target, Surface* depth, const Position& light,
                                               const BBox& bounds, bool isNew);
     void EndTexture();

@@ -3,8 +3,8 @@
 // The lights of the scene, told anew for every picture, and which of them an object is drawn with: those that it would
 // miss most.
 //
-// Lights outdoors do not reach indoors, nor the other way round. What an object has found it keeps while it stands still
-// and the lights are the same ones.
+// Lights outdoors do not reach indoors, nor the other way round. What an object has found it keeps while it stands
+// still and the lights are the same ones.
 
 #include <vector>
 
@@ -49,8 +49,8 @@ public:
     // All that shines on the object, for those who work out its light themselves: its own lights, the global ones that
     // reach it, and outdoors the sun.
     std::vector<RefHandle<Light>> GatherAllLights(const Position& object, float radius, ObjectLights& own);
-    // Tells the device with what it draws the object, unless it knows. `viewerCell` is the eye's; `sunlight` is how much
-    // of the sun comes to the object.
+    // Tells the device with what it draws the object, unless it knows. `viewerCell` is the eye's; `sunlight` is how
+    // much of the sun comes to the object.
     void SetupObjectLights(RenderDevice& device, uint32_t viewerCell, const Position& object, float radius,
                            const ObjectLights& own, float sunlight = 1);
     // The device has forgotten its lights, as it does after every scene.

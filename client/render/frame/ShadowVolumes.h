@@ -1,7 +1,7 @@
 #pragma once
 
-// Shadows that things throw on everything: volumes of darkness, counted by the stencil. All of a frame share one array of
-// vertices and one of indices; what finds no room throws no shadow.
+// Shadows that things throw on everything: volumes of darkness, counted by the stencil. All of a frame share one array
+// of vertices and one of indices; what finds no room throws no shadow.
 
 #include <functional>
 #include <vector>

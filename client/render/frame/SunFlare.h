@@ -16,8 +16,8 @@ public:
     // Its place on the line, -1 at the sun and 1 opposite, and its size in parts of the screen. False for one of no
     // size or without a picture.
     bool AddElement(float position, DataID texture, float size);
-    // Once a frame, after the world, with the sun's place as seen from the viewer's block. One at the far plane is hidden
-    // by everything.
+    // Once a frame, after the world, with the sun's place as seen from the viewer's block. One at the far plane is
+    // hidden by everything.
     void Draw(RenderFrame& frame, const Vector& sun, bool atFarPlane);
 
     float Intensity() const { return intensity; }

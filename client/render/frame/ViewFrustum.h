@@ -19,8 +19,8 @@ public:
     // The rows of the matrix are right, forward and up, and where the eye is. Angles are in degrees.
     void BuildFromCamera(const Matrix4& camera, float horizontalView, float verticalView, float nearDistance);
     Seen ContainsPoints(const BBox& box) const;
-    // Becomes what can be seen through the polygon by the eye of `frustum`. False, and nothing changes, for one with too
-    // many corners.
+    // Becomes what can be seen through the polygon by the eye of `frustum`. False, and nothing changes, for one with
+    // too many corners.
     [[nodiscard]] bool ClipToVantor(const ViewFrustum& frustum, const Polygon& polygon, float nearDistance);
     // `clipped` is the part that is left.
     bool PolygonVisible(const Polygon& polygon, PolygonProjector& clipped, bool usesNearPlane) const;

@@ -1,6 +1,7 @@
 #pragma once
 
-// One pass over a surface: its textures, how they move, how light meets it and how it blends with what is there already.
+// One pass over a surface: its textures, how they move, how light meets it and how it blends with what is there
+// already.
 //
 // Its vertex shaders are linked from fragments, one for each number of lights that it may be drawn with, or written by
 // hand. A layer that is drawn once keeps to the vertex format of that draw.

@@ -1,7 +1,7 @@
 #pragma once
 
-// Moves the texture coordinates of a stage: water flows, clouds drift, wheels turn. Those of one stage act one after the
-// other.
+// Moves the texture coordinates of a stage: water flows, clouds drift, wheels turn. Those of one stage act one after
+// the other.
 //
 // As text, below the name of its kind:
 //

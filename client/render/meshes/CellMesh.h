@@ -1,7 +1,7 @@
 #pragma once
 
-// The walls, floor and ceiling of a room, and the openings in them: doors, windows, and floors that are open to the room
-// below. What stops bodies are the polygons and the tree that every mesh has (roomPolygons).
+// The walls, floor and ceiling of a room, and the openings in them: doors, windows, and floors that are open to the
+// room below. What stops bodies are the polygons and the tree that every mesh has (roomPolygons).
 
 #include "client/render/meshes/Mesh.h"
 

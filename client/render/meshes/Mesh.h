@@ -1,7 +1,7 @@
 #pragma once
 
-// A part of a thing as it is stored. All things that show it share this object, and draw it through ResourceHandle. A room
-// has a form of its own (CellMesh).
+// A part of a thing as it is stored. All things that show it share this object, and draw it through ResourceHandle. A
+// room has a form of its own (CellMesh).
 
 #include "client/data/DataObject.h"
 #include "client/render/meshes/PartArray.h"

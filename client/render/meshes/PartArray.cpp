@@ -138,8 +138,8 @@ bool PartArray::SelectLod(RenderFrame& frame, const Matrix4& placement, const Pa
     return isDrawn;
 }
 
-// The roughest level will do, or the one before it for who is near. Small beasts have legs in the finest ones alone, so theirs is
-// that of the level that is drawn. Whoever looks out of a head sees its shadow.
+// The roughest level will do, or the one before it for who is near. Small beasts have legs in the finest ones alone, so
+// theirs is that of the level that is drawn. Whoever looks out of a head sees its shadow.
 bool PartArray::AddShadow(RenderFrame& frame, const Matrix4& placement, const PartDraw& draw) const {
     constexpr float near = 0.5f, Small = 1;  // the second in metres
     const std::optional<uint32_t> drawn = ChooseLevel(draw);

@@ -25,7 +25,8 @@ public:
     // What it draws.
     PartArray* GetItem() const { return own ? own.get() : GetEntry(); }
 
-    // Its own copy, which shares what these flags say (PartArrayCopy::Share). When it cannot be made, all stays as it was.
+    // Its own copy, which shares what these flags say (PartArrayCopy::Share). When it cannot be made, all stays as it
+    // was.
     [[nodiscard]] bool SelectKind(uint32_t shareFlags);
     // Another mesh in place of a part of that type, or, with AllKinds, of any.
     bool Replace(uint32_t partType, DataID id);

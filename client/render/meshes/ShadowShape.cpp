@@ -36,8 +36,8 @@ uint64_t Mixed(uint64_t a, uint64_t b) {
     return both ^ both >> 32;
 }
 
-// Finds the first of all places that lies next to a point. They are kept by cubes a few tolerances wide, so that a point
-// has few neighbours to look at, however many there are.
+// Finds the first of all places that lies next to a point. They are kept by cubes a few tolerances wide, so that a
+// point has few neighbours to look at, however many there are.
 class PlaceFinder {
 public:
     explicit PlaceFinder(size_t most) : rows(most) {}

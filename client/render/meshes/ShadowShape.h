@@ -2,8 +2,8 @@
 
 // What of a level of detail throws its shadow: the corners, each place once, the triangles, and the edges between them.
 //
-// The shadow's volume begins at the triangles that the light falls on and ends far behind them. It is closed there, too:
-// so it is counted right by an eye that is in it.
+// The shadow's volume begins at the triangles that the light falls on and ends far behind them. It is closed there,
+// too: so it is counted right by an eye that is in it.
 
 #include <vector>
 
@@ -38,7 +38,8 @@ public:
     // little away from them.
     void BuildVolume(const VertexArray& vertices, const Vector& light, bool isOnItself,
                      ShadowVolumes::Volume& out) const;
-    // Adds the edges where that ends what an eye sees of the placed shape. The rim of what is thin, like a leaf, is none.
+    // Adds the edges where that ends what an eye sees of the placed shape. The rim of what is thin, like a leaf, is
+    // none.
     void FindOutline(const VertexArray& vertices, const Matrix4& placement, const Vector& eye,
                      std::vector<OutlineEdge>& out) const;
 

@@ -1,7 +1,7 @@
 #pragma once
 
-// What hangs on the parts of a body, and shines, smokes, draws a trail or drives smoke away. All of it goes with the body,
-// and some of it ends by itself.
+// What hangs on the parts of a body, and shines, smokes, draws a trail or drives smoke away. All of it goes with the
+// body, and some of it ends by itself.
 
 #include <memory>
 #include <vector>

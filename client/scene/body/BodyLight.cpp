@@ -7,8 +7,8 @@
 #include "client/scene/world/LandscapeGrid.h"
 #include "client/scene/world/LoadedWorld.h"
 
-// What stands on the ground throws its own shadow there, so it is asked for the place before it. High things reach out of
-// the shadows of others.
+// What stands on the ground throws its own shadow there, so it is asked for the place before it. High things reach out
+// of the shadows of others.
 static float FindSunlight(const RenderFrame& frame, const BodyLight::Place& at) {
     constexpr float High = 4, Before = 2;
     const LandscapeGrid& land = *LoadedWorld::Get()->landscape;

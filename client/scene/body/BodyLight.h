@@ -1,7 +1,7 @@
 #pragma once
 
-// The light in which one thing stands: the lamps around it, and how much of the sun comes there. Whoever has a body drawn
-// keeps one, since bodies may be shared.
+// The light in which one thing stands: the lamps around it, and how much of the sun comes there. Whoever has a body
+// drawn keeps one, since bodies may be shared.
 
 #include "client/render/frame/SceneLights.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-// What a body asks of the object whose body it is, and tells it. Bodies without an owner, like the things in the sky, do
-// with the answers that stand here.
+// What a body asks of the object whose body it is, and tells it. Bodies without an owner, like the things in the sky,
+// do with the answers that stand here.
 
 #include "client/scene/world/ICellMember.h"
 #include "core/math/Heading.h"

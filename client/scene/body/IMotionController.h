@@ -1,7 +1,7 @@
 #pragma once
 
-// What moves a figure by itself, as its body, its object and its player see it. It stands above this folder: whoever has
-// bodies made gives them the maker.
+// What moves a figure by itself, as its body, its object and its player see it. It stands above this folder: whoever
+// has bodies made gives them the maker.
 
 #include "client/data/DataID.h"
 #include "client/qualities/motion/MotionValues.h"

@@ -96,7 +96,8 @@ bool LookAtController::Update(float seconds, VisualObject& body, const Looker& l
     return true;
 }
 
-// Into the camera that he has before him, and the same way as one behind him. Between the two, his head goes over evenly.
+// Into the camera that he has before him, and the same way as one behind him. Between the two, his head goes over
+// evenly.
 LookAtController::Look LookAtController::AlongCamera(const Vector& way) const {
     constexpr float Pi = std::numbers::pi_v<float>, Side = Pi / 2, Width = 0.1f;
     if (!gaze.wanders) return {};

@@ -1,7 +1,7 @@
 #pragma once
 
-// Turns somebody's head towards what he heeds: another object for as long as it stands before him, else where the server
-// says, or where the player's camera looks. It sets two of his body's parameters, and his movements do the rest.
+// Turns somebody's head towards what he heeds: another object for as long as it stands before him, else where the
+// server says, or where the player's camera looks. It sets two of his body's parameters, and his movements do the rest.
 //
 //     if (!gaze.Update(seconds, *body, looker)) ... he has lost sight of his target
 

@@ -1,8 +1,8 @@
 #pragma once
 
-// The effects of one object: what its description says that is to be seen and heard when an effect fires on it. Particles,
-// marks on the ground, sounds and changes of its materials begin together. What has no end of its own is taken back when
-// the effect ends, or the object goes.
+// The effects of one object: what its description says that is to be seen and heard when an effect fires on it.
+// Particles, marks on the ground, sounds and changes of its materials begin together. What has no end of its own is
+// taken back when the effect ends, or the object goes.
 
 #include <vector>
 
@@ -22,8 +22,8 @@ public:
     // Where a named place or a bone of the body is now. False when it has none.
     virtual bool FindPlace(uint32_t /*place*/, Position& /*out*/) const { return false; }
 
-    // Smoke, sparks and the like, which go with the body: at a named place, so far from a bone, or so far from its origin.
-    // They answer the id by which they are removed, 0 when there is no such place, or no such particles.
+    // Smoke, sparks and the like, which go with the body: at a named place, so far from a bone, or so far from its
+    // origin. They answer the id by which they are removed, 0 when there is no such place, or no such particles.
     virtual uint32_t AttachParticlesAtLocation(DataID particles, uint32_t location, bool positionOnly) = 0;
     virtual uint32_t AttachParticlesAtKey(DataID particles, uint32_t bone, const Vector& offset, bool positionOnly) = 0;
     virtual uint32_t AttachParticlesAtOffset(DataID particles, const Vector& offset, bool positionOnly) = 0;
@@ -105,6 +105,6 @@ private:
     std::vector<Playing> playing;
 };
 
-// What somebody stands on or in there, by the numbers under which the effects of steps differ (people.fxtable): a kind of
-// ground, a kind of floor, or water.
+// What somebody stands on or in there, by the numbers under which the effects of steps differ (people.fxtable): a kind
+// of ground, a kind of floor, or water.
 uint32_t GroundUnder(const Position& there);

@@ -1,7 +1,7 @@
 #pragma once
 
-// The objects of a world that is seen: all their bodies are made in one place, and whoever draws them tells it what surrounds
-// them.
+// The objects of a world that is seen: all their bodies are made in one place, and whoever draws them tells it what
+// surrounds them.
 
 #include "client/scene/body/VisualObjectCache.h"
 #include "client/scene/world/SceneObjects.h"

@@ -1,17 +1,17 @@
 #pragma once
 
-// The body of something in the world: a tree of parts, what moves them, and how the whole is seen. Where it stands, it is
-// told by whoever draws it.
+// The body of something in the world: a tree of parts, what moves them, and how the whole is seen. Where it stands, it
+// is told by whoever draws it.
 //
 //     VisualObjectCache bodies;
 //     RefHandle<VisualObject> tree = bodies.GetVisualObject(nullptr, setup, true);
 //     tree->Draw(frame, {.position = place, .distance = 12});
 //
-// A body has one owner, who outlives it or lets it go (SetOwner). One without an owner may be shared: whoever asks for the
-// same data has the same body, and it never changes.
+// A body has one owner, who outlives it or lets it go (SetOwner). One without an owner may be shared: whoever asks for
+// the same data has the same body, and it never changes.
 //
-// Only what a description tells has parameters, movements and effects of its own. Everything that asks a body for what it
-// lacks is answered as by somebody who does nothing.
+// Only what a description tells has parameters, movements and effects of its own. Everything that asks a body for what
+// it lacks is answered as by somebody who does nothing.
 
 #include <functional>
 
@@ -55,8 +55,8 @@ public:
     // Null without a setup.
     const SetupData* Setup() const { return root.Setup(); }
 
-    // Only what differs is made anew; with `full`, the effects are, too. False on a shared body, and when something cannot
-    // be had.
+    // Only what differs is made anew; with `full`, the effects are, too. False on a shared body, and when something
+    // cannot be had.
     [[nodiscard]] bool UpdateFromDescription(const VisualDesc& description, bool full);
 
     // --- its size, with its own scale, but without its owner's ---
@@ -72,8 +72,8 @@ public:
 
     // --- who comes by, while it stands there ---
     StepResult FindCollisions(Transition& transition, const BodyView& at) const;
-    // Takes the query's `scale` back to where its working ray meets the body, and tells the normal. False when it does not,
-    // or only behind what was met already.
+    // Takes the query's `scale` back to where its working ray meets the body, and tells the normal. False when it does
+    // not, or only behind what was met already.
     bool TestRay(LOSParameters& query, const BodyView& at) const;
 
     // --- the picture ---

@@ -3,8 +3,8 @@
 // A setup as a body wears it: its meshes, and where each of them stands now. A body is a tree of these: each hangs at a
 // holding place of the one above it, and goes with the joint that the place belongs to.
 //
-// All places are told in the axes of the body as a whole. They follow the joints when somebody asks for them, and a body
-// that nobody moves works them out once.
+// All places are told in the axes of the body as a whole. They follow the joints when somebody asks for them, and a
+// body that nobody moves works them out once.
 
 #include <memory>
 #include <optional>

@@ -1,7 +1,7 @@
 #pragma once
 
-// What events do to the picture for a while. Effects of all events add up, each by how much there is of it at the moment,
-// and end by themselves.
+// What events do to the picture for a while. Effects of all events add up, each by how much there is of it at the
+// moment, and end by themselves.
 
 #include <vector>
 

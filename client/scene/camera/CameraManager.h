@@ -1,11 +1,11 @@
 #pragma once
 
-// Decides from where the player sees his character: how far off and at what angle, out of its eyes, or from high above like
-// a map. His keys, his mouse and his options change that; events in the game add their effects (CameraEffectStack) and may
-// have him look elsewhere for a while (CameraRig).
+// Decides from where the player sees his character: how far off and at what angle, out of its eyes, or from high above
+// like a map. His keys, his mouse and his options change that; events in the game add their effects (CameraEffectStack)
+// and may have him look elsewhere for a while (CameraRig).
 //
-// All of it goes by time, and keys and mouse count from the end of the last frame on. So the camera takes the same way however
-// many frames there are.
+// All of it goes by time, and keys and mouse count from the end of the last frame on. So the camera takes the same way
+// however many frames there are.
 
 #include <memory>
 

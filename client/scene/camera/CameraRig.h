@@ -2,9 +2,9 @@
 
 // Makes the camera's place of what it looks at, and from where.
 //
-// Mostly it looks at its own target from some way off: the chase camera. An event may have it look at another thing, or out
-// of one; after a while it comes back by itself. It never jumps. Whenever it is to be elsewhere, it goes there from where it
-// is, and takes its time for it.
+// Mostly it looks at its own target from some way off: the chase camera. An event may have it look at another thing, or
+// out of one; after a while it comes back by itself. It never jumps. Whenever it is to be elsewhere, it goes there from
+// where it is, and takes its time for it.
 //
 // All of it goes by time: the way is the same however many frames show it.
 
@@ -49,7 +49,8 @@ public:
 
     void SetOwnTarget(InstanceID target);
     InstanceID OwnTarget() const { return own; }
-    // It comes back after `hold` seconds, of which it is on its way for `transition`. Nothing happens when it does so already.
+    // It comes back after `hold` seconds, of which it is on its way for `transition`. Nothing happens when it does so
+    // already.
     void SetLookAt(const Sight& sight, float hold, float transition);
     void SetLookFrom(const Sight& sight, float hold, float transition);
     const Sight& LookAt() const { return at; }

@@ -1,7 +1,7 @@
 #pragma once
 
-// What the camera does when something happens: it shakes, sees the world in another colour, or looks at what has happened.
-// Each effect grows for a while, lasts, and fades again.
+// What the camera does when something happens: it shakes, sees the world in another colour, or looks at what has
+// happened. Each effect grows for a while, lasts, and fades again.
 
 #include "client/data/DataObject.h"
 #include "client/scene/sky/PackedColor.h"

@@ -2,8 +2,8 @@
 
 // Keeps the camera on this side of whatever stands between it and the one whom it follows.
 //
-// What comes in the way brings the camera nearer at once. When it is gone, the camera moves off again in its own time: a post
-// that passes by is one short step, and no flicker.
+// What comes in the way brings the camera nearer at once. When it is gone, the camera moves off again in its own time:
+// a post that passes by is one short step, and no flicker.
 
 #include <optional>
 
@@ -25,8 +25,8 @@ public:
     // The camera came here at once, and not by a way.
     void Settle() { isKeptNear = false; }
 
-    // Brings the place where the camera is wanted nearer to the target, as seen from that height of his. Things may be seen
-    // through, walls and ground never. False when it cannot be told.
+    // Brings the place where the camera is wanted nearer to the target, as seen from that height of his. Things may be
+    // seen through, walls and ground never. False when it cannot be told.
     bool Keep(const ICameraSubject& target, float height, bool throughThings, const Window& window, float seconds,
               Position& wanted);
     // How far one gets from a place before anything stands in the way.

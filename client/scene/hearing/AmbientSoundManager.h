@@ -1,7 +1,7 @@
 #pragma once
 
-// What the surroundings sound like: wind, water, birds, a village. Things in the land name what is heard there. While the
-// listener moves, the world tells where around him such things are; the environment with most of them near counts.
+// What the surroundings sound like: wind, water, birds, a village. Things in the land name what is heard there. While
+// the listener moves, the world tells where around him such things are; the environment with most of them near counts.
 //
 //     if (manager.ListenerMoved(camera)) {
 //         manager.ResetStrength();

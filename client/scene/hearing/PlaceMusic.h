@@ -1,7 +1,7 @@
 #pragma once
 
-// The music of the place where one is. It changes where a bar of it ends; a tune that is played to its end gives way with
-// a fade, or to the next such tune when it has ended.
+// The music of the place where one is. It changes where a bar of it ends; a tune that is played to its end gives way
+// with a fade, or to the next such tune when it has ended.
 
 #include "client/data/DataID.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-// Things that sound where they stand: a wheel in its river, fires, a smith at work. They were put beside what they belong
-// to, on the land and in rooms. Some go on and on; the others are heard again and again, with a rest in between.
+// Things that sound where they stand: a wheel in its river, fires, a smith at work. They were put beside what they
+// belong to, on the land and in rooms. Some go on and on; the others are heard again and again, with a rest in between.
 
 #include <memory>
 #include <vector>

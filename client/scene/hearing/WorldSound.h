@@ -1,8 +1,8 @@
 #pragma once
 
-// Everything that is heard of the world around the listener: the surroundings, things that sound where they stand, doors that
-// he goes through, the music of the place, and how its walls answer. In rooms all that is outside is muffled, and where no land is seen it is
-// silent.
+// Everything that is heard of the world around the listener: the surroundings, things that sound where they stand,
+// doors that he goes through, the music of the place, and how its walls answer. In rooms all that is outside is
+// muffled, and where no land is seen it is silent.
 
 #include <optional>
 

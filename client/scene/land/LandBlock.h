@@ -1,8 +1,8 @@
 #pragma once
 
-// The ground of a land block: a height and a word for every vertex of its terrain. Everything else follows from them, from
-// the neighbours and from the region, and is worked out when it is first asked for: PrepareSurfaces makes normals, water
-// and surfaces, PrepareScenes also the roads' surfaces and what grows where.
+// The ground of a land block: a height and a word for every vertex of its terrain. Everything else follows from them,
+// from the neighbours and from the region, and is worked out when it is first asked for: PrepareSurfaces makes normals,
+// water and surfaces, PrepareScenes also the roads' surfaces and what grows where.
 //
 // Vertices are counted in rows that go north, the rows from west to east. The first and the last of each are also those
 // of the neighbours. Of a neighbour that is not there everything is 0.
@@ -49,8 +49,8 @@ public:
 
     // --- across the edges: up to one vertex and two squares beyond them ---
 
-    // 1: the square is cut from south-west to north-east; 0: from south-east to north-west. It follows from where the square
-    // lies among all of the region, so that neighbours agree.
+    // 1: the square is cut from south-west to north-east; 0: from south-east to north-west. It follows from where the
+    // square lies among all of the region, so that neighbours agree.
     static uint8_t SplitFlagOf(uint32_t x, uint32_t y) {
         return static_cast<uint8_t>(((y * x * x * 961904591u - 1248134875u) * y - x * 1799118609u - 1373475605u) >> 31);
     }

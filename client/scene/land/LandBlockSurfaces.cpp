@@ -121,8 +121,8 @@ bool LandBlock::FindWater(const WtdData& waters) {
     return true;
 }
 
-// A vertex takes the sum of the normals of all triangles around it. The squares beyond the edges count too, so the block
-// is looked at together with a row of each neighbour.
+// A vertex takes the sum of the normals of all triangles around it. The squares beyond the edges count too, so the
+// block is looked at together with a row of each neighbour.
 void LandBlock::MakeNormals() {
     const int32_t width = side + 2;  // vertices, from -1 to side
     std::vector<float> ground(static_cast<size_t>(width * width));

@@ -1,7 +1,8 @@
 #pragma once
 
-// The land's chance. What stands at a place is drawn from the place itself and from a seed for each question, so all see
-// the same land, from whatever side they come. The numbers here belong to the world: another one makes another world.
+// The land's chance. What stands at a place is drawn from the place itself and from a seed for each question, so all
+// see the same land, from whatever side they come. The numbers here belong to the world: another one makes another
+// world.
 
 #include <cstdint>
 #include <vector>

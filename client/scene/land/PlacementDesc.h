@@ -59,7 +59,8 @@ struct PlacementDesc {
         AlongSlope = 8,
         WholeAlongSlope = 9,
     };
-    // Which numbers are drawn: those of the place, or for those who ask for the limits always the lowest or the highest.
+    // Which numbers are drawn: those of the place, or for those who ask for the limits always the lowest or the
+    // highest.
     enum class Draw { Random, Lowest, Highest };
 
     Vector offsetMin;

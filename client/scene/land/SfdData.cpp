@@ -15,7 +15,8 @@ float Power(float base, uint32_t exponent) {
     return power;
 }
 
-// As hue, saturation and value, with these offsets. Most ground varies by its value alone: then all channels grow alike.
+// As hue, saturation and value, with these offsets. Most ground varies by its value alone: then all channels grow
+// alike.
 RGBAColor Shifted(const RGBAColor& color, float hueOffset, float saturationOffset, float valueOffset) {
     RGBAColor shifted;
     const float brightest = std::max({color.r, color.g, color.b});

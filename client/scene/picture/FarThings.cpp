@@ -19,7 +19,8 @@ constexpr uint32_t MostKinds = Columns * Rows / Sides;
 constexpr float Covered = 0.4f;  // of a point of a picture, for it to be drawn. Where nothing is, the alpha is a half
 constexpr double Appearing = 1;  // seconds until things that have come near are seen whole
 
-// The farther a wood is, the fewer trees make it: half of them at last. Which of them stay does not depend on the distance.
+// The farther a wood is, the fewer trees make it: half of them at last. Which of them stay does not depend on the
+// distance.
 bool IsLeftOut(size_t number, int32_t x, int32_t y) {
     constexpr float Everything = 3.5f, LostByBlock = 0.125f, Golden = 0.61803399f;  // which spreads numbers evenly
     const float lost = (std::hypot(static_cast<float>(x), static_cast<float>(y)) - Everything) * LostByBlock;

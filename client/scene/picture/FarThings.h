@@ -1,10 +1,10 @@
 #pragma once
 
-// What stands on the land beyond the things that are drawn themselves, as far as it is tall: woods, houses, a tower. Each is
-// a picture on an upright card that looks towards the viewer's block. All of a kind share their pictures, which are taken
-// from four sides, in the light of the hour; a house that faces another way than its like is another kind. Things on the near
-// land become such cards too when they are so far away that nobody sees the difference, if they grow: a house that turned
-// its lit side elsewhere would be noticed.
+// What stands on the land beyond the things that are drawn themselves, as far as it is tall: woods, houses, a tower.
+// Each is a picture on an upright card that looks towards the viewer's block. All of a kind share their pictures, which
+// are taken from four sides, in the light of the hour; a house that faces another way than its like is another kind.
+// Things on the near land become such cards too when they are so far away that nobody sees the difference, if they
+// grow: a house that turned its lit side elsewhere would be noticed.
 
 #include <map>
 #include <memory>

@@ -1,7 +1,7 @@
 #pragma once
 
-// Lamps outside as they are seen at night: a small glow around each, as far as the land is drawn. What a lamp hangs on may
-// be too small to be drawn from there, but its light is not.
+// Lamps outside as they are seen at night: a small glow around each, as far as the land is drawn. What a lamp hangs on
+// may be too small to be drawn from there, but its light is not.
 
 #include <vector>
 

@@ -3,8 +3,8 @@
 // The shadows of all that stands on the land around the viewer, in one picture: the land as the sun sees it, darkened
 // where something stands before it. The land's own materials lay it over the ground (LandShade).
 //
-// It is drawn a few things at a time, and shown when it is whole. The ground comes first, and is seen by its depth alone:
-// what lies under it, or behind a hill, throws no shadow.
+// It is drawn a few things at a time, and shown when it is whole. The ground comes first, and is seen by its depth
+// alone: what lies under it, or behind a hill, throws no shadow.
 
 #include "client/render/frame/RenderFrame.h"
 #include "client/scene/terrain/LandBlockRenderer.h"

@@ -25,8 +25,8 @@ public:
     bool UpdateLighting();
     // What is drawn of the land lasts: with the next update it is lit anew.
     void Invalidate() { isDirty = true; }
-    // How many blocks beyond the near ones the player wants to see in detail, and with what stands on them. The land itself
-    // is always drawn to where it fades: one finds one's way by its mountains.
+    // How many blocks beyond the near ones the player wants to see in detail, and with what stands on them. The land
+    // itself is always drawn to where it fades: one finds one's way by its mountains.
     int32_t FineRadius() const { return fineRadius; }
     // Once a frame, before anything is drawn: the player may want another land than before.
     void FollowOptions();
@@ -41,8 +41,8 @@ public:
     bool IsViewerUnderwater() const;
     // Where there is some, in the viewer's cell.
     float WaterLevel() const { return -water.d; }
-    // The levels of all waters that somebody in the viewer's place, but at this height, looks down on, first that of which
-    // he sees the most. Under water there are none.
+    // The levels of all waters that somebody in the viewer's place, but at this height, looks down on, first that of
+    // which he sees the most. Under water there are none.
     std::vector<float> FindWatersBelow(float height) const;
 
     void UpdateVisibility(const ViewedFrom& view);

@@ -1,7 +1,7 @@
 #pragma once
 
-// Rain: drops that fall around the viewer, each on a place of its own, with the wind. Where it lands it splashes, and on
-// water it leaves a ring. What stands above a place keeps it dry: a drop ends on the roof.
+// Rain: drops that fall around the viewer, each on a place of its own, with the wind. Where it lands it splashes, and
+// on water it leaves a ring. What stands above a place keeps it dry: a drop ends on the roof.
 //
 // A drop that has landed falls again, there or near by, and always around the viewer.
 

@@ -113,7 +113,8 @@ void RoomLight::Bake(const WorldCell& room, Lit& lit) {
     });
 }
 
-// What the sun reaches in both of its places, as much as it stands in each, and what doors and windows let in of the sky.
+// What the sun reaches in both of its places, as much as it stands in each, and what doors and windows let in of the
+// sky.
 RoomLight::Corners RoomLight::FromOutside(const WorldCell& room, const VertexBuffer& vertices) const {
     Corners corners(vertices.Count());
     const RefHandle<LightInfo> lights = InfoOf(room);

@@ -14,8 +14,8 @@ public:
 
     DecalManager marks;
 
-    // Both for one picture. Under those things of the list that are near; without `ofAll`, only under who moves: he would
-    // float otherwise, also in the shade of a house.
+    // Both for one picture. Under those things of the list that are near; without `ofAll`, only under who moves: he
+    // would float otherwise, also in the shade of a house.
     void AddBlobShadows(RenderFrame& frame, const std::vector<DrawItem>& things, bool ofAll);
     // For the lamps among the frame's lights. The hour is a part of the day.
     void AddLightPools(RenderFrame& frame, float hour);

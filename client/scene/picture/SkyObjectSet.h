@@ -18,9 +18,9 @@ public:
     void PlaceAtCamera(const Position& camera);
     // Lies over the whole picture, that much of it. Who has one is under water.
     void SetTint(float share, const RGBAColor& color) { tint = {color.r, color.g, color.b, share}; }
-    // Those of one part of the sky, as far as they are seen in that pass. The first part, 0, lies behind everything, so it is
-    // drawn last, where there is nothing else. The others lie over it, and with them the tint, or else what the sun throws
-    // onto the lens.
+    // Those of one part of the sky, as far as they are seen in that pass. The first part, 0, lies behind everything, so
+    // it is drawn last, where there is nothing else. The others lie over it, and with them the tint, or else what the
+    // sun throws onto the lens.
     void Draw(RenderFrame& frame, uint32_t part, uint32_t pass);
     void Clear();
 

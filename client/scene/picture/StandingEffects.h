@@ -1,7 +1,7 @@
 #pragma once
 
-// Smoke over the roofs, spray at a wheel, flames in a hearth: effects that were put beside the things of the land and of
-// its rooms, and go on for ever.
+// Smoke over the roofs, spray at a wheel, flames in a hearth: effects that were put beside the things of the land and
+// of its rooms, and go on for ever.
 
 #include <vector>
 

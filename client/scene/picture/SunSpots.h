@@ -1,8 +1,8 @@
 #pragma once
 
-// Where the sun shines through a door or a window onto the floor, the walls and what stands there. A spot is made of the
-// pieces of the room's own triangles that the opening's beam meets, and brightens what they show. All are made anew when
-// the sun has moved.
+// Where the sun shines through a door or a window onto the floor, the walls and what stands there. A spot is made of
+// the pieces of the room's own triangles that the opening's beam meets, and brightens what they show. All are made anew
+// when the sun has moved.
 
 #include <map>
 #include <vector>

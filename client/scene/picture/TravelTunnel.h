@@ -1,10 +1,10 @@
 #pragma once
 
-// What one sees on a journey: a tunnel that winds through the dark while the land at its end is loaded. It closes over the
-// world that one leaves, and opens into the one that is there then.
+// What one sees on a journey: a tunnel that winds through the dark while the land at its end is loaded. It closes over
+// the world that one leaves, and opens into the one that is there then.
 //
-// A picture may take long meanwhile, for much is loaded. So the tunnel has a time of its own, of which no picture takes more
-// than a little, and whatever the machine, one sees him enter and come out.
+// A picture may take long meanwhile, for much is loaded. So the tunnel has a time of its own, of which no picture takes
+// more than a little, and whatever the machine, one sees him enter and come out.
 
 #include <array>
 
@@ -20,7 +20,8 @@ public:
     void Enter();
     void Leave();
     bool IsUnderWay() const { return state != State::Outside; }
-    // The world at its end need not be drawn. Near the end it is, unseen, so that all of it is ready when the tunnel opens.
+    // The world at its end need not be drawn. Near the end it is, unseen, so that all of it is ready when the tunnel
+    // opens.
     bool HidesArrival() const { return state == State::Entering || state == State::Inside; }
     // The world that he leaves is still there, and seen.
     bool ShowsDeparture() const { return state == State::Entering && !isLeaving; }

@@ -1,7 +1,7 @@
 #pragma once
 
-// Two pictures of the world for the water to show: what is above it, as seen from the eye's own reflection, and what lies
-// below it. They are taken before each frame in which water is seen, and only as much of them as it shows.
+// Two pictures of the world for the water to show: what is above it, as seen from the eye's own reflection, and what
+// lies below it. They are taken before each frame in which water is seen, and only as much of them as it shows.
 
 #include <functional>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-// Which kind of day it is, and what that makes of light, fog, wind and rain at this hour. A region has its kinds of days,
-// and everybody has the same one, because the number of the day chooses it.
+// Which kind of day it is, and what that makes of light, fog, wind and rain at this hour. A region has its kinds of
+// days, and everybody has the same one, because the number of the day chooses it.
 
 #include "client/scene/sky/DydData.h"
 

@@ -161,8 +161,8 @@ void WorldScene::Draw(const CameraView& camera) {
     tunnel.Draw(picture);
 }
 
-// Drivers take up to a sixth of a second for each kind of surface that they have not drawn yet. So all sides are drawn once
-// while the end of the tunnel still hides them, and nobody waits who turns round later.
+// Drivers take up to a sixth of a second for each kind of surface that they have not drawn yet. So all sides are drawn
+// once while the end of the tunnel still hides them, and nobody waits who turns round later.
 void WorldScene::LookAround(CellBase& cell, const CameraView& camera) {
     constexpr float Step = 60;
     CameraView turned = BesideWater(camera);
@@ -290,8 +290,8 @@ void WorldScene::FollowLight() {
     LightWindows();
 }
 
-// Windows that are only painted have a lamp behind them as well, as soon as it gets dark outside. So it is with all that
-// shines at night alone.
+// Windows that are only painted have a lamp behind them as well, as soon as it gets dark outside. So it is with all
+// that shines at night alone.
 void WorldScene::LightWindows() {
     const float glow = Darkness();
     for (const uint32_t key : {single::Window, single::Carving}) {
@@ -404,7 +404,8 @@ bool WorldScene::ThrowsShadow(const DrawItem& item) const {
     return !isBehindWall && item.distance < SeenWithin && picture.shadows.IsWanted();
 }
 
-// What moves comes behind the land and all that stands there: it throws its shadow on them, and they are seen through what fades.
+// What moves comes behind the land and all that stands there: it throws its shadow on them, and they are seen through
+// what fades.
 void WorldScene::DrawMovers(Environment where) {
     bool hasShadows = false;
     const auto isHere = [&](const DrawItem& each) {

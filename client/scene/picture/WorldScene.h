@@ -64,8 +64,8 @@ public:
     bool IsEffectActive() const override { return tunnel.IsUnderWay(); }
 
     // --- what is seen where ---
-    // The next picture answers what is drawn within the rectangle of the back buffer; a value that is not 0 is for those who
-    // are asked.
+    // The next picture answers what is drawn within the rectangle of the back buffer; a value that is not 0 is for
+    // those who are asked.
     void RequestPick(const platform::PixelRect& rect, uint32_t value) { pickRequest = {rect, value}; }
     bool IsPicking() const { return pickRequest.has_value(); }
     // Of the last request, nearest first.

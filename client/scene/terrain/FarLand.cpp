@@ -1,7 +1,7 @@
 // The land beyond the near one, and the near one as it looks from there.
 //
-// The farther away a block is, the fewer of its vertices are drawn. Where the ground would then look another way, more of
-// them stay: so a mountain keeps its shape while the viewer walks towards it.
+// The farther away a block is, the fewer of its vertices are drawn. Where the ground would then look another way, more
+// of them stay: so a mountain keeps its shape while the viewer walks towards it.
 
 #include <algorithm>
 #include <cstdlib>

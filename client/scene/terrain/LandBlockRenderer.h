@@ -1,7 +1,7 @@
 #pragma once
 
-// Draws the land around the viewer: a square of land blocks in full, and around it a ring of others whose vertices become
-// fewer with the distance. Places are measured from the corner of the block in the middle.
+// Draws the land around the viewer: a square of land blocks in full, and around it a ring of others whose vertices
+// become fewer with the distance. Places are measured from the corner of the block in the middle.
 //
 // Nearby, each square of the ground has four vertices of its own, for every one is painted in its own way. What is
 // painted alike is drawn at once. Far away one texture covers everything, and the vertices bring the colours.
@@ -47,8 +47,8 @@ struct WaterLook {
 
 class LandBlockRenderer {
 public:
-    // Blocks to each side of the middle one, and beyond these; of the latter so many are drawn finely. False without a region
-    // whose land can be drawn.
+    // Blocks to each side of the middle one, and beyond these; of the latter so many are drawn finely. False without a
+    // region whose land can be drawn.
     [[nodiscard]] bool Init(int32_t newNearRadius, int32_t newFarWidth, const LandShade& newShade = {},
                             int32_t newFineWidth = INT32_MAX);
     void Release();
@@ -70,15 +70,16 @@ public:
     void DrawNearGround(RenderFrame& frame, Material& material);
     // After the terrain. Lights and fog are the frame's.
     void DrawWater(RenderFrame& frame, const WaterLook& look, const LandPass& pass = {});
-    // The rectangle of the picture outside of which that would draw none at that level. False when there is none to draw.
+    // The rectangle of the picture outside of which that would draw none at that level. False when there is none to
+    // draw.
     bool FindWater(RenderFrame& frame, float level, ClipPoint& least, ClipPoint& most);
 
     // From which of the land's vertices to the next one the land goes, in the block that lies so far from the middle.
     int32_t StepAt(int32_t x, int32_t y) const;
     // The height at which a place in a block is drawn then.
     static float FarHeightAt(const LandBlock& land, int32_t step, float x, float y);
-    // The levels of the waters that somebody at that height sees when he looks that way, first that of which he sees the
-    // most.
+    // The levels of the waters that somebody at that height sees when he looks that way, first that of which he sees
+    // the most.
     std::vector<float> FindWaterLevels(const Position& viewer, float height) const;
 
     // How often the near land is drawn: once for each way of painting it.
@@ -93,7 +94,8 @@ public:
         GroundVertex corners[4];
         uint16_t indices[6];
     };
-    // `x` and `y` are those of the square in the block; beyond its edge they mean the last one. False when it is not drawn.
+    // `x` and `y` are those of the square in the block; beyond its edge they mean the last one. False when it is not
+    // drawn.
     bool GetQuad(uint32_t cellId, int32_t x, int32_t y, Quad& out) const;
     // In which square of its block a coordinate lies. What is far out lies just outside of the near land.
     int32_t SquareOf(float metres) const;

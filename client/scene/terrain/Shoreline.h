@@ -1,7 +1,8 @@
 #pragma once
 
 // The edge of the water: two bands from where the land rises out of it, wide where that is flat and narrow where it is
-// steep. In the one the water is so shallow that the ground is seen through it, in the other waves run towards the shore.
+// steep. In the one the water is so shallow that the ground is seen through it, in the other waves run towards the
+// shore.
 
 #include <array>
 #include <map>

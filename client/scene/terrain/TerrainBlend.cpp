@@ -213,8 +213,8 @@ MaterialLayer MakeShadeLayer(const LandShade& shade) {
     return layer;
 }
 
-// Two paints with the mask between them, and the shadows over both, take a single pass where there are pixel shaders, and
-// three where there are none.
+// Two paints with the mask between them, and the shadows over both, take a single pass where there are pixel shaders,
+// and three where there are none.
 constexpr char BlendText[] =
     "ps.1.1\n"
     "tex t0\n"

@@ -17,8 +17,8 @@ Waveform Drift(float speed) {
     return {Waveform::Kind::Speed, 0, 1, 0, speed};
 }
 
-// Small waves bend what is seen in the water: so much, a metre away. Who is near the surface sees little else, and would
-// see nothing right.
+// Small waves bend what is seen in the water: so much, a metre away. Who is near the surface sees little else, and
+// would see nothing right.
 float BendingFrom(float height) {
     constexpr float Most = 0.18f, Least = 0.02f, OfHeight = 0.08f;
     return std::clamp(height * OfHeight, Least, Most);

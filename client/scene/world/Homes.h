@@ -1,7 +1,7 @@
 #pragma once
 
-// Where things were put that go on by themselves: the blocks of the land, and the rooms. Whoever makes such things hears
-// once of each home that has come.
+// Where things were put that go on by themselves: the blocks of the land, and the rooms. Whoever makes such things
+// hears once of each home that has come.
 
 #include <algorithm>
 #include <vector>

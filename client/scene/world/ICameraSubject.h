@@ -22,8 +22,8 @@ public:
     // Where a certain part of it is now, like its head; `beside` is in that part's axes. False when it has none.
     virtual bool FindHook(uint32_t /*kind*/, const Vector& /*beside*/, Position& /*out*/) const { return false; }
 
-    // How much of it is drawn, from 0 to 1: a camera that comes too near would see it from inside. One that looks out of
-    // its eyes sees it without its head.
+    // How much of it is drawn, from 0 to 1: a camera that comes too near would see it from inside. One that looks out
+    // of its eyes sees it without its head.
     virtual void SetPresence(float /*share*/, bool /*isSeenByItself*/) {}
     virtual void SetGaze(const Gaze& /*gaze*/) {}
 

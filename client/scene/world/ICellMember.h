@@ -1,7 +1,7 @@
 #pragma once
 
-// An object, as cells and the blocks of the land see it. It stands in one cell and reaches into others: it is linked to each
-// that its shape touches (DrawEntryList), and these ask it when somebody moves or looks through them.
+// An object, as cells and the blocks of the land see it. It stands in one cell and reaches into others: it is linked to
+// each that its shape touches (DrawEntryList), and these ask it when somebody moves or looks through them.
 
 #include "client/physics/StepResult.h"
 #include "client/qualities/motion/DetectionEntry.h"

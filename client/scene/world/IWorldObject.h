@@ -1,8 +1,8 @@
 #pragma once
 
-// A thing in the world, as whoever meets it there sees it: bodies that move (CollisionObject), cells, the camera and the
-// picture. Each asks by an interface of its own, and should name no more than that. The game's objects implement all of
-// them, and so do the plainer ones that stand in the land.
+// A thing in the world, as whoever meets it there sees it: bodies that move (CollisionObject), cells, the camera and
+// the picture. Each asks by an interface of its own, and should name no more than that. The game's objects implement
+// all of them, and so do the plainer ones that stand in the land.
 
 #include <algorithm>
 

@@ -52,8 +52,8 @@ LandCell* GetOutdoorCell(uint32_t cellId);
 WorldCell* GetLoadedIndoorCell(uint32_t cellId);
 // The room that holds a place, which is measured from the room's own block.
 WorldCell* FindLoadedIndoorCellContaining(const Vector& point);
-// The cell that holds a place which was moved a little from where its own cell is: through a door, say. Where none does, it is
-// that one.
+// The cell that holds a place which was moved a little from where its own cell is: through a door, say. Where none
+// does, it is that one.
 CellBase* FindCellOf(const Position& place);
 
 // Rooms are loaded where they are needed.

@@ -1,8 +1,8 @@
 #pragma once
 
-// Elements in rows and columns, of which one can be chosen, and which scroll. UIListBox has cells of one size, that of its
-// first item, and scrolls by whole ones; in a UIListBoxMSize each column is as wide as its widest item and each row as high
-// as its highest.
+// Elements in rows and columns, of which one can be chosen, and which scroll. UIListBox has cells of one size, that of
+// its first item, and scrolls by whole ones; in a UIListBoxMSize each column is as wide as its widest item and each row
+// as high as its highest.
 //
 // Items are children of the list, and all its children are items; they are kept in the order in which they are shown.
 // Where they lie follows from that order and from the view, which is how far the list is scrolled.
@@ -34,8 +34,8 @@ public:
     bool ShowBeside(UIElement& item, int32_t columns, int32_t rows) override;
 
     // --- items ---
-    // False for what is no element or already an item. Those without a layout wait for EndBatch, and all that comes until
-    // then does.
+    // False for what is no element or already an item. Those without a layout wait for EndBatch, and all that comes
+    // until then does.
     bool AddItem(UIElement* item) { return InsertItemAt(item, Count()); }
     bool AddItemNoLayout(UIElement* item) { return InsertItemNoLayout(item, Count()); }
     bool InsertItemAt(UIElement* item, int32_t index);

@@ -1,7 +1,7 @@
 #pragma once
 
-// A choice that opens when it is clicked. The popup with its list, and the entries in it, are elements of the menu's own
-// layout, which its properties name. While it is open, the popup is a tree of its own in the menu's layer.
+// A choice that opens when it is clicked. The popup with its list, and the entries in it, are elements of the menu's
+// own layout, which its properties name. While it is open, the popup is a tree of its own in the menu's layer.
 
 #include "client/ui/elements/UIListBox.h"
 

@@ -1,8 +1,8 @@
 #pragma once
 
-// Shows a value between 0 and 1 as a bar. Up to four of its children cover the filled part and the empty one: "left_fill",
-// "top_fill", "right_fill" and "bottom_fill". The value can move to a goal, and the fills can look different from certain
-// points of the way on.
+// Shows a value between 0 and 1 as a bar. Up to four of its children cover the filled part and the empty one:
+// "left_fill", "top_fill", "right_fill" and "bottom_fill". The value can move to a goal, and the fills can look
+// different from certain points of the way on.
 
 #include <vector>
 

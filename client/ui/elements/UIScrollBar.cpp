@@ -260,8 +260,8 @@ void UIScrollBar::DragTo(platform::Point cursor) {
     SetPosition(std::clamp(Along(cursor - grip - GetScreenPlace()), 0, track), track);
 }
 
-// Sends a page to each side of the thumb on which the cursor is. Later pages come only from sides that had the first one,
-// and not beyond the end.
+// Sends a page to each side of the thumb on which the cursor is. Later pages come only from sides that had the first
+// one, and not beyond the end.
 bool UIScrollBar::Page(bool isFirst) {
     const UIElement* const thumb = Thumb();
     if (!thumb) return false;

@@ -1,7 +1,7 @@
 #pragma once
 
-// Moves one or two numbers to a goal within a time. When the goal changes on the way, they go on from where they are and
-// have half the time left.
+// Moves one or two numbers to a goal within a time. When the goal changes on the way, they go on from where they are
+// and have half the time left.
 
 #include <algorithm>
 

@@ -2,9 +2,9 @@
 
 // Text on the screen: labels, logs that scroll, and entries that the player writes in.
 //
-// A text is told as a reference into string tables, and those may still be on their way. Such a text waits, and all that
-// come after it wait behind it, so that the order stays. The characters and their lines are a UITextDocument; this class
-// has the view of them, the caret and the selection.
+// A text is told as a reference into string tables, and those may still be on their way. Such a text waits, and all
+// that come after it wait behind it, so that the order stays. The characters and their lines are a UITextDocument; this
+// class has the view of them, the caret and the selection.
 //
 // What stands in the properties "font", "font_color_red" and so on is taken over when "font" changes or "font_reset" is
 // set; further fonts and colours have a number: "font2", "font_color3_red".

@@ -168,8 +168,8 @@ void UITextDocument::DropUnusedStyles() {
 
 // --- lines ----------------------------------------------------------------------------------------------------------
 
-// A word that is wider than the room is never cut. The blank at which a line breaks ends it and takes no room, so the next
-// one begins with a word; only what is seen makes a line too long.
+// A word that is wider than the room is never cut. The blank at which a line breaks ends it and takes no room, so the
+// next one begins with a word; only what is seen makes a line too long.
 UITextLine UITextDocument::MakeLine(uint32_t start) const {
     const UIGlyph* const text = glyphs.data() + first;
     const uint32_t length = Length();

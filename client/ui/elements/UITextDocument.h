@@ -3,9 +3,9 @@
 // The characters of a text, each with its font and colour, and the lines into which they break.
 //
 // The characters lie one behind another in an array, 8 bytes each; what many of them share stands once in a table of
-// styles. What a line holds follows from the character at which it begins and from those behind, as far as the search for
-// its end looked. So a change spoils only the lines that looked at it, and the next layout takes all others as they are:
-// a log of chat that loses a line at its top and gets one at its end costs two lines.
+// styles. What a line holds follows from the character at which it begins and from those behind, as far as the search
+// for its end looked. So a change spoils only the lines that looked at it, and the next layout takes all others as they
+// are: a log of chat that loses a line at its top and gets one at its end costs two lines.
 
 #include <cstdint>
 #include <string_view>

@@ -42,7 +42,8 @@ uint32_t UIText::IndexAt(platform::Point place) const {
     return IndexInLine(document.LineAtHeight(place.y - margins.top + scroll.y), place.x);
 }
 
-// Nearest to the place, which is told from the element's corner. Behind the last character of a line begins the next one.
+// Nearest to the place, which is told from the element's corner. Behind the last character of a line begins the next
+// one.
 uint32_t UIText::IndexInLine(uint32_t lineIndex, int32_t x) const {
     const UITextLine& line = document.Lines()[lineIndex];
     const uint32_t last = lineIndex + 1 == document.Lines().size() ? line.end : line.end - 1;
@@ -224,8 +225,8 @@ void UIText::StopInput() {
     if (input->GetTextFocus() == this) input->SetTextFocus(nullptr);
 }
 
-// These move the caret (OnInput), and nothing else. In an entry of one line, up and down are of no use and may lead on to
-// other elements.
+// These move the caret (OnInput), and nothing else. In an entry of one line, up and down are of no use and may lead on
+// to other elements.
 bool UIText::IsForCaret(uint32_t action) const {
     const bool isSideways = action == action::LEFT || action == action::RIGHT;
     return isEditable && (isSideways || (!isOneLine && (action == action::UP || action == action::DOWN)));

@@ -1,8 +1,8 @@
 #pragma once
 
 // Elements as the nodes of a graph, with lines from each to its children: skills that lead to others, say. Nodes lie in
-// the cells of a grid, or where the layout puts them. A node's own properties say where it lies and what it is linked to;
-// the lines follow from where the elements are.
+// the cells of a grid, or where the layout puts them. A node's own properties say where it lies and what it is linked
+// to; the lines follow from where the elements are.
 
 #include "client/ui/elements/UIScrollControls.h"
 

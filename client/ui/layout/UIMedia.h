@@ -1,7 +1,7 @@
 #pragma once
 
-// What an element does when it enters a state, one thing after the other: pictures, sounds, pauses, messages. Here it is
-// only told; each element plays it for itself (client/ui/MediaSequence.h).
+// What an element does when it enters a state, one thing after the other: pictures, sounds, pauses, messages. Here it
+// is only told; each element plays it for itself (client/ui/MediaSequence.h).
 
 #include <variant>
 #include <vector>
@@ -9,8 +9,8 @@
 #include "client/data/DataID.h"
 #include "core/PackFields.h"
 
-// How an image fills its element: over what is there, with its alpha as it is; blended into it; or with the alpha of the
-// element.
+// How an image fills its element: over what is there, with its alpha as it is; blended into it; or with the alpha of
+// the element.
 namespace image_mode {
 constexpr uint32_t Copy = 0;
 constexpr uint32_t Blend = 1;

@@ -1,7 +1,7 @@
 #pragma once
 
-// A rich text as lines on a page of some width: where each line lies, what is drawn there, and which character is where.
-// It keeps the places, not the text; lay it out again when the text, the width or the font has changed.
+// A rich text as lines on a page of some width: where each line lies, what is drawn there, and which character is
+// where. It keeps the places, not the text; lay it out again when the text, the width or the font has changed.
 
 #include <memory>
 #include <vector>

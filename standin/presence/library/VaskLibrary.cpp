@@ -1,5 +1,5 @@
-// The presence service's library, as small as it can be: asks the service ten times a second, on a thread of its own, and
-// keeps what comes for whoever dispatches it.
+// The presence service's library, as small as it can be: asks the service ten times a second, on a thread of its own,
+// and keeps what comes for whoever dispatches it.
 
 #include <algorithm>
 #include <atomic>
@@ -276,7 +276,8 @@ private:
                 event.a = isList ? people.size() : note.number, event.b = isList ? list : 0;
             }
         }
-        // Nobody will answer what was asked before the line ended. Its end comes first, so that nobody asks there again.
+        // Nobody will answer what was asked before the line ended. Its end comes first, so that nobody asks there
+        // again.
         const bool isEnd = note.kind == Disconnected || note.kind == NotConnected;
         const std::map<uint32_t, Asked> unanswered = isEnd ? std::exchange(sinks, {}) : std::map<uint32_t, Asked>();
         sink.OnEvent(event);

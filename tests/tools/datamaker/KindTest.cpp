@@ -136,8 +136,8 @@ TEST_F(KindTest, NoTwoNamesHaveOneId) {
     EXPECT_FALSE(Make());
 }
 
-// "word [ Sloe ]" makes a mapper with that word, "also [ b.bush ]" adds those of another source. Whoever is made leaves a
-// file.
+// "word [ Sloe ]" makes a mapper with that word, "also [ b.bush ]" adds those of another source. Whoever is made leaves
+// a file.
 const SourceKind bush(
     {".bush"},
     [](DataMaker& maker, const Source& source) {

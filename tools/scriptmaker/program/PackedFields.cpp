@@ -9,8 +9,8 @@
 
 namespace {
 
-// Records do not tell where their fields end, but reading stops before the first one that is not whole: so each length that
-// is cut short shows where one begins. Behind a count, it stops until there is room for all that are counted.
+// Records do not tell where their fields end, but reading stops before the first one that is not whole: so each length
+// that is cut short shows where one begins. Behind a count, it stops until there is room for all that are counted.
 std::set<size_t> FieldStarts(GlueModule& glue, uint32_t type, const std::vector<uint8_t>& bytes) {
     std::set<size_t> starts;
     for (size_t length = 0; length < bytes.size(); length++) {

@@ -1,7 +1,7 @@
 #pragma once
 
-// The game as it is played, without a window and without a server: the play screen over the sample's land, with its scripts, and
-// whoever works it says what the server tells and what the player does. Time passes as it is told to.
+// The game as it is played, without a window and without a server: the play screen over the sample's land, with its
+// scripts, and whoever works it says what the server tells and what the player does. Time passes as it is told to.
 //
 // For `show play`, and for the tests of panels (tests/client/gameui/play/PlayTest.h).
 

@@ -4,9 +4,9 @@
 //     show body guard.png guard.vd stand.anm look.amod     # movements that bend others lie over the first one
 //     show body table.png hermit_table.set
 //
-// In the upper row he looks at the red cross, which goes from his left to his right, if his movements let him. The yellow
-// one is where a ray from the middle of the picture meets him; what it meets is told. Farther away the picture is enlarged,
-// so that one sees how roughly he is drawn, and how he fades.
+// In the upper row he looks at the red cross, which goes from his left to his right, if his movements let him. The
+// yellow one is where a ray from the middle of the picture meets him; what it meets is told. Farther away the picture
+// is enlarged, so that one sees how roughly he is drawn, and how he fades.
 
 #include <cstdio>
 

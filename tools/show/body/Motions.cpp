@@ -3,9 +3,9 @@
 //
 //     show motions day.png traveller.vd 1 ahead=1.45 2 turn=60 1 ahead=4.4 1 mode=Air 1 mode=Ground 1 play=Greet 3
 //
-// A number lets so many seconds go by. `ahead`, `right`, `up` and `turn` tell how it moves; `mode` and `element` where it is
-// to get, at once with `force`; `play` and `stop` name motions, and `end` lets a loop come to its end. With `every=0.1`
-// there is a picture each tenth of a second, and `from=20` looks from another side.
+// A number lets so many seconds go by. `ahead`, `right`, `up` and `turn` tell how it moves; `mode` and `element` where
+// it is to get, at once with `force`; `play` and `stop` name motions, and `end` lets a loop come to its end. With
+// `every=0.1` there is a picture each tenth of a second, and `from=20` looks from another side.
 
 #include <cstdio>
 #include <cstring>

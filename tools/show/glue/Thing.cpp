@@ -2,9 +2,10 @@
 //
 //     show thing build/release/data 0x20
 //
-// Lines are commands of the thing, as a player types them ("/look"). "+2.5" lets so many seconds pass, in which scripts that
-// sleep or wait may go on. "=0x00B40005 3" calls a function by its number, with numbers, as the game does. What scripts print
-// is shown with the log, which also has every call, with its tags and what came back, and tells what is wrong with them.
+// Lines are commands of the thing, as a player types them ("/look"). "+2.5" lets so many seconds pass, in which scripts
+// that sleep or wait may go on. "=0x00B40005 3" calls a function by its number, with numbers, as the game does. What
+// scripts print is shown with the log, which also has every call, with its tags and what came back, and tells what is
+// wrong with them.
 
 #include <cstdio>
 #include <cstdlib>

@@ -1,5 +1,5 @@
-// Shows what the server said, or might say: messages that `show packets` has kept, and such as a text tells by their fields
-// (sample/messages/evening.txt).
+// Shows what the server said, or might say: messages that `show packets` has kept, and such as a text tells by their
+// fields (sample/messages/evening.txt).
 
 #include "core/document/PFileParser.h"
 #include "tools/show/Verb.h"

@@ -65,7 +65,8 @@ private:
     void Fill(const PFileNode& node, gmWeenieDesc& field) {
         ReadDescription(text, node, field);
     }
-    // Numbers, and what else scripts say to each other: said [ 3 id [ 0x100000007 ] name [ village.stt:Oil ] quest [ quest_id [ 1 ] ] ]
+    // Numbers, and what else scripts say to each other: said [ 3 id [ 0x100000007 ] name [ village.stt:Oil ] quest [
+    // quest_id [ 1 ] ] ]
     void Fill(const PFileNode& node, PackBuffer& field) {
         for (const RefHandle<PFileNode>& each : node.Children()) {
             int32_t number = 0;

@@ -1,7 +1,7 @@
 #pragma once
 
-// Fills the fields of game messages from texts, and prints them, by the names that the client's own rows give them. The fields of
-// a message are in the form of tools/datamaker/RecordText.h:
+// Fills the fields of game messages from texts, and prints them, by the names that the client's own rows give them. The
+// fields of a message are in the form of tools/datamaker/RecordText.h:
 //
 //     0x1006A [ header [ id [ 7 ] instance_stamp [ 1 ] ] property [ 3 ] value [ 12 ] ]
 

@@ -1,7 +1,7 @@
 #pragma once
 
-// What a server says, and when, as a text that a person can edit. Messages stand there in their order, with their fields as
-// MessageFields.h tells them; between them time passes:
+// What a server says, and when, as a text that a person can edit. Messages stand there in their order, with their
+// fields as MessageFields.h tells them; between them time passes:
 //
 //     0x10058 [ id [ 7 ] visual [ parent [ guard.vd ] ] physics [ instance_stamp [ 1 ] ] ]
 //     wait [ 1.5 ]                                     # seconds

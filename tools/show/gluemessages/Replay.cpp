@@ -1,5 +1,5 @@
-// Plays what a server says (sample/messages/disorder.txt) to the register of objects, and shows what becomes of it: which message is
-// handled when, which objects come, and who is there in the end.
+// Plays what a server says (sample/messages/disorder.txt) to the register of objects, and shows what becomes of it:
+// which message is handled when, which objects come, and who is there in the end.
 
 #include "client/events/GameEventRegistry.h"
 #include "client/glue/messages/GlueMessageRouter.h"

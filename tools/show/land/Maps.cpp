@@ -1,5 +1,5 @@
-// Maps of a region as the client reads it: heights.png, surfaces.png, water.png, scenes.png, sun.png, and sky.png with the
-// colours of its days.
+// Maps of a region as the client reads it: heights.png, surfaces.png, water.png, scenes.png, sun.png, and sky.png with
+// the colours of its days.
 
 #include <cstdlib>
 

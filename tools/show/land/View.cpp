@@ -2,8 +2,8 @@
 //
 //     show view DATA 1 view.png 1835 1160 2.4 1400 2300 80 0.8
 //
-// The eye in metres from the land's origin (block 9, 9), so high above the ground, towards a point of that height above the
-// sea, at an hour of the clear day.
+// The eye in metres from the land's origin (block 9, 9), so high above the ground, towards a point of that height above
+// the sea, at an hour of the clear day.
 
 #include <bit>
 #include <cmath>

@@ -12,8 +12,8 @@
 //     at [ 0.5  press [ MOVE_FORWARD ] ]
 //     at [ 2.5  release [ MOVE_FORWARD ]  mouse [ 20 0 ]  set [ CameraDistance [ 8 ] ]  event [ thunderclap.cfx ] ]
 //
-// The pictures are those of the first number of frames a second. With more numbers the run is played again, and it is told how
-// far the camera was from its first way.
+// The pictures are those of the first number of frames a second. With more numbers the run is played again, and it is
+// told how far the camera was from its first way.
 
 #include <cmath>
 #include <cstdio>

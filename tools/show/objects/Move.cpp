@@ -1,5 +1,5 @@
-// Moves people over the green of the sample land, as they are told in several ways. Says where they are at each step, and paints
-// their ways from above, from the side, and how fast they were.
+// Moves people over the green of the sample land, as they are told in several ways. Says where they are at each step,
+// and paints their ways from above, from the side, and how fast they were.
 
 #include <cstdio>
 

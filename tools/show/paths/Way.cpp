@@ -2,9 +2,9 @@
 //
 //     show way DATA green inn,-5,2 way.png
 //
-// A place is a thing of the land (`show where`), and how far from it one stands: to its right, ahead of it, and up from its
-// ground. Without a name, metres are counted from the corner of the land that one can enter. Ways that are too long for an
-// ordinary search are found when the last argument tells a greater length.
+// A place is a thing of the land (`show where`), and how far from it one stands: to its right, ahead of it, and up from
+// its ground. Without a name, metres are counted from the corner of the land that one can enter. Ways that are too long
+// for an ordinary search are found when the last argument tells a greater length.
 
 #include <charconv>
 #include <cstdio>

@@ -2,10 +2,11 @@
 //
 //     show scene 5 first.png 1835 1160 2.4 1400 2300 80 0.8 0
 //
-// The graphics quality, then for each picture its file, the eye in metres from the land's origin (block 9, 9) and so high
-// above the ground, a point to look at of that height above the sea, the hour as a part of the day, and which of the
-// region's kinds of days it is. Beside each picture it tells how long a frame takes. With the name "walk" in place of a file
-// somebody runs there from the place before, and it tells of the longest frame on his way; with "turn" he turns around once.
+// The graphics quality, then for each picture its file, the eye in metres from the land's origin (block 9, 9) and so
+// high above the ground, a point to look at of that height above the sea, the hour as a part of the day, and which of
+// the region's kinds of days it is. Beside each picture it tells how long a frame takes. With the name "walk" in place
+// of a file somebody runs there from the place before, and it tells of the longest frame on his way; with "turn" he
+// turns around once.
 
 #include <cmath>
 #include <cstdio>

@@ -1,4 +1,5 @@
-// The way into a world as the launcher goes it: through the log-in library, up to the ticket that the game client takes.
+// The way into a world as the launcher goes it: through the log-in library, up to the ticket that the game client
+// takes.
 
 #include <cstdio>
 #include <cstdlib>

@@ -1,5 +1,5 @@
-// Plays sounds and music as the client does, into a wave file, in no time. Beside it a text tells what began, where, how
-// loud, and when it ended.
+// Plays sounds and music as the client does, into a wave file, in no time. Beside it a text tells what began, where,
+// how loud, and when it ended.
 //
 //     show listen DATA OUT.wav 2A000012 +3 2A000006~ +12 2C000004 +2 2C000004 +30
 //

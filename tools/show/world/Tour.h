@@ -1,7 +1,7 @@
 #pragma once
 
-// A person who walks through the made world, as the player's object does in the game. Places are in metres from the corner of
-// the land that one can enter.
+// A person who walks through the made world, as the player's object does in the game. Places are in metres from the
+// corner of the land that one can enter.
 
 #include <string>
 

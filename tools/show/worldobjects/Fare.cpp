@@ -1,6 +1,6 @@
-// Lets somebody fall into the sample land, land there, walk, jump, wade and swim, with a child at his hand, and cross the border
-// between two blocks of the land. Tells where he is every tenth of a second, and paints his way from above, from the side, and
-// how fast he was; under it the ground, and the water.
+// Lets somebody fall into the sample land, land there, walk, jump, wade and swim, with a child at his hand, and cross
+// the border between two blocks of the land. Tells where he is every tenth of a second, and paints his way from above,
+// from the side, and how fast he was; under it the ground, and the water.
 
 #include <cstdio>
 

@@ -1,6 +1,7 @@
 #pragma once
 
-// The player stands on the sample's green, with all his panels (tools/show/app/PlayStage.h). For the tests of any room of panels:
+// The player stands on the sample's green, with all his panels (tools/show/app/PlayStage.h). For the tests of any room
+// of panels:
 //
 //     house_test(journal USES playstage)
 //     add_dependencies(journal_tests sample_data)

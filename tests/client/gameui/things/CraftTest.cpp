@@ -47,8 +47,8 @@ protected:
         SayText("0x10066 [ function [ 0x007F0050 ] arguments [ said [ ids [ " + ids +
                 "] ids [ ] ids [ ] ids [ ] ] 0x0301 ] ]");
     }
-    // Which functions of the player's script that do something were called since the last time, with what they were given as the
-    // log has it: the last argument first.
+    // Which functions of the player's script that do something were called since the last time, with what they were
+    // given as the log has it: the last argument first.
     std::vector<std::string> Asked() {
         static const std::regex call("Scripts: 0x00b400(02|9d|9e|e[1-6]) of Player \\(([^)]*)\\)");
         std::string text;

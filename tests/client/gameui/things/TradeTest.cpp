@@ -1,4 +1,5 @@
-// Two who trade, somebody who is given something, and a book: the windows hear what the server says, and ask the player's script.
+// Two who trade, somebody who is given something, and a book: the windows hear what the server says, and ask the
+// player's script.
 
 #include <map>
 #include <regex>

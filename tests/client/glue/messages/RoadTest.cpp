@@ -1,5 +1,5 @@
-// The road of the server's messages, from the network to the objects that they are about: what waits for whom, in which order,
-// and what becomes of it.
+// The road of the server's messages, from the network to the objects that they are about: what waits for whom, in which
+// order, and what becomes of it.
 
 #include <gtest/gtest.h>
 

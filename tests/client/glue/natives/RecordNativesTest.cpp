@@ -1,5 +1,5 @@
-// Scripts fill records. What the packed bytes say tells at once whether each function wrote the right member, whether it
-// told that the member is set, and whether it read its arguments where they lie.
+// Scripts fill records. What the packed bytes say tells at once whether each function wrote the right member, whether
+// it told that the member is set, and whether it read its arguments where they lie.
 
 #include "tests/client/glue/Scripts.h"
 

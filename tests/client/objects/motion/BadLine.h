@@ -1,6 +1,7 @@
 #pragma once
 
-// How others hear of somebody who moves: he reports as the client does, and the line delays, loses and doubles his reports.
+// How others hear of somebody who moves: he reports as the client does, and the line delays, loses and doubles his
+// reports.
 
 #include <map>
 

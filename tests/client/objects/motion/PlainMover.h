@@ -1,7 +1,7 @@
 #pragma once
 
-// Somebody on a flat ground, with a pond and a wall if need be. He adds up what his motion controller says as the game's objects
-// do, and meets nothing else.
+// Somebody on a flat ground, with a pond and a wall if need be. He adds up what his motion controller says as the
+// game's objects do, and meets nothing else.
 
 #include <cfloat>
 #include <vector>

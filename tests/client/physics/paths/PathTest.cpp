@@ -1,5 +1,5 @@
-// Ways over maps of two blocks, west and east of each other. Nodes lie 20 m apart on a line that leads from one into the
-// other, and one lies aside:
+// Ways over maps of two blocks, west and east of each other. Nodes lie 20 m apart on a line that leads from one into
+// the other, and one lies aside:
 //
 //     west   1 - 2 - 3 - 4 - 1  east
 //                |           |

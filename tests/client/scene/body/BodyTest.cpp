@@ -1,4 +1,5 @@
-// Bodies: what they are made of, what of them changes with a description, where their parts are, and what is left of them.
+// Bodies: what they are made of, what of them changes with a description, where their parts are, and what is left of
+// them.
 
 #include "client/anim/AnimSystemTable.h"
 #include "client/scene/body/LookAtController.h"
@@ -158,8 +159,8 @@ TEST_F(BodyTest, CarryScaledPartsOnScaledBones) {
     const auto body = Make();
     ASSERT_TRUE(body);
     const VisualObjectHolder& root = body->Root();
-    // The hand is 2 x 0.5 to the right. What it holds stands a metre in front of it, half as large, and its own place half
-    // a metre above that.
+    // The hand is 2 x 0.5 to the right. What it holds stands a metre in front of it, half as large, and its own place
+    // half a metre above that.
     EXPECT_TRUE(root.JointPlaces()[1].origin.IsEqual({1, 0, 0}));
     EXPECT_TRUE(root.JointPlaces()[1].scale.IsEqual({4, 4, 4}));
     const VisualObjectHolder& sword = *root.GetChildren()[0];

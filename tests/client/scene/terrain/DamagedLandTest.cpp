@@ -1,5 +1,5 @@
-// Land whose records are full of nonsense: numbers that no table has, colours and measures that are no numbers, water on
-// the lowest and on the highest step. It may look like anything, but does no harm.
+// Land whose records are full of nonsense: numbers that no table has, colours and measures that are no numbers, water
+// on the lowest and on the highest step. It may look like anything, but does no harm.
 
 #include <limits>
 #include <random>

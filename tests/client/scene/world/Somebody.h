@@ -1,6 +1,7 @@
 #pragma once
 
-// Somebody whom cells and cameras know by what they ask of him; nobody runs into him. Tests derive from him what they watch.
+// Somebody whom cells and cameras know by what they ask of him; nobody runs into him. Tests derive from him what they
+// watch.
 
 #include "client/scene/world/CellBase.h"
 #include "client/scene/world/IWorldObject.h"

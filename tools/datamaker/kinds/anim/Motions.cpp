@@ -1,5 +1,5 @@
-// Which motions there are, what they look like in each state of somebody, and how he goes from state to state; effects by
-// their times (tools/datamaker/ANIMATIONS.md).
+// Which motions there are, what they look like in each state of somebody, and how he goes from state to state; effects
+// by their times (tools/datamaker/ANIMATIONS.md).
 
 #include "client/anim/AnimSystemTable.h"
 #include "client/anim/BehaviorTable.h"

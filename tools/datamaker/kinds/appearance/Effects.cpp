@@ -10,8 +10,9 @@
 //         ]
 //     ]
 //
-// What a variant does not tell is as it plays otherwise. What is called Left... has a counterpart Right... that does the same
-// on the other side, unless that is told, too. Variants go by what somebody stands on (client/scene/body/ObjectEffects.h).
+// What a variant does not tell is as it plays otherwise. What is called Left... has a counterpart Right... that does
+// the same on the other side, unless that is told, too. Variants go by what somebody stands on
+// (client/scene/body/ObjectEffects.h).
 
 #include "client/qualities/appearance/FxTable.h"
 #include "core/ids/Enumerations.h"

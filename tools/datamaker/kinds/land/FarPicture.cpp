@@ -1,5 +1,5 @@
-// The whole land in one picture, which lies over the far ground. It shows what has no room between the far vertices: cliffs
-// and gullies, snow that lies in them, the ragged edges of woods, roads.
+// The whole land in one picture, which lies over the far ground. It shows what has no room between the far vertices:
+// cliffs and gullies, snow that lies in them, the ragged edges of woods, roads.
 //
 //     picture [ lanthorp_afar.texture ]       # under which name others find it
 //     land [ lanthorp.land ]
@@ -8,8 +8,8 @@
 //     rugged [ rock.mat [ 1 ] scree.mat [ 0.7 ] ]    # by the ground's paint: 1 is a broken wall
 //     road [ A08C66 5 ]                       # colour and width
 //
-// It covers the land's longer side, so the ground lays it once in so many metres. Like all textures it has a first level
-// that is shown only where there are data of high resolution; here it says nothing more.
+// It covers the land's longer side, so the ground lays it once in so many metres. Like all textures it has a first
+// level that is shown only where there are data of high resolution; here it says nothing more.
 
 #include <cmath>
 

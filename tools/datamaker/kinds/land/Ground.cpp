@@ -48,8 +48,8 @@ struct Ground {
     FarGrounds afar;
 };
 
-// Textures are shown at twice their brightness times that of the vertex, so a vertex of half white leaves them as they are
-// painted. The far land has no paint of its own: its vertices carry the whole colour, halved for the same reason.
+// Textures are shown at twice their brightness times that of the vertex, so a vertex of half white leaves them as they
+// are painted. The far land has no paint of its own: its vertices carry the whole colour, halved for the same reason.
 ColourVariation VariationOf(const PackedColor& color, const PackedColor& afar, const PackedColor& paint, float weight,
                             float varies) {
     const auto half = [](float part, float whole) { return whole > 0 ? std::min(part / whole * 0.5f, 1.0f) : 0.5f; };

@@ -1,7 +1,7 @@
 #pragma once
 
-// Which ground the hills leave in the sun. The client knows eight places of the sun, and shows the shadows of the one that
-// is nearest to where it stands; each place gets those of the hours in which it is shown.
+// Which ground the hills leave in the sun. The client knows eight places of the sun, and shows the shadows of the one
+// that is nearest to where it stands; each place gets those of the hours in which it is shown.
 
 #include "client/scene/sky/DydData.h"
 #include "tools/datamaker/kinds/land/LandField.h"

@@ -39,7 +39,7 @@ struct LandPlan {
     // By block.
     std::map<std::string, std::vector<uint8_t>> maps;
 
-    // Of the source with that name. Null, after telling why, when it makes no sense. The landscape of the land's region is
-    // current then.
+    // Of the source with that name. Null, after telling why, when it makes no sense. The landscape of the land's region
+    // is current then.
     static std::shared_ptr<const LandPlan> Of(DataMaker& maker, const std::string& source);
 };

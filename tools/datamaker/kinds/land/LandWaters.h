@@ -1,7 +1,7 @@
 #pragma once
 
-// The waters of a land. A land block has one water level, and all of its ground below that is under water, so a lake needs
-// blocks of its own, and banks: what lies as low as the lake but not in it is raised above its level.
+// The waters of a land. A land block has one water level, and all of its ground below that is under water, so a lake
+// needs blocks of its own, and banks: what lies as low as the lake but not in it is raised above its level.
 //
 //     sea    [ type [ 1 ] level [ 0 ] ]                                            # where there is no other
 //     lake   [ type [ 2 ] level [ 8 ] blocks [ 4 7 9 9 ] from [ 1340 1665 ] ]

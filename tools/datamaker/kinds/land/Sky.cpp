@@ -172,7 +172,8 @@ bool ReadThing(DataMaker& maker, PFileNode& node, SkyThing& thing) {
     return fields.Read(node, thing);
 }
 
-// A thing of the sky lies to the right in its shape, and is turned there: its heading is that of the shape's forward axis.
+// A thing of the sky lies to the right in its shape, and is turned there: its heading is that of the shape's forward
+// axis.
 //
 // Both angles grow, or both shrink. What sinks while its heading grows is told from the other side, over the top of the
 // sky: it stands at the same place, on its head.

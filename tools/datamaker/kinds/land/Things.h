@@ -1,7 +1,7 @@
 #pragma once
 
-// Everything that stands on a land, in one list: what its scenes grow, and what was put somewhere. A thing is named after
-// the setup that it will be made from.
+// Everything that stands on a land, in one list: what its scenes grow, and what was put somewhere. A thing is named
+// after the setup that it will be made from.
 //
 //     birch_tall.set [ high [ 13 ] wide [ 6 ] trunk [ 0.3 ] looks [ "a white stem, light leaves" ] ]
 //     smithy.set     [ high [ 6 ] long [ 14 ] wide [ 7 ] looks [ "..." ] at [ 1630 1310 200 ] at [ ... ] ]

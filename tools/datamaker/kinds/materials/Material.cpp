@@ -16,11 +16,11 @@
 //     normals   for `bump`: compares the normal map with the direction of the light
 //     stage     as written: color [ modulate texture current ]  alpha [ select texture current ]
 //
-// "vertex_shader [ room-relief.vsh ]" names a source that is written by hand. Its constants are those of shader_register,
-// and it reads the vertices as fragments do (fragment/packer/Main.cpp).
+// "vertex_shader [ room-relief.vsh ]" names a source that is written by hand. Its constants are those of
+// shader_register, and it reads the vertices as fragments do (fragment/packer/Main.cpp).
 //
-// In a texture's brackets stand its source, "coordinates [ 1 ]" or the name of something computed, "clamp", "points", and
-// modifiers of its coordinates (client/render/materials/UVModifier.h).
+// In a texture's brackets stand its source, "coordinates [ 1 ]" or the name of something computed, "clamp", "points",
+// and modifiers of its coordinates (client/render/materials/UVModifier.h).
 
 #include "client/render/materials/Material.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-// Collects the triangles of a mesh, level by level, and makes its record of them. Shapes tell places and textures; what is
-// round gets smooth normals by itself, and what meets at an edge keeps it.
+// Collects the triangles of a mesh, level by level, and makes its record of them. Shapes tell places and textures; what
+// is round gets smooth normals by itself, and what meets at an edge keeps it.
 
 #include <algorithm>
 #include <functional>
@@ -69,7 +69,8 @@ public:
     void Picture(const Vector& origin, const Vector& right, const Vector& up);
 
     std::set<DataID> Materials() const;
-    // False, with the reason, when no record can be made. With slopes, light from the side can show the surface's relief.
+    // False, with the reason, when no record can be made. With slopes, light from the side can show the surface's
+    // relief.
     [[nodiscard]] bool Finish(Mesh& mesh, bool hasSlopes, PString& problem);
     // Its vertices also have room for the way of the light, which comes when the room is seen.
     [[nodiscard]] bool FinishRoom(const RoomSurfaces& surfaces, CellMesh& mesh, PString& problem);

@@ -21,8 +21,8 @@
 //         of [ ... ]                          # shapes that belong to the room
 //     ]
 //
-// Light is in the colours of a room's vertices, so its materials are those that take it from there: room-oak.mi and others
-// of that name. What stands in many rooms has its shapes in room_things.shapes.
+// Light is in the colours of a room's vertices, so its materials are those that take it from there: room-oak.mi and
+// others of that name. What stands in many rooms has its shapes in room_things.shapes.
 
 #include <span>
 #include <string>

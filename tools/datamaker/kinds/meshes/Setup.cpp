@@ -46,8 +46,8 @@ bool MakeMesh(DataMaker& maker, const PFileNode& recipe, Mesh& mesh, const Skele
     return builder.Finish(mesh, WantsSlopes(builder.Materials()), problem) || maker.Fail(problem.Text());
 }
 
-// "part [ type [ Crest ] name [ braid ] of [ shapes ] ]": a mesh of its own. The first one of a type is worn, and the others
-// may take its place.
+// "part [ type [ Crest ] name [ braid ] of [ shapes ] ]": a mesh of its own. The first one of a type is worn, and the
+// others may take its place.
 bool AddParts(DataMaker& maker, const PFileNode& document, const Skeleton* skeleton, SetupData& made) {
     std::set<uint32_t> worn;
     for (const RefHandle<PFileNode>& node : document.Children()) {
@@ -68,7 +68,8 @@ bool AddParts(DataMaker& maker, const PFileNode& document, const Skeleton* skele
     return true;
 }
 
-// "body [ 0.35 1.75 ]": radius and height. Others meet a cylinder; it moves as two balls, and climbs what reaches to its knees.
+// "body [ 0.35 1.75 ]": radius and height. Others meet a cylinder; it moves as two balls, and climbs what reaches to
+// its knees.
 void AddBody(const PFileNode& document, SetupData& made) {
     constexpr float StepUp = 0.16f, StepDown = 0.23f;
     const PFileNode* const body = document.FindChild("body");
@@ -81,8 +82,8 @@ void AddBody(const PFileNode& document, SetupData& made) {
     made.words[1] = std::bit_cast<uint32_t>(StepDown * height);
 }
 
-// "holds [ 1 [ at [ 0.24 0.03 0.82 ] of [ RightHand ] ] ]": what is held at place 1 stands there, as long as the figure is at
-// rest, and goes with that bone. Without bones it goes with the whole thing.
+// "holds [ 1 [ at [ 0.24 0.03 0.82 ] of [ RightHand ] ] ]": what is held at place 1 stands there, as long as the figure
+// is at rest, and goes with that bone. Without bones it goes with the whole thing.
 void AddHoldingPlaces(const PFileNode& document, const Skeleton& skeleton, SetupData& made) {
     const PFileNode* const holds = document.FindChild("holds");
     if (!holds) return;
@@ -105,8 +106,8 @@ void AddHoldingPlaces(const PFileNode& document, const Skeleton& skeleton, Setup
     }
 }
 
-// From where on it is drawn more roughly, and not at all: what is farther away would be a few pixels. The player chooses
-// among three rows.
+// From where on it is drawn more roughly, and not at all: what is farther away would be a few pixels. The player
+// chooses among three rows.
 void SetDistances(const Mesh& mesh, bool hasFace, SetupData& made) {
     constexpr float Seen = 115, Half = 4.5f, HalfWithFace = 7, Roughest = 9, Relief = 3, NoRelief = 6;  // sizes away
     constexpr float Shares[] = {0.7f, 0.85f, 1};

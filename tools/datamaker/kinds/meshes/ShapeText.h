@@ -1,7 +1,7 @@
 #pragma once
 
-// A shape as recipes have it: its word, some numbers, and keywords with theirs. What nobody asked for has no meaning, and
-// is told.
+// A shape as recipes have it: its word, some numbers, and keywords with theirs. What nobody asked for has no meaning,
+// and is told.
 //
 //     box [ 2 0.3 0.1 at [ 0 3 0.5 ] material [ grey-planks.mi ] ]
 

@@ -198,8 +198,8 @@ std::vector<float> WaysOverCloth(const ShapeText& text) {
 }
 
 // lathe [ 0.3 0  0.5 0.4  0 0.8  sides [ 20 ] ]: radius and height, from below to above. With gap [ 0 14 ] it is open at that
-// heading, so many degrees wide. light [ 1 1 0.8 ] tells for each place how bright it is. With cloth [ 2 ] the texture lies
-// over it from above, as often from edge to edge, and what is round in it stays round.
+// heading, so many degrees wide. light [ 1 1 0.8 ] tells for each place how bright it is. With cloth [ 2 ] the texture
+// lies over it from above, as often from edge to edge, and what is round in it stays round.
 const ShapeWord lathe("lathe", [](ShapeText& text, MeshBuilder& builder, DataMaker&) {
     const uint32_t sides = builder.Sides(static_cast<uint32_t>(text.Value("sides", 18)));
     float widest = 0, lowest = text.Number(1, 0), highest = lowest, length = 0;

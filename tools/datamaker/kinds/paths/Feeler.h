@@ -1,7 +1,7 @@
 #pragma once
 
-// Somebody who feels his way through the loaded world, to learn where people can walk. He moves as they do and is a little
-// stouter, so that they get through wherever he did.
+// Somebody who feels his way through the loaded world, to learn where people can walk. He moves as they do and is a
+// little stouter, so that they get through wherever he did.
 
 #include "client/physics/TransitionPool.h"
 

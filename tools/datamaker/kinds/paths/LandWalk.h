@@ -1,7 +1,7 @@
 #pragma once
 
-// A walk over all land blocks of the current region that one may enter, and through their rooms. What it finds becomes path
-// maps.
+// A walk over all land blocks of the current region that one may enter, and through their rooms. What it finds becomes
+// path maps.
 //
 // The land is loaded around the walker as in the game. Open ground he sees; where things stand, he feels his way. Rooms
 // have nets of their own, which lie as the house does and reach a little out of its doors. There they meet the ground

@@ -2,9 +2,10 @@
 
 // Where one can walk, as convex areas that touch each other.
 //
-// Spots lie in a net of squares, one above the other where there are several floors, and know those beside them that one
-// comes to straight. So a square with four such sides is free, and so is a rectangle of such squares. What is too narrow for
-// a square is a line of spots. Areas that touch have spots in common, and whoever stands on one of these is in both.
+// Spots lie in a net of squares, one above the other where there are several floors, and know those beside them that
+// one comes to straight. So a square with four such sides is free, and so is a rectangle of such squares. What is too
+// narrow for a square is a line of spots. Areas that touch have spots in common, and whoever stands on one of these is
+// in both.
 
 #include <functional>
 #include <vector>
@@ -50,8 +51,8 @@ public:
     void AddOpenSpot(int32_t x, int32_t y, const Vector& place, uint32_t cellId);
     // A place from which to explore; the nearest spot of the net counts. False when nobody can stand there.
     bool Begin(const Position& place);
-    // Feels the way from all spots to those beside them where something may be in the way, and from those on. `isWanted`
-    // says whether he shall go there.
+    // Feels the way from all spots to those beside them where something may be in the way, and from those on.
+    // `isWanted` says whether he shall go there.
     void Explore(const std::function<bool(int32_t x, int32_t y)>& mayBeBlocked,
                  const std::function<bool(const Stand&)>& isWanted);
 
@@ -59,7 +60,8 @@ public:
     void FindAreas(int32_t fieldSize);
     // Joins small areas with others while what comes of it is convex, free and no larger.
     void MergeAreas(float largest);
-    // Leaves out what is no larger than that and leads nowhere that one does not come to without it, over so many others.
+    // Leaves out what is no larger than that and leads nowhere that one does not come to without it, over so many
+    // others.
     void Prune(float small, int mostSteps, const std::function<bool(const WalkArea&)>& isNeeded);
 
 private:

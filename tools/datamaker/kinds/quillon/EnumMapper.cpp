@@ -1,5 +1,5 @@
-// Enumerations, as tools/quillon/README.md tells. A member whose number the source does not tell gets one, which is then
-// written into the source. Here a member that would be left out is an error.
+// Enumerations, as tools/quillon/README.md tells. A member whose number the source does not tell gets one, which is
+// then written into the source. Here a member that would be left out is an error.
 
 #include "core/Paths.h"
 #include "tools/datamaker/kinds/quillon/EnumSource.h"

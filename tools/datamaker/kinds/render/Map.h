@@ -1,7 +1,7 @@
 #pragma once
 
-// A picture in the making: a number for each pixel, or three. All maps of a recipe have one size, whose sides are powers
-// of two, and what goes over an edge comes back at the other one.
+// A picture in the making: a number for each pixel, or three. All maps of a recipe have one size, whose sides are
+// powers of two, and what goes over an edge comes back at the other one.
 
 #include <algorithm>
 #include <cstdint>
@@ -9,8 +9,8 @@
 #include <vector>
 
 struct Map {
-    // Pieces are things that lie on the ground or in a wall: how high they are, a number for each by which it may have a
-    // colour of its own, and how much they cover.
+    // Pieces are things that lie on the ground or in a wall: how high they are, a number for each by which it may have
+    // a colour of its own, and how much they cover.
     enum class Kind : uint8_t { Field, Color, Pieces };
     enum Plane : uint8_t { Height = 0, Shade = 1, Cover = 2 };
 

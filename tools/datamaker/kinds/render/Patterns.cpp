@@ -206,8 +206,8 @@ struct Piece {
     float x = 0, y = 0, angle = 0, length = 0, width = 0, bend = 0, shade = 0, level = 0;
 };
 
-// How much a shape covers at a place in its own axes, along from 0 to 1 and sideways in parts of its width, and how high
-// it rises there.
+// How much a shape covers at a place in its own axes, along from 0 to 1 and sideways in parts of its width, and how
+// high it rises there.
 float HalfWidthAt(Shape shape, float along) {
     switch (shape) {
         case Shape::Blade: return 0.5f * std::pow(1 - along, 0.7f) * (0.6f + 0.4f * std::min(1.0f, along * 6));

@@ -1,7 +1,7 @@
 #pragma once
 
-// What textures are made of: noise, and pieces in rows and heaps. Frequencies are whole numbers, so that all of it meets
-// itself at the edges.
+// What textures are made of: noise, and pieces in rows and heaps. Frequencies are whole numbers, so that all of it
+// meets itself at the edges.
 
 #include "tools/datamaker/kinds/render/Map.h"
 

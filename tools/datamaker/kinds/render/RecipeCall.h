@@ -1,7 +1,7 @@
 #pragma once
 
-// What an operation of a recipe was given: operands in their order, and parameters by their names. Whatever nobody asked
-// for, or nobody gave, is reported when the call ends.
+// What an operation of a recipe was given: operands in their order, and parameters by their names. Whatever nobody
+// asked for, or nobody gave, is reported when the call ends.
 
 #include <optional>
 #include <string_view>

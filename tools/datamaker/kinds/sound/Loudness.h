@@ -1,7 +1,7 @@
 #pragma once
 
-// How loud something is to people, in LUFS: the measure of broadcasts (ITU-R BS.1770). Ears hear little of low tones and
-// more of high ones, and add up what comes within 0.4 seconds.
+// How loud something is to people, in LUFS: the measure of broadcasts (ITU-R BS.1770). Ears hear little of low tones
+// and more of high ones, and add up what comes within 0.4 seconds.
 
 #include <algorithm>
 #include <array>

@@ -1,7 +1,7 @@
 #pragma once
 
-// Makes waves from noise, grains, strikes and voices, as a recipe tells; Sound.cpp shows how that is written. Frequencies
-// are in hertz, times in seconds, levels in decibels.
+// Makes waves from noise, grains, strikes and voices, as a recipe tells; Sound.cpp shows how that is written.
+// Frequencies are in hertz, times in seconds, levels in decibels.
 
 #include <algorithm>
 #include <cstdint>

@@ -13,8 +13,8 @@
 //     ]
 //     areas [ map_areas.bmd ]                      # where the land blocks of a sheet with an area have its number
 //
-// Places are metres, from west and south to east and north. The land's region names its sheets before there is a land, so
-// those have names of their own; others are found as "lanthorp.chart/coast".
+// Places are metres, from west and south to east and north. The land's region names its sheets before there is a land,
+// so those have names of their own; others are found as "lanthorp.chart/coast".
 
 #include <cmath>
 #include <cstring>

@@ -249,8 +249,8 @@ void LayoutReader::ReadElements(const PFileNode& block, std::vector<UIElementDes
     }
 }
 
-// Where the other one lies, unless the element has a place of its own. The client knows what one other element is, and not
-// what that one takes over from a third: that stands here then.
+// Where the other one lies, unless the element has a place of its own. The client knows what one other element is, and
+// not what that one takes over from a third: that stands here then.
 void LayoutReader::TakeOver(PFileNode& element) const {
     PFileNode* const like = element.FindChild("like");
     PFileNode* const name = like ? like->GetChild(0) : nullptr;
@@ -544,8 +544,8 @@ DataID LayoutReader::PictureOf(std::string_view look, std::string_view state, Si
     });
 }
 
-// A look that grows with its element: "frame [ window 12 ]" cuts it into corners of 12 pixels, and sides and a middle that
-// are repeated. They lie behind everything else in the element.
+// A look that grows with its element: "frame [ window 12 ]" cuts it into corners of 12 pixels, and sides and a middle
+// that are repeated. They lie behind everything else in the element.
 void LayoutReader::ReadFrame(PFileNode& node, const Target& target) {
     const PString look = node.GetChildString(0);
     const int32_t corner = NumberAt<int32_t>(node, 1, 16);

@@ -1,8 +1,8 @@
 #pragma once
 
 // The words that layouts may use for kinds of elements and for properties. The classes of elements know them by their
-// numbers alone (client/ui/elements), and never miss one: so a word that is none is refused here. Whoever gives elements a
-// new word adds it to the lists in LayoutWords.cpp.
+// numbers alone (client/ui/elements), and never miss one: so a word that is none is refused here. Whoever gives
+// elements a new word adds it to the lists in LayoutWords.cpp.
 
 #include <string>
 #include <string_view>
@@ -29,7 +29,8 @@ Property FindProperty(std::string_view name);
 Words Properties();
 
 bool AreAlike(std::string_view a, std::string_view b);  // but for capitals
-// The end of a message about a word that is not among the known ones: `: did you mean "rollover"?`, or all, if they are few.
+// The end of a message about a word that is not among the known ones: `: did you mean "rollover"?`, or all, if they are
+// few.
 std::string Advice(std::string_view word, const Words& known);
 
 }  // namespace LayoutWords

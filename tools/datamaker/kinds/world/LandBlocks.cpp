@@ -58,8 +58,8 @@ float GroundAt(const LandField& heights, float x, float y) {
                       : northEast + (1 - u) * (northWest - northEast) + (1 - v) * (southEast - northEast);
 }
 
-// Whoever comes out of rooms that stand alone, as those of a mine do, finds land a few steps on. `frame` stands in a block,
-// whose corner is told from the land's origin.
+// Whoever comes out of rooms that stand alone, as those of a mine do, finds land a few steps on. `frame` stands in a
+// block, whose corner is told from the land's origin.
 bool LeadsToGround(DataMaker& maker, const RoomSet& rooms, const Frame& frame, const Vector& corner,
                    const LandField& heights) {
     constexpr float Near = 2, Far = 6, HighestStep = 0.6f;

@@ -1,7 +1,7 @@
 #pragma once
 
-// The rooms of things (RoomPlan.h) as cells of the land, wherever such a thing stands: what can be seen from each, which
-// corners of its walls every lamp reaches, and where sun and sky shine in through doors and windows.
+// The rooms of things (RoomPlan.h) as cells of the land, wherever such a thing stands: what can be seen from each,
+// which corners of its walls every lamp reaches, and where sun and sky shine in through doors and windows.
 
 #include <functional>
 #include <map>
@@ -32,11 +32,13 @@ using StandingByBlock = std::map<uint32_t, Standing>;
 class RoomSet {
 public:
     [[nodiscard]] bool Read(DataMaker& maker, const std::string& source);
-    // Calls `visit` with each door that leads out: the middle of its threshold, and the way out of it, where the rooms stand.
+    // Calls `visit` with each door that leads out: the middle of its threshold, and the way out of it, where the rooms
+    // stand.
     void ForWaysOut(
         const Frame& frame,
         const std::function<void(const std::string& room, const Vector& threshold, const Vector& out)>& visit) const;
-    // The cell id names the block where the thing stands. False, after telling it, when there is no room for more cells.
+    // The cell id names the block where the thing stands. False, after telling it, when there is no room for more
+    // cells.
     [[nodiscard]] bool Place(DataMaker& maker, const Position& place, StandingByBlock& standing) const;
 
 private:
