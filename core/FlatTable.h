@@ -1,8 +1,8 @@
 #pragma once
 
-// A table of few entries with the packed form and order of PackableHashTable (core/HashTable.h): bucket after bucket, and
-// in each the newest first. Instead of chains there is one array of entries in just that order, so an empty table costs
-// nothing, a small one a single piece of memory, and to pack it is to walk along it.
+// A table of few entries with the packed form and order of PackableHashTable (core/HashTable.h): bucket after bucket,
+// and in each the newest first. Instead of chains there is one array of entries in just that order, so an empty table
+// costs nothing, a small one a single piece of memory, and to pack it is to walk along it.
 //
 // Entries move when others come or go.
 
@@ -76,7 +76,7 @@ public:
         if (Count() < 2) return isRead;
         const auto isBefore = [this](const Entry& a, const Entry& b) { return BucketOf(a.key) < BucketOf(b.key); };
         if (!std::is_sorted(entries.begin(), entries.end(), isBefore))
-            std::stable_sort(entries.begin(), entries.end(), isBefore);
+            SortByBucket(entries, [this](const Entry& entry) { return BucketOf(entry.key); });
         return isRead;
     }
 

@@ -6,8 +6,8 @@
 //    first.
 //  - A table never grows by itself. An owner whose table grows calls GrowIfCrowded after each insert.
 //
-// Nodes live in a pool of the table's own. They and the buckets are made at the first insert, so an empty table takes no
-// more than its own few words.
+// Nodes live in a pool of the table's own. They and the buckets are made at the first insert, so an empty table takes
+// no more than its own few words.
 //
 // A packed table names its bucket count, and four bytes from outside can name fifty million. So that memory and time
 // follow the entries, neighbouring buckets may share one chain, 2^shift of them, in which nodes stand in the order of
@@ -18,6 +18,7 @@
 #include <type_traits>
 #include <utility>
 
+#include "core/BucketOrder.h"
 #include "core/FixedPool.h"
 #include "core/HashPrimeTable.h"
 #include "core/PackFields.h"
@@ -198,15 +199,15 @@ protected:
     // Nodes of one bucket keep their order.
     void SortChains() {
         if (shift == 0) return;
-        std::vector<std::pair<uint32_t, Node*>> nodes;
+        std::vector<Node*> nodes;
         for (uint32_t chain = 0; chain < chainCount; chain++) {
             nodes.clear();
             for (Node* node = chains[chain]; node; node = node->next)
-                nodes.emplace_back(BucketOf(node->key), node);
-            std::stable_sort(nodes.begin(), nodes.end(),
-                             [](const auto& a, const auto& b) { return a.first < b.first; });
+                nodes.push_back(node);
+            if (nodes.size() < 2) continue;
+            SortByBucket(nodes, [this](const Node* node) { return BucketOf(node->key); });
             Node** link = &chains[chain];
-            for (const auto& [bucket, node] : nodes) {
+            for (Node* const node : nodes) {
                 *link = node;
                 link = &node->next;
             }

@@ -120,8 +120,8 @@ public:
         others.reserve(entries / 8 * 3);  // with a bucket for each, as many meet another one
     }
 
-    // As PackableHashTable: the number of entries in the low 24 bits of a word and the place of the bucket count among the
-    // primes in the others; then key and value of each entry.
+    // As PackableHashTable: the number of entries in the low 24 bits of a word and the place of the bucket count among
+    // the primes in the others; then key and value of each entry.
     bool Serialize(PackCursor& cursor) {
         constexpr uint32_t MostEntries = 0xFFFFFF;
         if (count > MostEntries) return false;
@@ -229,9 +229,7 @@ private:
     void Fill(std::vector<Entry>& all) {
         if (all.empty()) return;
         MakePlaces(static_cast<uint32_t>(all.size()));
-        if (shift) {
-            std::ranges::stable_sort(all, {}, [this](const Entry& entry) { return BucketOf(entry.key); });
-        }
+        if (shift) SortByBucket(all, [this](const Entry& entry) { return BucketOf(entry.key); });
         for (size_t i = all.size(); i-- > 0;) {
             all[i].next = None;
             Link(all[i]);
