@@ -2,10 +2,12 @@
 
 #include <cstdio>
 
+#include "platform/CodePage.h"
 #include "standin/chat/ChatWire.h"
 #include "standin/game/DataShelf.h"
 #include "standin/game/Realm.h"
 #include "standin/game/TalkRelay.h"
+#include "standin/game/Visitor.h"
 #include "standin/login/Accounts.h"
 
 namespace standin {
@@ -23,7 +25,9 @@ public:
           shelf(text.characters, text.shelf) {
         shelf.ListenTo(*characters);
         shelf.ListenTo(*world);
-        if (text.things) realm = std::make_unique<Realm>(*characters, *world, shelf, *text.things);
+        if (!text.things) return;
+        realm = std::make_unique<Realm>(*characters, *world, shelf, *text.things);
+        talk.nameOf = [this](const std::string& account) { return NameInWorld(account); };
     }
     bool Start(const std::string& rules) { return !realm || realm->Start(rules); }
 
@@ -36,6 +40,16 @@ public:
     }
 
 private:
+    // As whom he plays, if he does.
+    std::string NameInWorld(const std::string& account) const {
+        std::string name = account;
+        realm->ForEachBeing([&](Being& each) {
+            const Visitor* const visitor = each.AsVisitor();
+            if (visitor && visitor->character.account == account)
+                name = platform::ToUtf8(visitor->character.entry.name.AsView());
+        });
+        return name;
+    }
     // One that cannot be had is as good as a line on which everything gets lost.
     static std::unique_ptr<platform::DatagramPort> OpenPort() {
         auto socket = std::make_unique<platform::UdpSocket>();

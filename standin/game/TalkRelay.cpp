@@ -2,6 +2,7 @@
 
 #include "platform/CodePage.h"
 #include "standin/chat/ChatWire.h"
+#include "standin/udp/SpokenNote.h"
 
 namespace standin {
 
@@ -24,8 +25,17 @@ bool TalkRelay::Hear(const Session& client, const Message& message) {
     Reader reader(message.data);
     if (message.queue != ChatQueue || reader.Take<uint32_t>() != ChatMark) return false;
     const std::span<const uint8_t> datagram = reader.TakeBytes(reader.Take<uint32_t>());
-    const auto found = ports.find(client.cookie);
-    if (!reader.HasFailed() && found != ports.end()) found->second->Send(engine, datagram);
+    const auto found = places.find(client.cookie);
+    ChatRequest request;
+    if (reader.HasFailed() || found == places.end() || !Read(datagram, request) || request.kind != ChatRequest::Say)
+        return true;
+    Place& place = found->second;
+    if (std::string name = nameOf(server.AccountOf(client)); name != place.name) {
+        place.name = std::move(name);
+        Enter(*place.port, place.name);
+    }
+    request.block = WithoutName(request.block);
+    place.port->Send(engine, Write(request));
     return true;
 }
 
@@ -34,16 +44,17 @@ void TalkRelay::Turn() {
     for (const auto& [id, client] : server.Clients()) {
         if (!client->isConfirmed) continue;
         present.insert(client->cookie);
-        std::unique_ptr<platform::DatagramPort>& port = ports[client->cookie];
-        if (!port) {
-            port = makePort();
-            Enter(*port, server.AccountOf(*client));
+        Place& place = places[client->cookie];
+        if (!place.port) {
+            place.port = makePort();
+            place.name = nameOf(server.AccountOf(*client));
+            Enter(*place.port, place.name);
         }
-        Carry(*port, *client);
+        Carry(*place.port, *client);
     }
-    std::erase_if(ports, [&](const auto& each) {
+    std::erase_if(places, [&](const auto& each) {
         const bool isGone = !present.contains(each.first);
-        if (isGone) Enter(*each.second, {});
+        if (isGone) Enter(*each.second.port, {});
         return isGone;
     });
 }

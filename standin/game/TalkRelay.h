@@ -16,13 +16,20 @@ public:
     TalkRelay(const TalkRelay&) = delete;
     TalkRelay& operator=(const TalkRelay&) = delete;
 
-    // Whoever is connected is in the rooms that all players share, under the name of his account.
+    // Whoever is connected is in the rooms that all players share.
     void Turn();
+    // Under which name, for an account: it may be another one when he speaks the next time.
+    std::function<std::string(const std::string& account)> nameOf = [](const std::string& account) { return account; };
 
     // For talk of all kinds, of trade, and of where one is.
     static constexpr int32_t CommonRoom = 1, LastRoom = 3;
 
 private:
+    struct Place {
+        std::unique_ptr<platform::DatagramPort> port;
+        std::string name;
+    };
+
     // False for messages that are no chat.
     bool Hear(const Session& client, const Message& message);
     void Carry(platform::DatagramPort& port, Session& client);
@@ -31,7 +38,7 @@ private:
     GameServer& server;
     const platform::SocketAddress engine;
     const PortMaker makePort;
-    std::map<uint64_t, std::unique_ptr<platform::DatagramPort>> ports;  // by the cookies of the connections
+    std::map<uint64_t, Place> places;  // by the cookies of the connections
     uint32_t messages = 0;
 };
 

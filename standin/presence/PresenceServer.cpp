@@ -7,6 +7,7 @@
 #include "platform/Format.h"
 #include "platform/RandomBytes.h"
 #include "platform/Text.h"
+#include "standin/udp/SpokenNote.h"
 
 namespace standin {
 
@@ -30,14 +31,6 @@ std::string LineOf(std::u16string text) {
     std::ranges::replace_if(
         text, [](char16_t unit) { return unit < u' '; }, u' ');
     return platform::ToUtf8(text);
-}
-
-// What the game reads beside what is said: a version, a number, and no name.
-Bytes NoteWith(uint32_t number) {
-    constexpr uint32_t Version = 1, NoName = 0;
-    Writer writer;
-    writer.Put(Version).Put(number).Put(NoName);
-    return std::move(writer.bytes);
 }
 
 }  // namespace
@@ -101,9 +94,7 @@ uint32_t PresenceServer::Do(Person& asker, const PresenceNote& request, Presence
     }
     if (!asker.isKnown) return NotLoggedIn;
     Lists& own = lists[asker.name];
-    // Those who are there may be called as in the game.
-    const Person* const there = Find(PlainName(request.name));
-    const Name other = there ? there->name : PlainName(request.name);
+    const Name other = AccountOf(PlainName(request.name));
     switch (request.kind) {
         case ListFriends: answer.people = DescribeAll(own.friends); return 0;
         case AddFriend: {
@@ -126,13 +117,7 @@ uint32_t PresenceServer::Do(Person& asker, const PresenceNote& request, Presence
             if (request.number) asker.flags = request.number & ~uint32_t{LoggedIn};
             TellFriends(asker, LoggedIn | asker.flags);
             // Whoever only tells how he is, stays where he is.
-            if (request.text.empty() || request.text == asker.place) return 0;
-            if (!MayBeCalled(asker, PlainName(request.text))) return NameTaken;
-            asker.place = request.text;
-            ForEachFriendOf(asker, [this](Person& each) {
-                each.waiting.push_back({.kind = Friends, .people = DescribeAll(lists[each.name].friends)});
-            });
-            return 0;
+            return request.text.empty() ? 0 : Call(asker, request.text);
         case SendToRoom:
         case SendToUser: return SayTo(asker, request);
         case CallForHelp: answer.number = TellKeepers(asker, request); return 0;
@@ -145,6 +130,20 @@ uint32_t PresenceServer::Change(std::set<Name>& list, const Name& name, bool add
     if (name.empty() || name.size() > LongestName || !isAccount(platform::ToUtf8(name))) return InvalidUser;
     if (list.size() >= MostFriends) return 0xC112001A;  // too many
     return list.insert(name).second ? uint32_t{0} : AlreadyInList;
+}
+
+uint32_t PresenceServer::Call(Person& person, const std::u16string& place) {
+    if (place.size() > LongestName * 2) return TooLong;
+    const bool isFree = MayBeCalled(person, PlainName(place));
+    const std::u16string now = isFree ? place : std::u16string();  // he is not any more who he was before
+    if (now != person.place) {
+        person.place = now;
+        if (isFree) lists[person.name].lastCalled = PlainName(place);
+        ForEachFriendOf(person, [this](Person& each) {
+            each.waiting.push_back({.kind = PresenceNote::Friends, .people = DescribeAll(lists[each.name].friends)});
+        });
+    }
+    return isFree ? uint32_t{0} : NameTaken;
 }
 
 uint32_t PresenceServer::TellKeepers(const Person& asker, const PresenceNote& request) {
@@ -174,9 +173,9 @@ uint32_t PresenceServer::SayTo(Person& speaker, const PresenceNote& request) {
     const bool isRoom = request.kind == PresenceNote::SendToRoom;
     PresenceNote said{.kind = isRoom ? PresenceNote::RoomSays : PresenceNote::UserSays,
                       .number = request.number,
-                      .name = speaker.name,
+                      .name = speaker.place.empty() ? speaker.name : speaker.place,
                       .text = request.text,
-                      .block = request.block};
+                      .block = WithoutName(request.block)};
     if (!isRoom) {
         Person* const listener = Find(PlainName(request.name));
         if (!listener) return NotLoggedIn;
@@ -201,6 +200,13 @@ PresenceServer::Person* PresenceServer::Find(const Name& name) {
     // An account that is made later may bear the name by which somebody has been called for long.
     Person* const known = find([](const Person& each) { return each.name; });
     return known ? known : find([](const Person& each) { return PlainName(each.place); });
+}
+
+PresenceServer::Name PresenceServer::AccountOf(const Name& name) {
+    if (const Person* const there = Find(name)) return there->name;
+    if (lists.contains(name)) return name;
+    const auto gone = std::ranges::find(lists, name, [](const auto& each) { return each.second.lastCalled; });
+    return gone == lists.end() ? name : gone->first;
 }
 
 PresenceNote::Person PresenceServer::Describe(const Name& name) {

@@ -58,16 +58,21 @@ private:
     };
     struct Lists {
         std::set<Name> friends, ignored;
+        Name lastCalled;  // in the game
     };
 
     uint32_t Do(Person& asker, const PresenceNote& request, PresenceNote& answer);
     uint32_t Change(std::set<Name>& list, const Name& name, bool adds) const;
     uint32_t SayTo(Person& speaker, const PresenceNote& request);
+    // By the name that he bears in the game.
+    uint32_t Call(Person& person, const std::u16string& place);
     // Of a player who calls for help. Answers the call's number.
     uint32_t TellKeepers(const Person& asker, const PresenceNote& request);
     // False for a name by which others know somebody else.
     bool MayBeCalled(const Person& person, const Name& place) const;
     Person* Find(const Name& name);
+    // Whom others know by that name, though he may have gone.
+    Name AccountOf(const Name& name);
     PresenceNote::Person Describe(const Name& name);
     std::vector<PresenceNote::Person> DescribeAll(const std::set<Name>& names);
     // Those who count him among their friends.
@@ -77,7 +82,6 @@ private:
 
     std::map<uint64_t, Person> people;  // by their sessions
     std::map<Name, Lists> lists;
-    uint64_t lastSession = 0;
     uint32_t calls = 0;  // for help
 };
 

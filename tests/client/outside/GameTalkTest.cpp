@@ -63,6 +63,18 @@ TEST_F(GameTalkTest, WordsGoBothWays) {
     heard.Clear();
     ASSERT_TRUE(Passes([&] { return !heard.IsEmpty(); }));
     EXPECT_EQ(heard, "1 : Eva comes in.\n");
+
+    // She hears by which name the server knows him now.
+    relay->nameOf = [](const std::string&) { return "Bo"; };
+    EXPECT_EQ(say(1), online::Ok);
+    ASSERT_TRUE(Passes([&] { return ends.size() == 3; }));
+    std::string told;
+    std::array<uint8_t, 1024> room;
+    size_t size = 0;
+    for (platform::SocketAddress from; eva->Receive(room, size, from) == platform::Arrival::Datagram;)
+        told.append(room.begin(), room.begin() + static_cast<std::ptrdiff_t>(size));
+    std::erase(told, '\0');
+    EXPECT_NE(told.find("Bo\5Hello"), told.npos) << told;
 }
 
 }  // namespace

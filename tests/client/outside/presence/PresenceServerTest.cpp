@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "client/qualities/records/Presence.h"
-#include "core/PackCursor.h"
+#include "core/PackedBytes.h"
 #include "standin/presence/PresenceServer.h"
 
 namespace standin {
@@ -80,6 +80,31 @@ TEST_F(PresenceServerTest, NobodyIsCalledLikeAnother) {
     EXPECT_EQ(call(bo, u"The Smith"), 0u);
     EXPECT_EQ(server.Answer({ada, {}}, 0).notes.back().people.at(0).text, u"The Smith");
     EXPECT_EQ(Ask(ada, {.kind = PresenceNote::RemoveFriend, .name = u"the smith"}).notes.at(0).result, 0u);
+}
+
+// Whatever he says himself: friends and neighbours know him by that name, and reach him by it.
+TEST_F(PresenceServerTest, TellsWhoSpeaksByWhatItKnows) {
+    const uint64_t ada = Enter(u"Ada"), bo = Enter(u"Bo");
+    Ask(bo, {.kind = PresenceNote::SetLocation, .text = u"The Smith"});
+    SpeakerNote note;
+    note.flags = 7;
+    note.speaker = u"Ada";
+    const std::vector<uint8_t> bytes = PackToBytes(note);
+    Ask(bo, {.kind = PresenceNote::SendToUser, .name = u"ada", .text = u"hi", .block = bytes});
+    Ask(bo, {.kind = PresenceNote::SendToRoom, .number = 1, .text = u"hi", .block = {1, 0}});
+    const PresencePost heard = server.Answer({ada, {}}, 0);
+    ASSERT_EQ(heard.notes.size(), 2u);
+    for (const PresenceNote& each : heard.notes) {
+        EXPECT_EQ(each.name, u"The Smith");
+        PackCursor cursor = PackCursor::ToUnPack(each.block);
+        ASSERT_TRUE(note.Serialize(cursor));
+        EXPECT_TRUE(note.speaker.IsEmpty());
+        EXPECT_EQ(note.flags, &each == &heard.notes[0] ? 7u : 0u);
+    }
+    (void)server.Answer({ada, {}}, 6);
+    server.Turn(7);  // he has gone, and is still known
+    EXPECT_EQ(Ask(ada, {.kind = PresenceNote::AddIgnored, .name = u"the smith"}, 7).notes.at(0).result, 0u);
+    EXPECT_EQ(Ask(ada, {.kind = PresenceNote::ListIgnored}, 7).notes.at(0).people.at(0).name, u"bo");
 }
 
 TEST_F(PresenceServerTest, KeepersHearWhoCallsForHelp) {
