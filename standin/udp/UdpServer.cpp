@@ -9,7 +9,7 @@ namespace standin {
 
 namespace {
 
-constexpr double LongestSilence = 300;
+constexpr double LongestSilence = 150;  // a little longer than the clients themselves wait
 
 uint64_t NewCookie() {
     uint64_t cookie = 0;

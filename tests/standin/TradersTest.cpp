@@ -24,16 +24,18 @@ enum Ask : uint32_t {
     Withdraw,
     AcceptOffers,
     DeclineOffers,
+    OfferCoins,
     Give = 0x0C11,
     GiveCoins
 };
 
 constexpr const char* Wares = R"(
 traveller [ script [ Visitor ] at [ 1656 1282 0 ] ]
+crawler [ script [ Crawler ] ]
 oil [ ]
 spear [ ]
 lantern [ ]
-coins [ ]
+coins [ weenie [ int [ 0x106 [ 1 ] ] ] ]
 )";
 
 class TradersTest : public Stage {
@@ -95,19 +97,24 @@ protected:
         trader->id = id;
         ASSERT_TRUE(SendEnterWorld(id, account));  // by the last one that was made
         ASSERT_TRUE(Passes([&] { return realm->Find(id) && CoinsOf(*trader) > 0; })) << account;
+        Pass(1);                                        // until the world's own server speaks to him
+        Send(*trader, PackToBytes(uint32_t{0x100D1}));  // he sees the land
     }
 
+    void Send(Trader& who, const std::vector<uint8_t>& message) {
+        constexpr uint32_t AboutObjects = 0x01000000;
+        const uint16_t number = who.net.NextSequence(queue_id::ObjectGlue);
+        const auto blob = MakeRef<NetBlob>(message, queue_id::ObjectGlue,
+                                           blob_id::MakeBlobID(AboutObjects, number, who.packets.NextBlobStamp()));
+        EXPECT_TRUE(who.packets.SendBlob(blob, who.net.ServerA()));
+        Pass(0.1);
+    }
     template <class... Values>
     void Say(Trader& who, Ask what, Values... values) {
         PackBuffer said;
         EXPECT_TRUE((said.Append(values) && ...));
-        constexpr uint32_t ScriptCall = 0x10053, AboutObjects = 0x01000000;
-        const uint16_t number = who.net.NextSequence(queue_id::ObjectGlue);
-        const auto message =
-            MakeRef<NetBlob>(PackToBytes(ScriptCall, static_cast<uint32_t>(what), said), queue_id::ObjectGlue,
-                             blob_id::MakeBlobID(AboutObjects, number, who.packets.NextBlobStamp()));
-        EXPECT_TRUE(who.packets.SendBlob(message, who.net.ServerA()));
-        Pass(0.1);
+        constexpr uint32_t ScriptCall = 0x10053;
+        Send(who, PackToBytes(ScriptCall, static_cast<uint32_t>(what), said));
     }
     // So many of a thing, or one without a number.
     int64_t Put(const Trader& who, const char* name, int32_t count = 0) {
@@ -171,6 +178,20 @@ TEST_F(TradersTest, NobodyGetsWhatHeHasNotSeen) {
     EXPECT_THAT(Has(*bo), ElementsAre("lantern", "oil", "oil 6"));
 }
 
+TEST_F(TradersTest, CoinsComeOutOfThePurse) {
+    const int32_t coins = CoinsOf(*anna);
+    Say(*anna, OfferCoins, 5);  // to nobody
+    Begin();
+    for (const int32_t nonsense : {0, -1, coins + 1})
+        Say(*anna, OfferCoins, nonsense);
+    EXPECT_EQ(CoinsOf(*anna), coins);
+    Say(*anna, OfferCoins, 5);
+    Say(*anna, AcceptOffers, 2);
+    Say(*bo, AcceptOffers, 2);
+    EXPECT_EQ(CoinsOf(*anna), coins - 5);
+    EXPECT_THAT(Has(*bo), ElementsAre("coins 5", "lantern"));
+}
+
 TEST_F(TradersTest, WhoeverLeavesTakesHisOwnAlong) {
     const int64_t oil = Put(*anna, "oil", 7), spear = Put(*bo, "spear");
     Begin();
@@ -218,6 +239,20 @@ TEST_F(TradersTest, WhoseLineBreaksIsWaitedForButNotInTrade) {
     Say(*bo, AcceptOffers, 2);
     Say(*anna, AcceptOffers, 2);
     EXPECT_THAT(Has(*bo), ElementsAre("lantern", "oil 7")) << "they can trade anew";
+}
+
+TEST_F(TradersTest, WhoeverDozesIsNotBitten) {
+    const auto harm = [&](InstanceID whom) { return NumberOf(*realm->Find(whom), int_property::Harm); };
+    const InstanceID lost = bo->id;
+    bo.reset();
+    Pass(15);
+    realm->Make("crawler")->Put(realm->Find(lost)->GetPlace());
+    EXPECT_TRUE(Passes([&] { return harm(anna->id) >= 60; }, 60));
+    Pass(5);
+    EXPECT_EQ(harm(lost), 0);
+    Enter(bo, "bo", lost);
+    realm->Make("crawler")->Put(realm->Find(lost)->GetPlace());
+    EXPECT_TRUE(Passes([&] { return harm(lost) > 0; }, 10));
 }
 
 TEST_F(TradersTest, OnlyWhatSomebodyHasCanBeGiven) {

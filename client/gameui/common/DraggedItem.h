@@ -40,6 +40,7 @@ struct DraggedItem {
     static bool IsItem(const UIElement& icon) {
         return static_cast<uint32_t>(icon.GetIntProperty(shortcut_property::Kind)) == shortcut_kind::Item;
     }
+    static bool IsItemOrCoins(const UIElement& icon) { return icon.GetId() == CoinsField || IsItem(icon); }
     // Without an item it has the null id.
     static DraggedItem Of(const UIElement& icon);
     void WriteTo(UIElement& icon) const;

@@ -35,8 +35,7 @@ uint32_t ContainerListPanel::Init(InstanceID itsContainer, UIElement* itsField, 
     UIElement* const found = field ? field->NeedDescendant(ListName) : nullptr;
     list = found ? found->AsListBox() : nullptr;
     if (!list) return 0;
-    list->SetDragInFilter(
-        [](UIElement& dragged) { return dragged.GetId() == CoinsField || DraggedItem::IsItem(dragged); });
+    list->SetDragInFilter(DraggedItem::IsItemOrCoins);
     ListenToElement(ListName, ui_message::StopDragItem);
     WeenieObject* const object = Container();
     if (!object) return 0;

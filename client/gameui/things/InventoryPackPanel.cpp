@@ -39,8 +39,7 @@ InventoryPackPanel::InventoryPackPanel(UIController& parent) : UIPanelController
         ListenToElement(names.button, Released);
         ListenToElement(names.button, ui_message::StopDragItem);
         if (!pack.button) continue;
-        pack.button->SetDragInFilter(
-            [](UIElement& dragged) { return dragged.GetId() == CoinsField || DraggedItem::IsItem(dragged); });
+        pack.button->SetDragInFilter(DraggedItem::IsItemOrCoins);
     }
     if (player) player->Events().Register(game_event::CapacityChanged, *this);
     if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Register(game_event::AmountChosen, *this);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "client/gameui/things/MoneyLimit.h"
 #include "client/glue/calls/ItemCalls.h"
 #include "client/glue/calls/SelectionCalls.h"
 #include "client/glue/calls/TradeCalls.h"
@@ -106,7 +107,7 @@ void SecureTradePanel::OnTradeOpened(WeenieObject&) {
     SetActive(true);
     field->SetState(Trading);
     for (const Side side : {Self, Other}) {
-        if (UIListBox* const list = ListOf(side)) list->SetDragInFilter(DraggedItem::IsItem);
+        if (UIListBox* const list = ListOf(side)) list->SetDragInFilter(DraggedItem::IsItemOrCoins);
     }
     if (UIElement* const label = field->FindDescendantById(PartnerLabel)) label->SetText(partnerName);
 }
@@ -171,6 +172,7 @@ void SecureTradePanel::OnTradeEmptied(WeenieObject&) {
 // A question about an amount was one of this trade alone.
 void SecureTradePanel::Empty() {
     amount.Cancel();
+    moneyAmount.Cancel();
     pending = InstanceID::Null;
     for (const Side side : {Self, Other}) {
         offers[side].clear();
@@ -189,7 +191,13 @@ void SecureTradePanel::OfferItem(const DraggedItem& dropped) {
     amount.Ask(weenie_call::NameOfAmount(item, size), std::min(weenie_call::MostTaken(item), size), self);
 }
 
+// What is given to the partner while he trades is an offer, too: so the rules have it.
+void SecureTradePanel::OfferMoney() {
+    moneyAmount.Ask(InterfaceText("ID_Inventory_MoneyStack"), MostMovableMoney(), InstanceID::Null);
+}
+
 void SecureTradePanel::OnAmountChosen(uint32_t request, uint32_t chosen) {
+    if (moneyAmount.IsAnswered(request) && chosen > 0) weenie_call::MoveMoney(PlayerWeenie(), chosen, 0, partner);
     if (!amount.IsAnswered(request)) return;
     const InstanceID item = std::exchange(pending, InstanceID::Null);
     if (chosen > 0) weenie_call::OfferItem(PlayerWeenie(), item, chosen);
@@ -231,7 +239,8 @@ void SecureTradePanel::OnElementMessage(uint32_t elementId, UIElement* sender, u
         const auto* const drop = reinterpret_cast<const UIDropRecord*>(data);
         if (!drop || !drop->element) return;
         if (elementId != ItemTemplate) {
-            if (drop->isAccepted) OfferItem(DraggedItem::Of(*drop->element));
+            if (!drop->isAccepted) return;
+            drop->element->GetId() == CoinsField ? OfferMoney() : OfferItem(DraggedItem::Of(*drop->element));
         } else if (!drop->isAccepted) {
             weenie_call::WithdrawItem(player, InstanceID{drop->element->GetInt64Property(shortcut_property::Data)});
         }

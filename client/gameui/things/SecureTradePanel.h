@@ -48,6 +48,7 @@ private:
     void Empty();
     void Close();
     void OfferItem(const DraggedItem& dropped);
+    void OfferMoney();
 
     UIElement* field = nullptr;
     InstanceID self = InstanceID::Null, partner = InstanceID::Null;
@@ -55,7 +56,7 @@ private:
     uint32_t question = 0;  // popup: whether he trades with the partner. It stays known until the trade ends
     std::array<std::vector<Offer>, 2> offers;  // by side
     InstanceID pending = InstanceID::Null;     // while he is asked how many of it he offers
-    AmountQuestion amount;
+    AmountQuestion amount, moneyAmount;
     bool isClosing = false;  // the partner has ended it, which the player reads for a while
     double closeTime = 0;
 };

@@ -16,10 +16,6 @@ constexpr InstanceID Bo{0x20000000'00000002}, Cid{0x20000000'00000003}, Dan{0x20
 
 class CompanyTest : public PlayTest {
 protected:
-    template <class... Arguments, class... Given>
-    static void Tell(const GameEvent<WeenieObject&, Arguments...>& event, const Given&... given) {
-        PlayerWeenie()->Events().Fire(event, *PlayerWeenie(), given...);
-    }
     static FellowAdaptor FellowOf(const char16_t* name, uint32_t health = 60) {
         FellowAdaptor fellow;
         fellow.name = LiteralText(name);
@@ -34,7 +30,7 @@ protected:
         fellowship.AddFellow(PlayerWeenie()->GetID(), FellowOf(u"Anna"));
         fellowship.AddFellow(Bo, FellowOf(u"Bo"));
         fellowship.AddFellow(Cid, FellowOf(u"Cid"));
-        Tell(game_event::FellowshipChanged, fellowship);
+        TellPlayer(game_event::FellowshipChanged, fellowship);
     }
     static std::vector<std::string> Texts(const char* list, const char* part) {
         std::vector<std::string> texts;
@@ -57,23 +53,23 @@ TEST_F(CompanyTest, FellowsStandBehindTheirLeader) {
     EXPECT_TRUE(IsSeen("FellowMiniPanel"));
     EXPECT_TRUE(IsGhosted("FellowshipRecruitButton"));
     EXPECT_EQ(Texts("FellowshipListBox", "FellowTemplateNameText").at(0), "1 Cid");
-    Tell(game_event::FellowChanged, Dan, FellowOf(u"Dan"));
-    Tell(game_event::FellowshipLed, Dan);
+    TellPlayer(game_event::FellowChanged, Dan, FellowOf(u"Dan"));
+    TellPlayer(game_event::FellowshipLed, Dan);
     const std::vector<std::string> names = Texts("FellowshipListBox", "FellowTemplateNameText");
     EXPECT_THAT(names, ElementsAre("1 Dan", "2 Cid", testing::StartsWith("3 "), testing::StartsWith("4 ")));
     EXPECT_EQ(Texts("FellowMiniPanelListBox", "FellowTemplateNameText"), names);
-    Tell(game_event::FellowLeft, Cid);
+    TellPlayer(game_event::FellowLeft, Cid);
     EXPECT_THAT(Texts("FellowshipListBox", "FellowTemplateNameText"),
                 ElementsAre("1 Dan", testing::StartsWith("2 "), testing::StartsWith("3 ")));
-    Tell(game_event::FellowHealthChanged, Dan, 33u, 0u);
+    TellPlayer(game_event::FellowHealthChanged, Dan, 33u, 0u);
     EXPECT_EQ(Texts("FellowshipListBox", "FellowTemplateHealthText").at(0), "33 / 100");
-    Tell(game_event::FellowshipLed, PlayerWeenie()->GetID());
+    TellPlayer(game_event::FellowshipLed, PlayerWeenie()->GetID());
     EXPECT_FALSE(IsGhosted("FellowshipRecruitButton"));
 
     PressButton("FellowshipMiniButton");
     Gather(Bo);
     EXPECT_FALSE(IsSeen("FellowMiniPanel")) << "who has hidden it wants no other one";
-    Tell(game_event::FellowshipEnded);
+    TellPlayer(game_event::FellowshipEnded);
     EXPECT_EQ(dynamic_cast<UIMenu&>(Find("LootingMethodMenu")).GetSelectedIndex(), 1);
 }
 
@@ -84,11 +80,11 @@ TEST_F(CompanyTest, FriendsComeAndGo) {
         status.presence = presence;
         return status;
     };
-    Tell(game_event::FriendsListed, std::vector{friendOf(u"bo", 0), friendOf(u"cid", 1)});
+    TellPlayer(game_event::FriendsListed, std::vector{friendOf(u"bo", 0), friendOf(u"cid", 1)});
     const auto names = [] { return Texts("FriendsListBox", "FriendName"); };
     EXPECT_THAT(names(), ElementsAre("-", "cid", "-", "bo"));
-    Tell(game_event::FriendChanged, friendOf(u"bo", 1 | BraskenUserStatus::AwayFromKeyboard));
-    Tell(game_event::FriendChanged, friendOf(u"somebody", 1));
+    TellPlayer(game_event::FriendChanged, friendOf(u"bo", 1 | BraskenUserStatus::AwayFromKeyboard));
+    TellPlayer(game_event::FriendChanged, friendOf(u"somebody", 1));
     EXPECT_THAT(names(), ElementsAre("-", "cid", "bo"));
     EXPECT_TRUE(IsGhosted("FriendsRemoveButton"));
     UIListBox& list = *Find("FriendsListBox").AsListBox();
@@ -96,14 +92,14 @@ TEST_F(CompanyTest, FriendsComeAndGo) {
     EXPECT_TRUE(IsGhosted("FriendsRemoveButton")) << "a heading is no friend";
     list.SelectIndex(2, true);
     EXPECT_FALSE(IsGhosted("FriendsRemoveButton"));
-    Tell(game_event::FriendRemoved, wpstring(u"cid"));
+    TellPlayer(game_event::FriendRemoved, wpstring(u"cid"));
     EXPECT_THAT(names(), ElementsAre("-", "bo"));
 }
 
 TEST_F(CompanyTest, OneWalksTheTreeOfOaths) {
     EXPECT_TRUE(IsGhosted("BreakButton"));
     EXPECT_TRUE(IsGhosted("SwearButton"));
-    Tell(game_event::SelectionChanged, Bo);
+    TellPlayer(game_event::SelectionChanged, Bo);
     EXPECT_FALSE(IsGhosted("SwearButton"));
 
     const auto member = [](InstanceID id, const char16_t* name) {
@@ -116,21 +112,21 @@ TEST_F(CompanyTest, OneWalksTheTreeOfOaths) {
     allegiance.entries = {member(Bo, u"Bo"), member(Cid, u"Cid"), member(Cid, u"Cid")};
     allegiance.list.Append(member(PlayerWeenie()->GetID(), u"Anna"));
     allegiance.listFlags = {1};
-    Tell(game_event::AllegianceChanged, allegiance);
+    TellPlayer(game_event::AllegianceChanged, allegiance);
     EXPECT_FALSE(IsGhosted("UpButton"));
     EXPECT_FALSE(IsGhosted("HomeButton"));
     EXPECT_EQ(Find("MemberListBox").AsListBox()->Count(), 3);
 
     allegiance.entries[AllegianceProfileAdaptor::Patron].firstText =
         LiteralText(u"Bertram the Miller's Eldest and Dearest Son");
-    Tell(game_event::AllegianceChanged, allegiance);
+    TellPlayer(game_event::AllegianceChanged, allegiance);
     const UIElement& row = *Find("MemberListBox").AsListBox()->GetItem(0);
     UIText& patron = *row.FindDescendantById(UIName("MemberMiscText"))->AsText();
     EXPECT_GT(patron.GetLineCount(), 1u);
     EXPECT_GE(patron.GetHeight(), patron.GetContentSize().height) << "a long name is seen whole";
     EXPECT_GE(row.GetHeight(), patron.GetY() + patron.GetHeight());
 
-    Tell(game_event::AllegianceChanged, AllegianceProfileAdaptor());
+    TellPlayer(game_event::AllegianceChanged, AllegianceProfileAdaptor());
     EXPECT_EQ(Find("AllegiancePage").GetStateId(), UIName("noallegiance"));
 }
 

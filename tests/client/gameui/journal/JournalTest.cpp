@@ -15,11 +15,6 @@ namespace {
 
 class JournalTest : public PlayTest {
 protected:
-    template <class... Arguments>
-    static void TellPlayer(const GameEvent<WeenieObject&, Arguments...>& event,
-                           std::type_identity_t<Arguments>... told) {
-        PlayerWeenie()->Events().Fire(event, *PlayerWeenie(), told...);
-    }
     static UIListBox& List(const char* name) { return *Find(name).AsListBox(); }
     // As a click does.
     static void Send(UIElement& element, const char* message, uintptr_t data = 0) {

@@ -15,11 +15,6 @@ class PlayScreenTest : public PlayTest {
 protected:
     UIScreen& Screen() { return *Screens().GetCurrentScreen(); }
     template <class... Arguments>
-    static void TellPlayer(const GameEvent<WeenieObject&, Arguments...>& event,
-                           std::type_identity_t<Arguments>... told) {
-        PlayerWeenie()->Events().Fire(event, *PlayerWeenie(), told...);
-    }
-    template <class... Arguments>
     static void Tell(const GameEvent<Arguments...>& event, std::type_identity_t<Arguments>... told) {
         GameEventRegistry::Get()->Fire(event, told...);
     }

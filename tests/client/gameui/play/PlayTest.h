@@ -7,7 +7,9 @@
 //     add_dependencies(journal_tests sample_data)
 
 #include <gmock/gmock.h>
+#include <type_traits>
 
+#include "client/events/GameEventRegistry.h"
 #include "client/gameui/common/Player.h"
 #include "client/ui/elements/UIText.h"
 #include "platform/File.h"
@@ -32,6 +34,13 @@ protected:
         ASSERT_TRUE(platform::WriteWholeFile(file, messages));
         EXPECT_TRUE(Say(file.c_str()));
         (void)platform::DeleteFile(file);
+    }
+
+    // What happened to the player, as his script tells it.
+    template <class... Arguments>
+    static void TellPlayer(const GameEvent<WeenieObject&, Arguments...>& event,
+                           std::type_identity_t<Arguments>... told) {
+        PlayerWeenie()->Events().Fire(event, *PlayerWeenie(), told...);
     }
 
     // The oldest element of that name.

@@ -6,10 +6,10 @@
 #include "client/gameui/common/DraggedItem.h"
 #include "client/glue/calls/CraftCalls.h"
 #include "client/glue/calls/SelectionCalls.h"
-#include "client/services/ReportFile.h"
 #include "client/ui/UITexts.h"
 #include "client/ui/elements/UIListBox.h"
 #include "tests/client/gameui/play/PlayTest.h"
+#include "tests/client/gameui/play/ScriptCallLog.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -32,12 +32,7 @@ protected:
 0x10058 [ id [ 104 ] weenie [ class [ brass.qualities ] ] ]
 )");
         Tell({101, 102, 103, 104});
-        ASSERT_TRUE(ReportFile::SetPath(log.c_str()));
-        ScriptHost::Machine()->logsCalls = true;
-    }
-    void TearDown() override {
-        ReportFile::SetPath("");
-        (void)platform::DeleteFile(log);
+        log.emplace();
     }
     // What lies in his first pack.
     void Tell(const Slots& things) {
@@ -50,19 +45,13 @@ protected:
     // Which functions of the player's script that do something were called since the last time, with what they were
     // given as the log has it: the last argument first.
     std::vector<std::string> Asked() {
-        static const std::regex call("Scripts: 0x00b400(02|9d|9e|e[1-6]) of Player \\(([^)]*)\\)");
-        std::string text;
-        (void)platform::ReadWholeFile(log, text);
+        static const std::regex call("00(02|9d|9e|e[1-6])\\((.*)\\)");
         std::vector<std::string> asked;
-        for (std::sregex_iterator each(text.begin() + static_cast<ptrdiff_t>(read), text.end(), call), end; each != end;
-             ++each)
-            asked.push_back((*each)[1].str() + " " + (*each)[2].str());
-        read = text.size();
+        std::smatch parts;
+        for (const std::string& each : log->Take()) {
+            if (std::regex_match(each, parts, call)) asked.push_back(parts[1].str() + " " + parts[2].str());
+        }
         return asked;
-    }
-    template <class... Arguments, class... Given>
-    static void Fire(const GameEvent<WeenieObject&, Arguments...>& event, const Given&... given) {
-        PlayerWeenie()->Events().Fire(event, *PlayerWeenie(), given...);
     }
     void Answer(uint32_t recipe, bool isMade) {
         SayText("0x10066 [ function [ 0x007F0050 ] arguments [ said [ " + std::to_string(recipe) +
@@ -99,9 +88,7 @@ protected:
             RunFrame(false);
     }
 
-    const std::string log =
-        platform::Format("%s/crafts-%u.log", platform::TemporaryFolder().c_str(), platform::CurrentProcessId());
-    size_t read = 0;
+    std::optional<ScriptCallLog> log;
 };
 
 TEST_F(CraftTest, ThingsLieInSlotsAsLongAsTheyFit) {
@@ -238,9 +225,9 @@ TEST_F(CraftTest, PetsAreTaughtUntilTheyKnow) {
         pressed->SendMessage(ui_message::MouseReleaseOn);
     };
     EXPECT_FALSE(IsSeen("PetPanel"));
-    Fire(game_event::PetAdded, Dog, LiteralText(u"dog"), 0u, Idle);
-    Fire(game_event::PetAdded, Rex, LiteralText(u"Rex (dog)"), 0u, 77u);
-    Fire(game_event::PetAdded, Rex, LiteralText(u"Rex (dog)"), 0u, 77u);
+    TellPlayer(game_event::PetAdded, Dog, LiteralText(u"dog"), 0u, Idle);
+    TellPlayer(game_event::PetAdded, Rex, LiteralText(u"Rex (dog)"), 0u, 77u);
+    TellPlayer(game_event::PetAdded, Rex, LiteralText(u"Rex (dog)"), 0u, 77u);
     ASSERT_TRUE(IsSeen("PetPanel"));
     EXPECT_EQ(Find("PetPanel").GetHeight(), 150);
     EXPECT_EQ(modeOf(1), UIName("Unique"));
@@ -254,22 +241,22 @@ TEST_F(CraftTest, PetsAreTaughtUntilTheyKnow) {
     press("NextMode", 0);
     Wait(10.5);
     EXPECT_THAT(Asked(), ElementsAre("e5 4:0x20, 132:0x7, 132:0x0", "e5 4:0x20, 132:0x7, 132:0x0"));
-    Fire(game_event::PetModeChanged, Dog, Aggressive);
+    TellPlayer(game_event::PetModeChanged, Dog, Aggressive);
     Wait(6);
     EXPECT_THAT(Asked(), IsEmpty());
 
     for (const char* const order : {"AttackButton", "ReturnButton", "HealButton", "BuffButton"})
         PressButton(order);
     EXPECT_EQ(Asked().size(), 4);
-    Fire(game_event::PetRemoved, Dog);
-    Fire(game_event::PetRemoved, Rex);
+    TellPlayer(game_event::PetRemoved, Dog);
+    TellPlayer(game_event::PetRemoved, Rex);
     EXPECT_FALSE(IsSeen("PetPanel"));
 }
 
 TEST_F(CraftTest, PetsGetTheNameOfTheirOwnRow) {
     constexpr InstanceID Dog{7}, Rex{8};
-    Fire(game_event::PetAdded, Dog, LiteralText(u"dog"), 0u, 32u);
-    Fire(game_event::PetAdded, Rex, LiteralText(u"Rex (dog)"), 0u, 32u);
+    TellPlayer(game_event::PetAdded, Dog, LiteralText(u"dog"), 0u, 32u);
+    TellPlayer(game_event::PetAdded, Rex, LiteralText(u"Rex (dog)"), 0u, 32u);
     UIListBox& list = *Find("PetPanelListBox").AsListBox();
     const auto nameOf = [&](int32_t row) { return list.GetItem(row)->FindDescendantById(UIName("Name"))->AsText(); };
     EXPECT_EQ(nameOf(1)->GetText(), wpstring(u"Rex "));
@@ -284,12 +271,12 @@ TEST_F(CraftTest, PetsGetTheNameOfTheirOwnRow) {
     EXPECT_EQ(rename(u"DOG"), 0);
     EXPECT_EQ(rename(u"Bo"), 1);
     EXPECT_EQ(nameOf(0)->GetText(), wpstring(u"dog")) << "until the game says that it has another one";
-    Fire(game_event::PetNamed, Dog, LiteralText(u"Bo"));
+    TellPlayer(game_event::PetNamed, Dog, LiteralText(u"Bo"));
     EXPECT_EQ(nameOf(0)->GetText(), wpstring(u"Bo"));
 
     // It goes while he writes.
     list.GetItem(0)->SendMessage(ui_message::MousePress, action::CLICK_RIGHT);
-    Fire(game_event::PetRemoved, Dog);
+    TellPlayer(game_event::PetRemoved, Dog);
     EXPECT_EQ(list.Count(), 1);
 }
 

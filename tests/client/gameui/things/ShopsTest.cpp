@@ -28,10 +28,6 @@ protected:
     }
 
     template <class... Arguments, class... Given>
-    static void Tell(const GameEvent<WeenieObject&, Arguments...>& event, const Given&... given) {
-        PlayerWeenie()->Events().Fire(event, *PlayerWeenie(), given...);
-    }
-    template <class... Arguments, class... Given>
     static void TellAll(const GameEvent<Arguments...>& event, const Given&... given) {
         GameEventRegistry::Get()->Fire(event, given...);
     }
@@ -111,23 +107,24 @@ TEST_F(ShopsTest, LeafsThroughWares) {
                  {7, 14, {true, false}},
                  {1, 0xFFFFFFFF, {true, true}}};
     for (const auto& [first, total, expected] : Cases) {
-        Tell(game_event::ShopOpened, ShopOf({}, first, total));
+        TellPlayer(game_event::ShopOpened, ShopOf({}, first, total));
         EXPECT_EQ(pages(), expected) << first << " of " << total;
     }
 
-    Tell(game_event::ShopOpened, ShopOf({SaleOf(1, -1, 2.5f), SaleOf(2, 0), SaleOf(3, 4), SaleOf(4, 1, 3, 1)}, 7, 20));
+    TellPlayer(game_event::ShopOpened,
+               ShopOf({SaleOf(1, -1, 2.5f), SaleOf(2, 0), SaleOf(3, 4), SaleOf(4, 1, 3, 1)}, 7, 20));
     EXPECT_TRUE(IsSeen("Shop"));
     EXPECT_EQ(TextOf("ShopName"), "The mill");
     EXPECT_THAT(Column("Shop", "CostQuantity"), ElementsAre("2.50", "3", "3", "3"));
     EXPECT_THAT(Column("Shop", "StockQuantity"), ElementsAre("plenty", "none left", "4", "yours"));
-    Tell(game_event::StockChanged, InstanceID{3}, 0);
+    TellPlayer(game_event::StockChanged, InstanceID{3}, 0);
     EXPECT_EQ(Column("Shop", "StockQuantity").at(2), "none left");
 
     (void)log->Take();
     PressButton("ShopNextButton");
     EXPECT_THAT(log->Take(), Contains(StartsWith("00d9")));
     EXPECT_EQ(pages(), std::pair(false, false));
-    Tell(game_event::SalesPaged, 7u, 20u);
+    TellPlayer(game_event::SalesPaged, 7u, 20u);
     EXPECT_EQ(pages(), std::pair(false, false)) << "one page a second";
     JumpBy(1.1);
     EXPECT_EQ(pages(), std::pair(true, true));
@@ -154,7 +151,7 @@ TEST_F(ShopsTest, LeafsThroughWares) {
 }
 
 TEST_F(ShopsTest, BuysWhatWasAsked) {
-    Tell(game_event::ShopOpened, ShopOf({SaleOf(1, 5), SaleOf(2, 0)}, 0, 2));
+    TellPlayer(game_event::ShopOpened, ShopOf({SaleOf(1, 5), SaleOf(2, 0)}, 0, 2));
     EXPECT_TRUE(IsGhosted("PurchaseButton"));
     PressRow("Shop", 1);
     EXPECT_FALSE(IsGhosted("PurchaseButton"));
@@ -170,13 +167,13 @@ TEST_F(ShopsTest, BuysWhatWasAsked) {
     PressButton("OkButton");  // he cannot pay
 
     // The selection outlives news, as long as the ware does.
-    Tell(game_event::SalesChanged, ShopOf({SaleOf(1, 4), SaleOf(2, 3)}, 0, 2));
+    TellPlayer(game_event::SalesChanged, ShopOf({SaleOf(1, 4), SaleOf(2, 3)}, 0, 2));
     EXPECT_FALSE(IsGhosted("PurchaseButton"));
-    Tell(game_event::SalesChanged, ShopOf({SaleOf(2, 3)}, 0, 1));
+    TellPlayer(game_event::SalesChanged, ShopOf({SaleOf(2, 3)}, 0, 1));
     EXPECT_TRUE(IsGhosted("PurchaseButton"));
 
     // Only the question that is seen can be answered.
-    Tell(game_event::PurchaseAsked, wpstring(u"oil"), 2u, wpstring(u"coins"), 6u);
+    TellPlayer(game_event::PurchaseAsked, wpstring(u"oil"), 2u, wpstring(u"coins"), 6u);
     RunFrame();
     ASSERT_TRUE(IsSeen("ConfirmationField"));
     (void)log->Take();
@@ -184,8 +181,8 @@ TEST_F(ShopsTest, BuysWhatWasAsked) {
     EXPECT_THAT(log->Take(), IsEmpty());
     PressButton("YesButton");
     EXPECT_THAT(log->Take(), Contains(StartsWith("00d1")));
-    Tell(game_event::PurchaseAsked, wpstring(u"oil"), 1u, wpstring(u"coins"), 3u);
-    Tell(game_event::CatalogClosed);
+    TellPlayer(game_event::PurchaseAsked, wpstring(u"oil"), 1u, wpstring(u"coins"), 3u);
+    TellPlayer(game_event::CatalogClosed);
     RunFrame();
     EXPECT_FALSE(IsSeen("ConfirmationField"));
     EXPECT_FALSE(IsSeen("Shop"));
@@ -197,7 +194,7 @@ TEST_F(ShopsTest, CatalogKeepsWhatIsChosen) {
         shop.word1 = number;
         return shop;
     };
-    Tell(game_event::CatalogOpened, LiteralText(u"Welcome"), std::vector{store(4, 0), store(5, 12)});
+    TellPlayer(game_event::CatalogOpened, LiteralText(u"Welcome"), std::vector{store(4, 0), store(5, 12)});
     EXPECT_TRUE(IsGhosted("EnterStoreButton"));
     const auto field = [](int32_t row) {
         return Find("StoreList").AsListBox()->GetItem(row)->FindDescendantById(UIName("SelectionField"));
@@ -207,7 +204,7 @@ TEST_F(ShopsTest, CatalogKeepsWhatIsChosen) {
     };
     EXPECT_EQ(field(0)->FindDescendantById(UIName("StoreSize"))->AsText()->GetText(), wpstring());
     press(1, action::CLICK_LEFT);
-    Tell(game_event::CatalogOpened, LiteralText(u"Welcome"), std::vector{store(5, 11), store(4, 0)});
+    TellPlayer(game_event::CatalogOpened, LiteralText(u"Welcome"), std::vector{store(5, 11), store(4, 0)});
     EXPECT_EQ(field(0)->GetStateId(), UIName("selected"));
     (void)log->Take();
     PressButton("EnterStoreButton");
@@ -224,7 +221,7 @@ TEST_F(ShopsTest, OthersSellForHim) {
     Make(102, "oil", 1);
     UIShopSale oil = SaleOf(1, 3, 4);
     oil.value2 = ObjectMaintainer::Get()->GetWeenieObject(InstanceID{101})->GetEntityDataID();
-    Tell(game_event::ConsignmentsOpened, ShopOf({oil, SaleOf(2, 1, 9, 2), SaleOf(3, 1, 20, 3)}));
+    TellPlayer(game_event::ConsignmentsOpened, ShopOf({oil, SaleOf(2, 1, 9, 2), SaleOf(3, 1, 20, 3)}));
     EXPECT_THAT(Column("Consignment", "StockQuantity"), ElementsAre("for sale", "not wanted", "sold", ""));
     EXPECT_TRUE(IsGhosted("ConsignmentNextButton") && IsGhosted("ConsignmentPrevButton"));
     PressRow("Consignment", 2);
@@ -270,7 +267,7 @@ TEST_F(ShopsTest, OthersSellForHim) {
     EXPECT_FALSE(IsSeen("NewSaleField"));
     PressButton("NewConsignmentButton");
     EXPECT_TRUE(answer("Nothing lies there that could be sold."));
-    Tell(game_event::ConsignmentsClosed);
+    TellPlayer(game_event::ConsignmentsClosed);
     EXPECT_FALSE(IsSeen("NewSaleField") || IsSeen("Consignment"));
 }
 

@@ -4,11 +4,12 @@
 #include <map>
 #include <regex>
 
-#include "client/services/ReportFile.h"
 #include "client/ui/UITexts.h"
 #include "client/ui/elements/UIListBox.h"
 #include "core/ids/Actions.h"
+#include "core/ids/IntProperties.h"
 #include "tests/client/gameui/play/PlayTest.h"
+#include "tests/client/gameui/play/ScriptCallLog.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -31,13 +32,7 @@ protected:
         SayText(
             R"(0x10066 [ function [ 0x007F0050 ] arguments [ said [ ids [ 101 102 ] ids [ ] ids [ ] ids [ ] ] 0x0301 ] ])");
         Strike(action::INVENTORY);
-        ReportFile::SetPath(log.c_str());
-        ScriptHost::Machine()->logsCalls = true;
-    }
-    void TearDown() override {
-        ReportFile::SetPath("");
-        (void)platform::DeleteFile(log);
-        PlayTest::TearDown();
+        log.emplace();
     }
 
     void Make(uint64_t id, const char* thing, const char* properties) {
@@ -46,14 +41,10 @@ protected:
                     thing, properties);
         SayText(text.Text());
     }
-    template <class... Arguments, class... Given>
-    static void Tell(const GameEvent<WeenieObject&, Arguments...>& event, const Given&... given) {
-        PlayerWeenie()->Events().Fire(event, *PlayerWeenie(), given...);
-    }
     static InstanceID Self() { return PlayerWeenie()->GetID(); }
     void Trade() {
-        Tell(game_event::TradeAsked, Self(), Bo, wpstring(u"Bo"));
-        Tell(game_event::TradeOpened);
+        TellPlayer(game_event::TradeAsked, Self(), Bo, wpstring(u"Bo"));
+        TellPlayer(game_event::TradeOpened);
         RunFrame();
     }
 
@@ -67,23 +58,18 @@ protected:
     // What the windows have asked the player's script to do since the last time.
     std::vector<std::string> Asked() {
         static const std::map<std::string, std::string> names{
-            {"b8", "AcceptTrade"}, {"b9", "EndTrade"},     {"ba", "AcceptOffers"}, {"bb", "DeclineOffers"},
-            {"bc", "OfferItem"},   {"bd", "WithdrawItem"}, {"0c", "MoveItem"},     {"17", "MoveMoney"}};
-        static const std::regex call("0x00b400(..) of Player \\(([^)]*)\\)"), slot("(\\d+):0x([0-9a-f]+)");
-        std::string text;
-        (void)platform::ReadWholeFile(log, text);
-        text.erase(0, read);
-        read += text.size();
+            {"00b8", "AcceptTrade"}, {"00b9", "EndTrade"},     {"00ba", "AcceptOffers"}, {"00bb", "DeclineOffers"},
+            {"00bc", "OfferItem"},   {"00bd", "WithdrawItem"}, {"000c", "MoveItem"},     {"0017", "MoveMoney"}};
+        static const std::regex slot("(\\d+):0x([0-9a-f]+)");
         std::vector<std::string> wishes;
-        for (std::sregex_iterator each(text.begin(), text.end(), call), end; each != end; ++each) {
-            const auto name = names.find((*each)[1]);
+        for (const std::string& slots : log->Take()) {
+            const auto name = names.find(slots.substr(0, slots.find('(')));
             if (name == names.end()) continue;
             // The last argument lies at the front, and of a long number its lower half.
             std::string said;
             uint64_t low = 0;
             bool isUpper = false;
-            const std::string slots = (*each)[2];
-            for (std::sregex_iterator one(slots.begin(), slots.end(), slot); one != end; ++one) {
+            for (std::sregex_iterator one(slots.begin(), slots.end(), slot), end; one != end; ++one) {
                 const bool isLong = (*one)[1] == "132";
                 const uint64_t value = std::stoull((*one)[2], nullptr, 16);
                 if (isLong && !std::exchange(isUpper, !isUpper)) {
@@ -120,34 +106,32 @@ protected:
         return MiddleOf(*list->AsListBox()->GetItem(row));
     }
 
-    const std::string log =
-        platform::Format("%s/trade-%u.log", platform::TemporaryFolder().c_str(), platform::CurrentProcessId());
-    size_t read = 0;
+    std::optional<ScriptCallLog> log;
 };
 
 TEST_F(TradeTest, OneQuestionIsAboutOnePlayer) {
-    Tell(game_event::TradeAsked, Bo, Self(), wpstring(u"Bo"));
+    TellPlayer(game_event::TradeAsked, Bo, Self(), wpstring(u"Bo"));
     RunFrame();
     ASSERT_TRUE(IsSeen("ConfirmationField"));
-    Tell(game_event::TradeAsked, Cid, Self(), wpstring(u"Cid"));
+    TellPlayer(game_event::TradeAsked, Cid, Self(), wpstring(u"Cid"));
     PressButton("YesButton");
     RunFrame();
     EXPECT_FALSE(IsSeen("ConfirmationField")) << "there is no second one";
     EXPECT_THAT(Asked(), ElementsAre("AcceptTrade " + std::to_string(static_cast<uint64_t>(Bo))));
-    Tell(game_event::TradeOpened);
-    Tell(game_event::TradeAsked, Cid, Self(), wpstring(u"Cid"));
+    TellPlayer(game_event::TradeOpened);
+    TellPlayer(game_event::TradeAsked, Cid, Self(), wpstring(u"Cid"));
     RunFrame();
     EXPECT_FALSE(IsSeen("ConfirmationField"));
     EXPECT_EQ(TextOf("PartnerLabel"), "Bo");
 
     // He has ended it, which she reads for a while, or until she has.
-    Tell(game_event::TradeEnded, Bo, 0u);
+    TellPlayer(game_event::TradeEnded, Bo, 0u);
     EXPECT_EQ(TextOf("EndedText"), "The trade with Bo is over.");
     PressButton("SecureTradeCloseButton");
     EXPECT_FALSE(IsSeen("SecureTradeField"));
     EXPECT_THAT(Asked(), IsEmpty());
     Trade();
-    Tell(game_event::TradeEnded, Bo, 0u);
+    TellPlayer(game_event::TradeEnded, Bo, 0u);
     Wait(3);
     EXPECT_TRUE(IsSeen("SecureTradeField"));
     Wait(2);
@@ -155,12 +139,12 @@ TEST_F(TradeTest, OneQuestionIsAboutOnePlayer) {
 
     // Whoever begins another one meanwhile is not disturbed by the end of the first.
     Trade();
-    Tell(game_event::TradeEnded, Bo, 0u);
-    Tell(game_event::TradeAsked, Self(), Cid, wpstring(u"Cid"));
+    TellPlayer(game_event::TradeEnded, Bo, 0u);
+    TellPlayer(game_event::TradeAsked, Self(), Cid, wpstring(u"Cid"));
     Wait(5);
     EXPECT_TRUE(IsSeen("SecureTradeCancelButton"));
     PressButton("SecureTradeCancelButton");
-    Tell(game_event::TradeEnded, Self(), 0u);
+    TellPlayer(game_event::TradeEnded, Self(), 0u);
     EXPECT_FALSE(IsSeen("SecureTradeField"));
     EXPECT_THAT(Asked(), ElementsAre("EndTrade"));
 }
@@ -176,20 +160,20 @@ TEST_F(TradeTest, ThingsAreDraggedIntoItAndOut) {
     EXPECT_THAT(Asked(), ElementsAre("OfferItem 101 5"));
 
     // What has come is shown once, and only what is her own can be taken out.
-    Tell(game_event::TradeItemAdded, Self(), InstanceID{Lamp}, 1u);
-    Tell(game_event::TradeItemAdded, Self(), InstanceID{Lamp}, 1u);
-    Tell(game_event::TradeItemAdded, Bo, InstanceID{Spear}, 1u);
+    TellPlayer(game_event::TradeItemAdded, Self(), InstanceID{Lamp}, 1u);
+    TellPlayer(game_event::TradeItemAdded, Self(), InstanceID{Lamp}, 1u);
+    TellPlayer(game_event::TradeItemAdded, Bo, InstanceID{Spear}, 1u);
     RunFrame();
     EXPECT_EQ(List("TradeListBoxSelf").Count(), 1);
     Drag(MiddleOf(*List("TradeListBoxOther").GetItem(0)), Land);
     Drag(MiddleOf(*List("TradeListBoxSelf").GetItem(0)), PlaceOf(0));
     EXPECT_THAT(Asked(), ElementsAre("WithdrawItem 102"));
-    Tell(game_event::TradeItemRemoved, Self(), InstanceID{Lamp});
+    TellPlayer(game_event::TradeItemRemoved, Self(), InstanceID{Lamp});
     EXPECT_EQ(List("TradeListBoxSelf").Count(), 0);
 
     PressButton("AcceptTradeButton");
     EXPECT_TRUE(Find("AcceptTradeButton").GetProperty(ui_property::Ghosted));
-    Tell(game_event::TradeAccepted, InstanceID::Null);
+    TellPlayer(game_event::TradeAccepted, InstanceID::Null);
     EXPECT_FALSE(Find("AcceptTradeButton").GetProperty(ui_property::Ghosted));
     PressButton("DeclineTradeButton");
     EXPECT_THAT(Asked(), ElementsAre("AcceptOffers", "DeclineOffers"));
@@ -197,21 +181,32 @@ TEST_F(TradeTest, ThingsAreDraggedIntoItAndOut) {
     // How many she means is asked for this partner alone; and one may go while something is dragged.
     Drag(PlaceOf(0), MiddleOf(List("TradeListBoxSelf")));
     ASSERT_TRUE(IsSeen("StackableField"));
-    Tell(game_event::TradeEnded, Bo, 0u);
+    TellPlayer(game_event::TradeEnded, Bo, 0u);
     EXPECT_FALSE(IsSeen("StackableField"));
     Trade();
-    Tell(game_event::TradeItemAdded, Self(), InstanceID{Lamp}, 1u);
+    TellPlayer(game_event::TradeItemAdded, Self(), InstanceID{Lamp}, 1u);
     RunFrame();
     Point(MiddleOf(*List("TradeListBoxSelf").GetItem(0)));
     RunFrame();
     Press(action::CLICK_LEFT);
     Point(Land);
     RunFrame();
-    Tell(game_event::TradeEnded, Self(), 0u);
+    TellPlayer(game_event::TradeEnded, Self(), 0u);
     RunFrame();
     Release(action::CLICK_LEFT);
     RunFrame();
     EXPECT_THAT(Asked(), IsEmpty());
+}
+
+TEST_F(TradeTest, CoinsAreDraggedIntoItToo) {
+    PlayerWeenie()->GetQualities().SetInt(int_property::Money, 20);
+    TellPlayer(game_event::MoneyChanged, 20u);
+    Trade();
+    Drag(MiddleOf(Find("CoinsField")), MiddleOf(List("TradeListBoxSelf")));
+    ASSERT_TRUE(IsSeen("StackableField"));
+    Find("AmountEntry").AsText()->SetTextString(u"5");
+    PressButton("StackOkButton");
+    EXPECT_THAT(Asked(), ElementsAre("MoveMoney 5 0 " + std::to_string(static_cast<uint64_t>(Bo))));
 }
 
 TEST_F(TradeTest, WhatIsDroppedOnSomebodyIsGivenToHim) {
@@ -230,8 +225,8 @@ TEST_F(TradeTest, WhatIsDroppedOnSomebodyIsGivenToHim) {
 
 TEST_F(TradeTest, BooksAreLaidOutOnce) {
     const auto open = [](const std::u16string& text, bool hasPages = true) {
-        Tell(game_event::BookOpened, hasPages, uint32_t{UIName("bound")}, LiteralText(u"A Book"),
-             LiteralText(wpstring(text)), 0u);
+        TellPlayer(game_event::BookOpened, hasPages, uint32_t{UIName("bound")}, LiteralText(u"A Book"),
+                   LiteralText(wpstring(text)), 0u);
     };
     const auto lines = [](int count) {
         std::u16string text;
