@@ -1,5 +1,8 @@
 #include "client/scene/picture/RoomLight.h"
 
+#include <algorithm>
+#include <ranges>
+
 #include "client/data/FetchData.h"
 #include "client/render/PixelFormat.h"
 #include "client/render/frame/RenderFrame.h"
@@ -34,10 +37,9 @@ Vector NormalOf(const VertexBuffer& vertices, uint32_t index) {
 
 // Of a light at a place in the room's axes, with the strength 1: calls `add` with each corner that faces it, the way
 // towards it, and how much of it there is at the corner and how much meets the wall.
-template <class Add>
-void Shine(const Vector& place, float reach, std::span<const uint16_t> corners, const VertexBuffer& vertices,
-           const Add& add) {
-    for (const uint16_t corner : corners) {
+template <class Corners, class Add>
+void Shine(const Vector& place, float reach, const Corners& corners, const VertexBuffer& vertices, const Add& add) {
+    for (const auto corner : corners) {
         if (corner >= vertices.Count()) break;
         const Vector way = place - vertices.Position(corner);
         const float distance = std::max(way.Length(), Faint), facing = way.Dot(NormalOf(vertices, corner)) / distance;
@@ -66,7 +68,7 @@ void RoomLight::SetDaylight(const Daylight& light) {
     stamp++;
 }
 
-void RoomLight::Update(const std::vector<RoomView::SeenRoom>& seen) {
+void RoomLight::Update(const std::vector<RoomView::SeenRoom>& seen, const SceneLights& lights) {
     constexpr double Flicker = 0.05;  // seconds between two moments of a flame
     const double now = GameClock::GameTime();
     std::erase_if(rooms, [](const auto& entry) { return !GetLoadedIndoorCell(entry.first); });
@@ -81,8 +83,10 @@ void RoomLight::Update(const std::vector<RoomView::SeenRoom>& seen) {
         }
         const bool isOutdated = isNew || lit.stamp != stamp;
         if (isOutdated) AddDaylight(*room, lit);
-        if (!isOutdated && (lit.flames.empty() || now < lit.written + Flicker)) continue;
-        WriteColors(lit);
+        lit.carried = FindCarried(*room, lights);
+        const bool isSteady = lit.flames.empty() && lit.carried.empty() && !lit.showsCarried;
+        if (!isOutdated && (isSteady || now < lit.written + Flicker)) continue;
+        WriteColors(*room, lit);
         lit.written = now;
     }
 }
@@ -136,13 +140,16 @@ RoomLight::Corners RoomLight::FromOutside(const WorldCell& room, const VertexBuf
 
     // Nights are lighter in the picture than they are, and windows let in less of them.
     const Vector sky = ToVector(daylight.sky) * std::min(2 * Strength(ToVector(daylight.sky)), 1.0f);
+    std::vector<float> open(corners.size());
     ForEachLight(*lights, room.GetCellId(), [&](const RefHandle<Light>& opening, std::span<const uint16_t> reached) {
         if (opening->kind != LightKind::SunOpening) return;
         const float strength = opening->GetIntensityAt(0);
         Shine(room.position.frame.GlobalToLocal(opening->position), opening->GetRange(), reached, vertices,
               [&](uint16_t corner, const Vector& way, float passing, float meeting) {
-                  // Nowhere is more of it than outside.
-                  corners[corner].color += sky * std::min(strength * meeting, 1.0f);
+                  // Nowhere is more of it than outside, however many openings there are.
+                  const float share = std::min(strength * meeting, 1 - open[corner]);
+                  open[corner] += share;
+                  corners[corner].color += sky * share;
                   corners[corner].way += way * (std::min(strength * passing, 1.0f) * Strength(sky));
               });
     });
@@ -193,7 +200,34 @@ void RoomLight::WriteWays(const Corners& corners, float everywhere, VertexBuffer
     vertices.UnlockVertices(false);
 }
 
-void RoomLight::WriteColors(Lit& lit) {
+std::vector<const Light*> RoomLight::FindCarried(const WorldCell& room, const SceneLights& lights) const {
+    std::vector<const Light*> carried;
+    const auto isOpenTo = [&room](uint32_t cell) {
+        return cell == room.GetCellId() ||
+               std::ranges::any_of(room.portals, [cell](const CellPortal& each) { return each.otherCell == cell; });
+    };
+    for (uint32_t i = 0; const Light* const light = lights.GetLight(i); i++) {
+        const bool isIndoors = light->kind == LightKind::Point && !LandDefs::IsOutdoor(light->cellId);
+        if (isIndoors && isOpenTo(light->cellId) && std::ranges::find(fixed, light) == fixed.end())
+            carried.push_back(light);
+    }
+    return carried;
+}
+
+void RoomLight::AddCarried(const WorldCell& room, Lit& lit) {
+    const VertexBuffer& vertices = *lit.vertices;
+    for (const Light* const light : lit.carried) {
+        const Vector place = light->position + LandDefs::BlockOffset(room.GetCellId(), light->cellId);
+        const Vector color =
+            ToVector(light->diffuse) * (light->colorScale * std::max(light->GetIntensityAt(0), 0.0f) * lit.lamplight);
+        Shine(room.position.frame.GlobalToLocal(place), light->GetRange(), std::views::iota(0u, vertices.Count()),
+              vertices,
+              [&](uint32_t corner, const Vector&, float, float meeting) { lit.shown[corner] += color * meeting; });
+    }
+    lit.showsCarried = !lit.carried.empty();
+}
+
+void RoomLight::WriteColors(const WorldCell& room, Lit& lit) {
     VertexBuffer& vertices = *lit.vertices;
     if (!(vertices.Layout().format & platform::VertexDiffuse)) return;
     std::vector<Vector>& colors = lit.shown = lit.colors;
@@ -202,6 +236,7 @@ void RoomLight::WriteColors(Lit& lit) {
         for (const auto& [corner, color] : flame.added)
             colors[corner] += color * strength;
     }
+    AddCarried(room, lit);
     uint8_t* vertex = vertices.LockVertices(0, vertices.Count());
     if (!vertex) return;
     for (const Vector& each : colors) {
@@ -243,13 +278,13 @@ RGBAColor RoomLight::LightAround(const Position& place, const RGBAColor& otherwi
 }
 
 void RoomLight::AddLights(const std::vector<RoomView::SeenRoom>& seen, SceneLights& lights) {
-    std::vector<const Light*> known;
+    fixed.clear();
     for (const auto& [room, share] : seen) {
         const RefHandle<LightInfo> info = InfoOf(*room);
         if (!info) continue;
         ForEachLight(*info, room->GetCellId(), [&](RefHandle<Light> light, std::span<const uint16_t>) {
-            if (std::ranges::find(known, light.Get()) != known.end()) return;
-            known.push_back(light.Get());
+            if (std::ranges::find(fixed, light.Get()) != fixed.end()) return;
+            fixed.push_back(light.Get());
             light->cellId = room->GetCellId();  // records do not tell it
             lights.AddLight(std::move(light), false);
         });

@@ -1,6 +1,8 @@
 #include "client/scene/picture/SunSpots.h"
 
+#include <algorithm>
 #include <array>
+#include <cmath>
 
 #include "client/data/FetchData.h"
 #include "client/render/frame/RenderFrame.h"
@@ -37,7 +39,22 @@ bool Cut(PolygonProjector& piece, std::span<const Plane> walls) {
     });
 }
 
+float BrightnessOf(const VertexBuffer& vertices, uint32_t index) {
+    const VertexLayout& layout = vertices.Layout();
+    if (!(layout.format & platform::VertexDiffuse)) return 0;
+    const uint8_t* const color = vertices.Vertex(index) + layout.diffuse;
+    return static_cast<float>(std::max({color[0], color[1], color[2]})) / 255;
+}
+
 }  // namespace
+
+float SunSpots::Triangle::LitAt(const Vector& place) const {
+    const Vector first = corners[1] - corners[0], second = corners[2] - corners[0], way = place - corners[0];
+    const float area = first.Cross(second).Dot(normal);
+    const float towardsFirst = way.Cross(second).Dot(normal) / area,
+                towardsSecond = first.Cross(way).Dot(normal) / area;
+    return lit[0] + (lit[1] - lit[0]) * towardsFirst + (lit[2] - lit[0]) * towardsSecond;
+}
 
 void SunSpots::SetSun(const Vector& newRays, const RGBAColor& newColor) {
     rays = newRays.Normalized();
@@ -92,11 +109,14 @@ std::vector<SunSpots::Triangle> SunSpots::FindLit(const WorldCell& room, const B
     const CellMesh& mesh = *room.Mesh();
     if (!mesh.data->levels || mesh.data->levels->levels.empty()) return lit;
     const std::array<Plane, 4> walls = WallsOf(beam, 0, 1, 0, 1);
+    const VertexBuffer& litVertices = *room.mesh.GetItem()->vertices;
     for (const DynamicBuffer& batch : mesh.data->levels->levels[0].entries) {
         for (uint32_t i = 0; batch.indices && i + 2 < batch.indices->Count(); i += 3) {
             Triangle triangle;
-            for (uint32_t j = 0; j < 3; j++)
+            for (uint32_t j = 0; j < 3; j++) {
                 triangle.corners[j] = mesh.vertices->Position(batch.indices->Index(i + j));
+                triangle.lit[j] = BrightnessOf(litVertices, batch.indices->Index(i + j));
+            }
             const Vector &a = triangle.corners[0], &b = triangle.corners[1], &c = triangle.corners[2];
             triangle.normal = (b - a).Cross(c - a).Normalized();
             const bool isBeside = std::ranges::any_of(walls, [&](const Plane& wall) {
@@ -113,6 +133,7 @@ std::vector<SunSpots::Triangle> SunSpots::FindLit(const WorldCell& room, const B
 void SunSpots::AddPieces(const WorldCell& room, const Beam& beam, const RGBAColor& light,
                          std::vector<Vertex>& out) const {
     constexpr float Size = 0.2f, Ahead = 0.008f, Clear = 0.05f, Thick = 0.2f, Tall = 1.5f;
+    constexpr float Dark = 0.1f, Brightest = 1.5f;  // in parts of full light
     const float wide = beam.right.Length(), high = beam.up.Length();
     const float half = high > Tall ? 0.5f : 0;  // of the picture: a window's cross, or an open door
     const auto columns = static_cast<int>(std::ceil(wide / Size)), rows = static_cast<int>(std::ceil(high / Size));
@@ -139,8 +160,10 @@ void SunSpots::AddPieces(const WorldCell& room, const Beam& beam, const RGBAColo
                 room.Mesh()->roomTree.RayTest(Ray::Between(middle, window), fraction, normal))
                 continue;
             const float strength = -triangle.normal.Dot(beam.rays);
-            const uint32_t shade = PackClamped({light.r * strength, light.g * strength, light.b * strength, 1});
             const auto add = [&](const Vector& place) {
+                // The material brightens twice by that.
+                const float most = std::min(std::sqrt(Brightest / std::max(triangle.LitAt(place), Dark)) - 1, strength);
+                const uint32_t shade = PackClamped({light.r * most, light.g * most, light.b * most, 1});
                 const Vector at = place - beam.rays * wayBack(place) - beam.corner;
                 const float u = at.Dot(beam.right) / (wide * wide), v = at.Dot(beam.up) / (high * high);
                 out.push_back({place + triangle.normal * Ahead, shade, half + u / 2, 1 - v});

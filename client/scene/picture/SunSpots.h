@@ -1,8 +1,8 @@
 #pragma once
 
 // Where the sun shines through a door or a window onto the floor, the walls and what stands there. A spot is made of
-// the pieces of the room's own triangles that the opening's beam meets, and brightens what they show. All are made anew
-// when the sun has moved.
+// the pieces of the room's own triangles that the opening's beam meets, and brightens what they show: in the dark more
+// than beside a door, where it is light already. All are made anew when the sun has moved.
 
 #include <map>
 #include <vector>
@@ -35,6 +35,9 @@ private:
     };
     struct Triangle {
         Vector corners[3], normal;
+        float lit[3];  // the light in which its corners lie already
+        // At a place on it.
+        float LitAt(const Vector& place) const;
     };
 
     static std::vector<Triangle> FindLit(const WorldCell& room, const Beam& beam);

@@ -177,7 +177,7 @@ void WorldScene::DrawWorld(CellBase& cell, const CameraView& camera) {
     picture.SetCamera(camera);
     Gather(cell, {picture.Frustum(), picture.Viewer(), picture.FrameNumber()});
     picture.lights.ClearLights();
-    RoomLight::AddLights(rooms.Rooms(), picture.lights);
+    roomLight.AddLights(rooms.Rooms(), picture.lights);
     if (seesLand) AddOutdoorLights();
     for (const auto* const list : {&drawList.objects, &drawList.effects}) {
         for (const DrawItem& each : *list)
@@ -359,7 +359,7 @@ void WorldScene::DrawRooms() {
     // The materials of walls have a relief in all passes but the first one.
     const bool hasRelief = RenderDevice::Get()->Capabilities().vertexShaders;
     const uint32_t relief = hasRelief ? ChoiceOf(OptionNamed("MaterialDetail")) : 0;
-    roomLight.Update(rooms.Rooms());
+    roomLight.Update(rooms.Rooms(), picture.lights);
     for (const RoomView::SeenRoom& seen : rooms.Rooms()) {
         PartArray* const mesh = seen.room->mesh.GetItem();
         if (!mesh) continue;

@@ -99,7 +99,15 @@ private:
         }
         return nearest / Around;
     }
-    Corner CornerAt(const Vector& place, float u, float v) const {
+    // Surfaces that meet have the very same corners there, however each has reckoned them: the smallest gap shows as a
+    // row of bright dots.
+    static Vector Settled(const Vector& place) {
+        constexpr float PerMetre = 4096;
+        const auto settled = [](float value) { return std::round(value * PerMetre) / PerMetre; };
+        return {settled(place.x), settled(place.y), settled(place.z)};
+    }
+    Corner CornerAt(const Vector& reckoned, float u, float v) const {
+        const Vector place = Settled(reckoned);
         return {.place = place, .u = u / room.tile, .v = v / room.tile, .rough = RoughAt(place)};
     }
 
@@ -125,8 +133,10 @@ private:
         }
     }
 
-    // In rings around its middle. `side` is 1 for a floor, and -1 for what is seen from below.
+    // In rings around its middle. `side` is 1 for a floor, and -1 for what is seen from below. Who walks there walks on an
+    // even floor, and must not wade through it.
     void DrawLevel(const std::vector<Vector>& rim, float height, float side, DataID material) {
+        constexpr float Trodden = 0.05f;
         Vector middle;
         for (const Vector& point : rim)
             middle += point * (1 / static_cast<float>(rim.size()));
@@ -140,7 +150,9 @@ private:
             Vector place =
                 middle + (rim[index % rim.size()] - middle) * (static_cast<float>(ring) / static_cast<float>(rings));
             place.z = height;
-            return CornerAt(place, place.x, -place.y);
+            Corner corner = CornerAt(place, place.x, -place.y);
+            if (side > 0 && ring < rings) corner.rough *= Trodden / std::max(room.rough, Trodden);
+            return corner;
         };
         for (size_t i = 0; i < rim.size(); i++) {
             const size_t first = side > 0 ? i : i + 1, second = side > 0 ? i + 1 : i;
