@@ -4,7 +4,6 @@
 #include "client/app/IntroMovie.h"
 #include "client/app/MainWindow.h"
 #include "client/app/Program.h"
-#include "client/app/ScreenCapture.h"
 #include "client/app/ScreenQuestions.h"
 #include "client/data/ClientDatabase.h"
 #include "client/data/EnumNames.h"
@@ -359,9 +358,13 @@ void ClientApplication::Quit() {
     RequestQuit();
 }
 
+// What is on the screen is taken as it is. Larger pictures have to be drawn, tile by tile.
 void ClientApplication::CaptureScreen() {
-    if (ScreenCapture(worldView->CaptureFrames(), GetUserDataFolder())) return;
-    CrashReporter::DebugPrint("The picture could not be taken, or not be saved in \"%s\"", GetUserDataFolder());
+    RenderDevice* const device = RenderDevice::Get();
+    const bool isOnScreen = device && picture->TilesAcross() == 1 && picture->TilesDown() == 1;
+    if (capture.Save(isOnScreen ? device->CaptureFrontBuffer() : worldView->CaptureFrames(), GetUserDataFolder()))
+        return;
+    CrashReporter::DebugPrint("The picture could not be taken, or has no folder");
 }
 
 void ClientApplication::UseChosenResolution(bool on) {

@@ -10,6 +10,7 @@
 
 #include "client/app/ConnectionReport.h"
 #include "client/app/DataLine.h"
+#include "client/app/ScreenCapture.h"
 #include "client/data/DownloadObserver.h"
 #include "client/glue/game/PresenceScript.h"
 #include "client/net/ClientNet.h"
@@ -178,6 +179,7 @@ private:
     std::unique_ptr<UIScreenManager> screens;
     std::unique_ptr<ScreenQuestions> questions;
     std::unique_ptr<TalkClientLoader> talk;
+    ScreenCapture capture;
 };
 
 // The running application; null before it is made and after it is gone.

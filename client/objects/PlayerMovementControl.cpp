@@ -10,6 +10,7 @@
 #include "client/objects/WeenieObject.h"
 #include "client/objects/world/WorldObject.h"
 #include "client/scene/camera/CameraManager.h"
+#include "core/config/Chosen.h"
 
 namespace {
 
@@ -71,7 +72,7 @@ void PlayerMovementControl::SetControlledObject(uint64_t instance) {
 
 void PlayerMovementControl::SetPlayerTarget(InstanceID target) {
     WorldObject* const object = Controlled();
-    if (!mayTarget) {
+    if (!IsChosen(OptionNamed("LookAtSelection"))) {
         if (object && object->GetTargetID() == InstanceID::Null) return;
         target = InstanceID::Null;
     }
@@ -83,7 +84,6 @@ void PlayerMovementControl::SetPlayerTarget(InstanceID target) {
 }
 
 void PlayerMovementControl::OnMotionPress() {
-    wasPressed = true;
     WorldObject* const object = Controlled();
     if (object && object->GetMovementController()) object->GetMovementController()->CancelMoveTo();
 }

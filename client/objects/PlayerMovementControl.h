@@ -3,8 +3,6 @@
 // Moves the player's object as the held keys say, tells the server of it, and hands the keys of the view to the camera.
 // The input dispatcher owns it; without an object to move it does nothing.
 
-#include <utility>
-
 #include "client/input/ActionReceivers.h"
 #include "client/objects/PlayerReports.h"
 #include "client/objects/SafeGround.h"
@@ -33,17 +31,13 @@ public:
     void EndStep(WorldObject& object);
     // While something else moves him, keys do not.
     void SetSuspended(bool on) { isSuspended = on; }
-    // Whom the player selects: his object looks at it, and the server learns of it.
+    // Whom the player selects: his object looks at it, if he wishes that, and the server learns of it.
     void SetPlayerTarget(InstanceID target);
-    // Until he may again, he selects nobody.
-    void SetTargetingEnabled(bool on) { mayTarget = on; }
 
     // Whoever goes by himself stops.
     void OnMotionPress() override;
     // A key to turn: the object's script hears of it.
     void NotifyMotionState() override;
-    // Whether a key of movement went down since it was asked last, however short.
-    bool TakeMotionPress() { return std::exchange(wasPressed, false); }
 
     void SetControlledObject(uint64_t instance) override;
     void StartAction(uint32_t motion) override;
@@ -61,9 +55,7 @@ private:
     static inline PlayerMovementControl* current = nullptr;
 
     InstanceID controlled = InstanceID::Null;
-    bool wasPressed = false;
     bool isSuspended = false;
-    bool mayTarget = true;
     bool isTurningRound = false;  // by a key that turns him so far at once
     float turn = 0;               // to the left is more
     PlayerReports reports;

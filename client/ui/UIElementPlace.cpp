@@ -280,6 +280,7 @@ bool UIElement::RestoreLocation(const FourFloatRecord& record) {
     };
     const Point first = toPixel(record.edges[0], record.edges[1]), last = toPixel(record.edges[2], record.edges[3]);
     SetVisible(record.word != 0);
+    if (record.edges == FourFloatRecord().edges) return true;  // it has no place of its own
     // What has its own size stays at the side of the screen that it was nearer to.
     if (!GetProperty(ui_property::AllowResize)) {
         const bool isRight = record.edges[0] + record.edges[2] > 0, isLow = record.edges[1] + record.edges[3] < 0;

@@ -9,6 +9,7 @@
 #include "core/GameClock.h"
 #include "core/ids/Actions.h"
 #include "core/ids/Maps.h"
+#include "platform/win/Keys.h"
 
 using platform::PixelRect;
 using platform::Point;
@@ -16,6 +17,9 @@ using platform::Point;
 namespace {
 
 constexpr float InFront = -1;  // of all screens
+constexpr uint32_t SharesKeys = UIName("shares_keys");
+// Tab begins to talk where it has nothing to lead through. Texts get it as a character.
+constexpr uint32_t LeadsOn = action::CHAT;
 
 PixelRect ScreenRectangle() {
     const RenderDevice* const device = RenderDevice::Get();
@@ -320,7 +324,8 @@ void UIManager::OnActionPress(uint32_t action, float value) {
     if (!ui_action::IsWheel(action) && !IsButtonHeld(action)) heldButtons.push_back(action);
     if (ui_action::IsMouse(action)) return OnMousePress(action);
     const bool isPage = !active && (action == action::PAGE_UP || action == action::PAGE_DOWN);
-    if (isPage ? keyPointer.OnActionPress(action) : ui_action::IsForActive(action) && TakeKey(action)) return;
+    const bool isForActive = ui_action::IsForActive(action) || action == LeadsOn;
+    if (isPage ? keyPointer.OnActionPress(action) : isForActive && TakeKey(action)) return;
     std::erase(unclaimed, action);
     unclaimed.push_back(action);
     BroadcastMessage(ui_notice::ActionPressed, action);
@@ -453,6 +458,8 @@ bool UIManager::TakeKey(uint32_t action) {
     };
     const auto asked = active ? activatable.end() : std::ranges::find_if(activatable, isAsked);
     if (asked != activatable.end()) (*asked)->Activate();
+    if (action == LeadsOn)
+        return active && !active->AsText() && ActivateNeighbour(!platform::key::IsDownNow(platform::key::Shift));
     if (!active) return keyPointer.OnActionPress(action);
 
     if (active->OnActionPress(action)) return true;
@@ -491,13 +498,17 @@ bool UIManager::ActivateNeighbour(bool isNext) {
     return neighbour && neighbour->Activate();
 }
 
-// Of the same window, round and round.
+// Of the same window, round and round. Those that share the keys are one.
 UIElement* UIManager::FindNeighbour(bool isNext) const {
     if (!active) return nullptr;
     const UIElement* const window = active->GetTopAncestor();
+    const auto isInWindow = [window](UIElement& each) {
+        const UIElement* const its = each.GetTopAncestor();
+        return its == window || (its->GetProperty(SharesKeys) && window->GetProperty(SharesKeys));
+    };
     std::vector<UIElement*> order;
     for (UIElement* const each : activatable) {
-        const bool isThere = each->GetTopAncestor() == window && each->IsActivatable() && each->IsVisibleInTree();
+        const bool isThere = isInWindow(*each) && each->IsActivatable() && each->IsVisibleInTree();
         if (isThere || each == active) order.push_back(each);
     }
     const auto here = std::ranges::find(order, active);

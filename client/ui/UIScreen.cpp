@@ -96,11 +96,14 @@ void UIScreen::DestroyElement(UIElement*& element) {
     element = nullptr;
 }
 
+// What the player has not moved has no place of its own, and stands where its layout has it on any other screen, too.
 bool UIScreen::StoreElementLocations(UISaveLocations& locations) const {
     for (const UIElement* const each : GetElements()) {
         FourFloatRecord place;
         const LocationKey key(*each);
-        if (each->SaveLocation(place) && !locations.Set(key.layout, key.element, place)) return false;
+        if (!each->SaveLocation(place)) continue;
+        if (place.edges == each->GetSavedLocation().edges) place.edges = FourFloatRecord().edges;
+        if (!locations.Set(key.layout, key.element, place)) return false;
     }
     return true;
 }

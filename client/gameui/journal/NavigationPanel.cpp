@@ -103,12 +103,14 @@ void NavigationPanel::OnMessage(uint32_t, uintptr_t) {
             ShowAround(x, y);
         }
     }
-    if (IsShown()) FollowPlayer();
+    if (IsShown() || overview.IsShown()) FollowPlayer();
 }
 
 void NavigationPanel::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t message, uintptr_t data) {
     for (const auto& each : OverviewButtons) {
-        if (elementId == each.button) return overview.ShowPart(each.part);
+        if (elementId != each.button) continue;
+        ShowMarksLarge();
+        return overview.ShowPart(each.part);
     }
     if (elementId == LockButton) return SetLocked(sender && sender->GetProperty(ui_property::Highlighted));
     SidePanel::OnElementMessage(elementId, sender, message, data);
@@ -326,10 +328,12 @@ void NavigationPanel::OnMarkerAdded(WeenieObject& source, uint32_t kind, Instanc
     hint.SetVariableStringInfo(StringHash("position"), CoordinatesOf(cell));
     ofKind.push_back(MakeMarker(icon, hint, object, cell));
     Place(ofKind.back());
+    ShowMarksLarge();
 }
 
 void NavigationPanel::OnMarkersCleared(WeenieObject&, uint32_t kind) {
     if (kind != NoteKind) Remove(markers[kind]);
+    ShowMarksLarge();
 }
 
 void NavigationPanel::OnMarkerRemoved(WeenieObject&, uint32_t kind, InstanceID object) {
@@ -338,6 +342,21 @@ void NavigationPanel::OnMarkerRemoved(WeenieObject&, uint32_t kind, InstanceID o
         UIManager::Get()->DestroyElement(each.element);
         return true;
     });
+    ShowMarksLarge();
+}
+
+// The large map has signs for its notes, and the player stands before all that is marked for him.
+void NavigationPanel::ShowMarksLarge() {
+    std::vector<OverviewMapPanel::Mark> marks;
+    for (const auto& [kind, ofKind] : markers) {
+        for (const Marker& each : ofKind) {
+            if (kind != NoteKind && each.element)
+                marks.push_back({each.cell, each.element->GetImage().Id(), each.element->GetTooltipText()});
+        }
+    }
+    if (isPlayerOnMap)
+        marks.push_back({playerCell, self->GetImage().Id(), InterfaceText("ID_Navigation_PlayerMarkerDescription")});
+    overview.SetMarks(std::move(marks));
 }
 
 // --- the player -----------------------------------------------------------------------------------------------------
@@ -354,6 +373,7 @@ void NavigationPanel::FollowPlayer() {
     coordinates->SetText(isPlayerOnMap ? CoordinatesOf(cell) : LiteralText());
     if (isPlayerOnMap && isLocked) ShowAround(playerX, playerY);
     PlacePlayer();
+    ShowMarksLarge();
     ShowButtons();
 }
 

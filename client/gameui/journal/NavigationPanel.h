@@ -59,6 +59,7 @@ private:
     void Place(const Marker& marker) const;
     void PlaceAll() const;
     void PlaceOn(UIElement& element, int32_t x, int32_t y) const;
+    void ShowMarksLarge();
     static void Remove(Markers& markers);
 
     // --- the player ---

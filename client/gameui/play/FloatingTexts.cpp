@@ -52,7 +52,15 @@ void FloatingTexts::Hide() {
     }
 }
 
+// They are all alike; there are none where the player does not want them.
+static int32_t HeightOfNames() {
+    const UIElement* const plate = UIManager::Get()->FindElement(overlay_name::NamePlate);
+    return plate ? plate->GetHeight() : 0;
+}
+
 void FloatingTexts::Update(const ObjectSight& sight, RectStack room, InstanceID selected, int32_t selectionRise) {
+    constexpr int32_t Gap = 4;
+    const int32_t nameRise = HeightOfNames();
     const double now = GameClock::GameTime();
     RemoveIf([now](const Text& each) { return !each.element || now - each.start >= each.duration; });
     ObjectMaintainer* const objects = ObjectMaintainer::Get();
@@ -61,8 +69,8 @@ void FloatingTexts::Update(const ObjectSight& sight, RectStack room, InstanceID 
         const WorldObject* const object = objects ? objects->FindWorldObject(each.object) : nullptr;
         const auto share = static_cast<float>((now - each.start) / each.duration);
         const platform::Size size = layer->Area().Extent();
-        const int32_t rise = static_cast<int32_t>(static_cast<float>(travel * size.height) * share) +
-                             (each.object == selected ? selectionRise : 0);
+        const int32_t rise = static_cast<int32_t>(static_cast<float>(travel * size.height) * share) + Gap +
+                             (each.object == selected ? selectionRise : nameRise);
         platform::PixelRect rect;
         std::optional<platform::Point> place;
         if (ObjectSight::IsDrawn(object) && sight.ProjectLabel(*object, each.history, size, rise, rect) &&

@@ -1,6 +1,7 @@
 #pragma once
 
-// Texts that rise over an object and fade, such as what it has lost when it was hit. They avoid only each other.
+// Texts that rise over an object and fade, such as what it has lost when it was hit. They begin above its name, and avoid
+// only each other.
 
 #include "client/gameui/play/ObjectSight.h"
 #include "client/gameui/play/RectStack.h"
@@ -21,7 +22,7 @@ public:
     void Remove(InstanceID object);
     void RemoveAll();
 
-    // Once a frame. Over whom the player has selected they begin higher.
+    // Once a frame. Whom the player has selected has more than a name over him.
     void Update(const ObjectSight& sight, RectStack room, InstanceID selected, int32_t selectionRise);
     void Hide();
 

@@ -64,7 +64,6 @@ PlayScreen::~PlayScreen() {
         panels.pop_back();
     mouseLook.reset();
     if (jukeBox) UIManager::Get()->DestroyElement(jukeBox);
-    if (GetScreenManager()->GetSceneView().HasScene()) GetScreenManager()->GetSceneView().HoldSceneEffect(false);
     program.UseChosenResolution(false);
 }
 
@@ -133,6 +132,8 @@ void PlayScreen::Leave(bool waits) {
     }
     const ObjectMaintainer* const objects = ObjectMaintainer::Get();
     (void)SendLeaveWorld(objects ? objects->PlayerID() : InstanceID::Null);  // without a connection he is out already
+    // His journey ends where the next screen has land.
+    if (GetScreenManager()->GetSceneView().HasScene()) GetScreenManager()->GetSceneView().HoldSceneEffect(true);
     ScriptHost::ResetCommandsGlobal();
 }
 
@@ -143,7 +144,6 @@ void PlayScreen::AskToLeave() {
 }
 
 bool PlayScreen::CloseWindow() const {
-    if (mouseLook->HasPopups()) return false;  // it belongs to the question that stands over them
     const auto closes = [](const PanelRow& row) {
         UIElement* const button = row.closeButton ? UIManager::Get()->FindElement(row.closeButton) : nullptr;
         if (!button || !button->IsVisibleInTree()) return false;
@@ -154,14 +154,27 @@ bool PlayScreen::CloseWindow() const {
            std::ranges::any_of(panelRows.toolbar, closes);
 }
 
-bool PlayScreen::IsAtRest() const {
-    if (mouseLook->HasPopups() && !GetScreenManager()->Popups().IsOpen(farewell)) return false;
-    if (weenie_call::Selected(PlayerWeenie()) != InstanceID::Null) return false;
-    if (GetInputManager() && (GetInputManager()->IsMouseLook() || GetInputManager()->GetTextFocus())) return false;
-    return std::ranges::none_of(panelRows.toolbar, [](const PanelRow& row) {
+bool PlayScreen::CloseSides() const {
+    bool hasClosed = false;
+    for (const PanelRow& row : panelRows.toolbar) {
         const UIElement* const window = row.field ? UIManager::Get()->FindElement(row.field) : nullptr;
-        return window && window->IsVisibleInTree();
-    });
+        if (!window || !window->IsVisibleInTree()) continue;
+        UIManager::Get()->BroadcastMessage(ui_notice::ActionPressed, row.action);
+        hasClosed = true;
+    }
+    return hasClosed;
+}
+
+bool PlayScreen::IsAtRest() const {
+    if (weenie_call::Selected(PlayerWeenie()) != InstanceID::Null) return false;
+    return !GetInputManager() || (!GetInputManager()->IsMouseLook() && !GetInputManager()->GetTextFocus());
+}
+
+// A question and a story hear the key themselves, and what lies behind them stays.
+void PlayScreen::OnEscape() {
+    if (GetScreenManager()->Popups().IsOpen(farewell)) return AskToLeave();
+    if (hasLeft || mouseLook->HasPopups() || CloseWindow()) return;
+    if (!CloseSides() && IsAtRest()) AskToLeave();
 }
 
 void PlayScreen::OnElementMessage(uint32_t, UIElement*, uint32_t, uintptr_t) {
@@ -362,7 +375,7 @@ void PlayScreen::OnMessage(uint32_t message, uintptr_t data) {
     } else if (data == action::LEAVE) {
         wantsToLeave = true;
     } else if (data == action::CANCEL) {
-        if (!hasLeft && !CloseWindow() && IsAtRest()) AskToLeave();
+        OnEscape();
     } else {
         TogglePanel(static_cast<uint32_t>(data));
     }

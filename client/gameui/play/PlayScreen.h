@@ -53,9 +53,11 @@ private:
     void MakePanels();
     void Leave(bool waits);
     void AskToLeave();
-    // One of those that stand over the land; the others are the toolbar's. False when there is none.
+    void OnEscape();
+    // One of those that stand over the land, or all that the toolbar has opened. False when there is none.
     bool CloseWindow() const;
-    // Escape has nothing else to end.
+    bool CloseSides() const;
+    // Nobody is selected, and neither a text nor the view has the keys.
     bool IsAtRest() const;
 
     // --- what he is asked and told ---

@@ -158,7 +158,6 @@ void ToolbarPanel::OnMessage(uint32_t, uintptr_t data) {
     if (!IsShown()) return;
     switch (data) {
         case action::CLICK_RIGHT: return Toggle(action::EXAMINATION);
-        case action::CANCEL: return CloseWindows();
         case action::HELP: return SetHelpOpen(!IsHelpOpen());
         case action::HELP_PLUGINS:
             return SetPluginManagerOpen(!HelpComponent::Get() || !HelpComponent::Get()->HasPluginManager());
@@ -170,12 +169,6 @@ void ToolbarPanel::Toggle(uint32_t action) {
     const auto found = std::ranges::find_if(
         entries, [action](const Entry& each) { return each.panel && each.row.action && each.row.action == action; });
     if (found != entries.end()) found->panel->SetActive(!found->panel->IsShown());
-}
-
-void ToolbarPanel::CloseWindows() {
-    for (const Entry& each : entries) {
-        if (each.row.field && each.panel->IsShown()) each.panel->SetActive(false);
-    }
 }
 
 void ToolbarPanel::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t message, uintptr_t data) {

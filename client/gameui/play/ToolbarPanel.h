@@ -32,7 +32,6 @@ private:
     void OnConsignmentsAllowed(WeenieObject& source, bool areAllowed) override;
 
     void Toggle(uint32_t action);
-    void CloseWindows();
     void OnShownOrHidden(uint32_t field);
     void PlaceSides();
     void ClearTalk() const;

@@ -6,6 +6,7 @@
 #include "client/events/GameEventRegistry.h"
 #include "client/gameui/shell/ShellNames.h"
 #include "client/net/GlueMessages.h"
+#include "client/scene/WorldView.h"
 #include "client/services/IProgram.h"
 #include "client/ui/UIScreenManager.h"
 #include "client/ui/elements/UIListBox.h"
@@ -86,6 +87,7 @@ CharacterSelectionScreen::CharacterSelectionScreen(UIScreenManager& screens, IPr
 
     SetBusy(true);
     OnContextChanged();
+    ShowFigures();
     const DataID music = background ? background->GetDataIdProperty(CharacterMusic) : 0;
     if (music) GetScreenContext()->PlayMusic(music);
 }
@@ -210,10 +212,18 @@ void CharacterSelectionScreen::OnMessage(uint32_t message, uintptr_t data) {
             if (data == heldButton) heldButton = 0;
             break;
         default:
+            ShowFigures();
             if (heldButton) PickCharacter();
             if (ring) ring->Update();
             break;
     }
+}
+
+// They stand in the land, and not on the way there.
+void CharacterSelectionScreen::ShowFigures() {
+    const WorldView& world = GetScreenManager()->GetSceneView();
+    const bool isThere = !world.HasScene() || !world.IsSceneEffectActive();
+    if (viewport && viewport->IsVisible() != isThere) viewport->SetVisible(isThere);
 }
 
 UIScene* CharacterSelectionScreen::FindScene() const {

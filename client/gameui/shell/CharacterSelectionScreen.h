@@ -59,6 +59,7 @@ private:
     InstanceID GetSelectedId() const;
     // Null for none.
     const CharacterEntry* GetSelected() const;
+    void ShowFigures();
     UIScene* FindScene() const;
     void PickCharacter();
 

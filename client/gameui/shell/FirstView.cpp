@@ -1,6 +1,7 @@
 #include "client/gameui/shell/FirstView.h"
 
 #include <cmath>
+#include <utility>
 
 #include "client/data/FetchData.h"
 #include "client/render/RenderDevice.h"
@@ -45,8 +46,9 @@ Position PlaceOnGround(const Vector& fromCorner) {
 
 FirstView::FirstView(WorldView& worldView) : view(worldView) {
     view.Enable();
-    if (!view.HasScene() || !view.Scene().SetRegion(Region)) return;
-    eye = PlaceOnGround(EyePlace);
+    if (!view.HasScene()) return;
+    if (view.Scene().SetRegion(Region)) eye = PlaceOnGround(EyePlace);
+    view.HoldSceneEffect(eye.cellId != 0);
     if (!eye.cellId) return;
     const Vector ahead =
         LandDefs::BlockOffset(eye.cellId, LandCorner) + Target + Vector{0, 0, SeaLevel} - eye.frame.origin;
@@ -55,10 +57,29 @@ FirstView::FirstView(WorldView& worldView) : view(worldView) {
     if (auto* const scene = dynamic_cast<WorldScene*>(&view.Scene())) scene->weather.Wish({.always = FairDay});
 }
 
+// The scene hears of the place after the first frame, and begins to load then.
+void FirstView::EndJourney() {
+    if (!isJourney || std::exchange(isNew, false) || view.Scene().IsLoading()) return;
+    isJourney = false;
+    view.HoldSceneEffect(false);
+}
+
+// The server's clock comes a while after the log-in, and by that it may be night. The scene has seen so already, and looks
+// again before it is drawn.
+void FirstView::HoldEvening() const {
+    constexpr float Noticed = 0.01f;  // of the day
+    const RefHandle<GameTime>& calendar = GameTime::Current();
+    if (!calendar) return;
+    const bool hasJumped = std::abs(calendar->DayFraction() - Evening) > Noticed;
+    (void)calendar->SetDayFraction(Evening);
+    if (hasJumped) view.Scene().Update();
+}
+
 void FirstView::Update() {
     const RenderDevice* const device = RenderDevice::Get();
     if (!eye.cellId || !device || device->GetBackBufferWidth() == 0) return;
-    if (const RefHandle<GameTime>& calendar = GameTime::Current()) (void)calendar->SetDayFraction(Evening);
+    EndJourney();
+    HoldEvening();
     const float tall =
         static_cast<float>(device->GetBackBufferHeight()) / static_cast<float>(device->GetBackBufferWidth());
     view.SetFieldOfView(2 * std::atan(std::tan(HalfView * RadiansPerDegree) * tall) / RadiansPerDegree);

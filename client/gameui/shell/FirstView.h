@@ -1,7 +1,7 @@
 #pragma once
 
 // The land as it is seen behind the screens before the game: from a knoll beside the river, on a fair evening that does
-// not end.
+// not end. Whoever comes back from the game travels there.
 
 #include "core/math/Position.h"
 
@@ -15,6 +15,11 @@ public:
     void Update();
 
 private:
+    void EndJourney();
+    void HoldEvening() const;
+
     WorldView& view;
     Position eye;  // cell 0 where there is no land
+    bool isNew = true;
+    bool isJourney = true;  // until the land is there
 };

@@ -11,15 +11,17 @@ namespace {
 class ScreenTest : public Sandbox {};
 
 TEST_F(ScreenTest, CapturesTakeTheFirstFreeName) {
-    EXPECT_FALSE(ScreenCapture({}, root.c_str())) << "nothing is shown";
+    ScreenCapture capture;
+    EXPECT_FALSE(capture.Save({}, root.c_str())) << "nothing is shown";
     ASSERT_TRUE(RenderDriver::Create({}));
     ASSERT_TRUE(RenderDevice::Create({.width = 64, .height = 48}, {}));
     RenderDevice::Get()->Clear(RenderDevice::ClearTarget, {0.5f, 0.2f, 0, 0}, 1);
     RenderDevice::Get()->Present();
-    const RefHandle<Surface> shown = RenderDevice::Get()->CaptureFrontBuffer();
+    const auto shown = [] { return RenderDevice::Get()->CaptureFrontBuffer(); };
     WriteFile("cap1.jpg", "somebody's");
-    EXPECT_TRUE(ScreenCapture(shown, root.c_str()));
-    EXPECT_TRUE(ScreenCapture(shown, root.c_str()));
+    EXPECT_TRUE(capture.Save(shown(), root.c_str()));
+    EXPECT_TRUE(capture.Save(shown(), root.c_str())) << "while the other one may still be written";
+    capture.Finish();
     EXPECT_EQ(Contents("cap1.jpg"), "somebody's");
     const std::string picture = Contents("cap0.jpg");
     EXPECT_TRUE(Contents("cap2.jpg") == picture);
@@ -27,8 +29,7 @@ TEST_F(ScreenTest, CapturesTakeTheFirstFreeName) {
     ASSERT_TRUE(platform::ReadJpegHeader(std::as_bytes(std::span(picture)), header));
     EXPECT_EQ(header.width, 64u);
     EXPECT_EQ(header.height, 48u);
-    EXPECT_FALSE(ScreenCapture(shown, "/nowhere"));
-    EXPECT_FALSE(ScreenCapture(shown, {})) << "the user has no folder";
+    EXPECT_FALSE(capture.Save(shown(), {})) << "the user has no folder";
     RenderDevice::ReleaseFrameResources();
 }
 

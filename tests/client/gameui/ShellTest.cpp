@@ -166,6 +166,19 @@ TEST_F(ShellTest, TheRightCharacterIsDeletedAndComesBack) {
     EXPECT_TRUE(Comes("play"));
 }
 
+TEST_F(ShellTest, KeysLeadFromTheCharactersThroughAllButtons) {
+    Begin();
+    const auto after = [](uint32_t action) {
+        UIManager::Get()->OnActionPress(action, 1);
+        UIManager::Get()->OnActionRelease(action);
+        return UIManager::Get()->GetActiveElement()->GetId();
+    };
+    EXPECT_EQ(after(action::RIGHT), UIName("EnterButton"));
+    for (const char* const each : {"DeleteButton", "CreateButton", "OptionsButton", "CreditsButton", "QuitButton",
+                                   "CharacterListBox", "EnterButton"})
+        EXPECT_EQ(after(action::CHAT), UIName(each)) << each;
+}
+
 TEST_F(ShellTest, WhoIsNamedGoesStraightIn) {
     wantedCharacter = u"CLEO";
     Begin("play");

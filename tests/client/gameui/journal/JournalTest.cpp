@@ -105,6 +105,17 @@ TEST_F(MapTest, FollowsThePlayerAndKeepsFewMarkers) {
     TellPlayer(game_event::MarkersCleared, 7);
     EXPECT_EQ(SeenOf("MarkerTemplate").size(), notes);
 
+    // The large map shows him where he stands (client/gameui/journal/OverviewMapPanel.h), and what is marked nearby.
+    PressButton("Region1Button");
+    const auto seen = [] { return SeenOf("MarkerTemplate", "OverviewMap"); };
+    ASSERT_EQ(seen().size(), 1u);
+    EXPECT_NEAR(seen()[0]->GetX() + 9, 283, 8);
+    EXPECT_NEAR(seen()[0]->GetY() + 9, 184, 8);
+    add(7, 4);
+    add(7, 400);
+    EXPECT_EQ(seen().size(), 2u);
+    PressButton("OverviewMapCloseButton");
+
     UIElement& lock = Find("LockPositionButton");
     EXPECT_TRUE(IsSeen("NavigateLeftButton"));
     lock.SetBoolProperty(ui_property::Highlighted, true);

@@ -154,6 +154,8 @@ TEST_F(NamesTest, TextsRiseAndGo) {
     hurt(u"without an end", -1);
     RunFrame();
     EXPECT_THAT(Texts("DamageTextTemplate"), ElementsAre("12", "7"));
+    EXPECT_LT(Find("DamageTextTemplate").GetRootLayer()->Area().bottom,
+              Find("NameTextTemplate").GetRootLayer()->Area().top);
     const int32_t before = Find("DamageTextTemplate").GetRootLayer()->Area().top;
     Pass(0.5);
     EXPECT_LT(Find("DamageTextTemplate").GetRootLayer()->Area().top, before);

@@ -94,6 +94,11 @@ TEST_F(PlayScreenTest, EscapeEndsOneThingAfterTheOther) {
     Strike(action::SELECT_NEAREST_BEING);
     Strike(action::SKILLS);
     EXPECT_TRUE(IsSeen("SkillField"));
+    TellPlayer(game_event::ConfirmationAsked, InstanceID{7}, InstanceID{8}, 9, LiteralText(u"Really?"));
+    Pass(0.1);
+    Strike(action::CANCEL);
+    EXPECT_FALSE(IsSeen("ConfirmationField"));
+    EXPECT_TRUE(IsSeen("SkillField")) << "that was an answer";
     Strike(action::CANCEL);
     EXPECT_FALSE(IsSeen("SkillField"));
     EXPECT_EQ(weenie_call::Selected(PlayerWeenie()), InstanceID::Null);
@@ -107,6 +112,16 @@ TEST_F(PlayScreenTest, EscapeEndsOneThingAfterTheOther) {
     RunFrame();
     RunFrame();
     EXPECT_FALSE(UIManager::Get()->FindElement(UIName("ToolbarField"))) << "he has left";
+    EXPECT_TRUE(World().IsSceneEffectActive()) << "and sees how he travels";
+    Screens().RequestScreen(UIName("characterselection"));
+    RunFrame();
+    RunFrame();
+    EXPECT_FALSE(IsSeen("Viewport")) << "nobody stands there on the way";
+    constexpr int LongestJourney = 10000;  // frames
+    for (int i = 0; i < LongestJourney && World().IsSceneEffectActive(); i++)
+        RunFrame(false);
+    RunFrame();
+    EXPECT_TRUE(IsSeen("Viewport"));
 }
 
 // --- the toolbar ----------------------------------------------------------------------------------------------------
@@ -177,6 +192,15 @@ TEST_F(PlayScreenTest, WindowsStayWhereThePlayerPutThem) {
     ChangeScreen(1024, 768);
     EXPECT_EQ(PlaceOf("ChatWindow1"), usual);
 
+    // As if he came back another day, at another screen.
+    UISaveLocations kept;
+    ASSERT_TRUE(Screen().StoreElementLocations(kept));
+    ChangeScreen(800, 600);
+    const platform::PixelRect usualThere = PlaceOf("ChatWindow1");
+    ASSERT_TRUE(Screen().RestoreElementLocations(kept));
+    EXPECT_EQ(PlaceOf("ChatWindow1"), usualThere);
+    ChangeScreen(1024, 768);
+
     talk.MoveTo(500, 300);
     talk.SetSize(400, 200);
     const platform::PixelRect wanted = PlaceOf("ChatWindow1");
@@ -241,10 +265,12 @@ TEST_F(PlayScreenTest, AStoryIsToldUntilItsEndOrHeHasEnough) {
     EXPECT_EQ(told(), "nothing");
     EXPECT_TRUE(World().IsEnabled());
 
+    Strike(action::SKILLS);
     TellPlayer(game_event::ScenesShown, TwoPictures());
     Pass(1);
     Strike(action::CANCEL);
     EXPECT_EQ(told(), "nothing");
+    EXPECT_TRUE(IsSeen("SkillField"));
 
     // One that the server has him see goes on until the server ends it.
     Tell(game_event::StoryToggled, true, TwoPictures());

@@ -26,7 +26,7 @@ constexpr struct {
      "move_to_touched_position no_ime no_lines no_surface_object notify_on_draw one_line open_up orient_high "
      "proportional "
      "radio_button resize_line resize_stretched resizeheighttotext resizewidthtotext right_justify rollover root_mover "
-     "save_loc selectable selected_item_state_change size_image_to_owner smooth_movement stop_locations "
+     "save_loc selectable selected_item_state_change shares_keys size_image_to_owner smooth_movement stop_locations "
      "straight_connect "
      "text_locked tooltips_on trim_from_top unique_msg vertical viewport"},
     {{Int, "int"},
@@ -46,6 +46,8 @@ constexpr struct {
     // Where the world lies on its map.
     {{Int, "int"}, "macroxoffset macroyoffset"},
     {{Float, "float"}, "macroscale"},
+    // Which land a large map shows: cells from the world's corner, and how many lie side by side.
+    {{Float, "float"}, "map_left map_bottom map_columns"},
     // What hangs over the land, and the radar.
     {{Int, "int"},
      "averagebboxframes floatytexttravel maxnameplacementattempts maxselectiondistance radarcenter_x radarcenter_y "
