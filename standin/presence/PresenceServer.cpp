@@ -192,6 +192,7 @@ uint32_t PresenceServer::SayTo(Person& speaker, const PresenceNote& request) {
 }
 
 PresenceServer::Person* PresenceServer::Find(const Name& name) {
+    if (name.empty()) return nullptr;  // so are those called who have not told
     const auto find = [&](auto nameOf) {
         const auto found = std::ranges::find_if(
             people, [&](const auto& each) { return each.second.isKnown && nameOf(each.second) == name; });
@@ -204,7 +205,7 @@ PresenceServer::Person* PresenceServer::Find(const Name& name) {
 
 PresenceServer::Name PresenceServer::AccountOf(const Name& name) {
     if (const Person* const there = Find(name)) return there->name;
-    if (lists.contains(name)) return name;
+    if (name.empty() || lists.contains(name)) return name;
     const auto gone = std::ranges::find(lists, name, [](const auto& each) { return each.second.lastCalled; });
     return gone == lists.end() ? name : gone->first;
 }

@@ -72,6 +72,7 @@ TEST_F(PresenceServerTest, NobodyIsCalledLikeAnother) {
         return Ask(session, {.kind = PresenceNote::SetLocation, .text = place}).notes.at(0).result;
     };
     EXPECT_EQ(call(bo, u"ADA"), PresenceServer::NameTaken);
+    EXPECT_EQ(Ask(ada, {.kind = PresenceNote::AddFriend}).notes.at(0).result, PresenceServer::InvalidUser);
     EXPECT_EQ(call(ada, u"The Miller"), 0u);
     EXPECT_EQ(call(bo, u"the miller"), PresenceServer::NameTaken);
     Ask(bo, {.kind = PresenceNote::SendToUser, .name = u"ada", .text = u"hi"});
