@@ -6,7 +6,7 @@
 namespace {
 
 constexpr UIName OverviewWindow("OverviewMap"), OverviewTitle("Panel_Label_OverviewMap"),
-    OverviewArea("OverviewMapClientArea"), MarkerTemplate("MarkerTemplate");
+    OverviewArea("OverviewMapClientArea"), SignTemplate("MarkerTemplate");
 constexpr uint32_t OverviewCloseButton = UIName("OverviewMapCloseButton");
 // Where each of its pictures lies in the world, in cells.
 constexpr uint32_t Left = UIName("map_left"), Bottom = UIName("map_bottom"), Columns = UIName("map_columns");
@@ -53,7 +53,7 @@ void OverviewMapPanel::PlaceMarks() {
         if (!LandDefs::GetGlobalCellXY(each.cell, x, y)) continue;
         const platform::Point place = PlaceOn(*map, x, y);
         if (!platform::PixelRect::Of({}, map->Area().Extent()).Contains(place)) continue;
-        UIElement* const sign = CreateElementFromLayout(layout::Toolbar, MarkerTemplate);
+        UIElement* const sign = CreateElementFromLayout(layout::Toolbar, SignTemplate);
         if (!sign) return;
         signs.emplace_back(sign);
         sign->SetImage(each.picture, image_mode::BlendTiles);
