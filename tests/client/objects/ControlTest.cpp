@@ -9,6 +9,9 @@
 #include "client/scene/world/SceneBase.h"
 #include "client/scene/world/WorldMakers.h"
 #include "core/GameClock.h"
+#include "core/config/BoolOption.h"
+#include "core/config/OptionTable.h"
+#include "core/config/Preferences.h"
 #include "core/ids/Actions.h"
 #include "platform/StandingClock.h"
 #include "tests/platform/Sandbox.h"
@@ -88,6 +91,18 @@ TEST_F(ControlTest, WhoIsDescribedWhereHeStandsIsThere) {
     EXPECT_TRUE(objects.CreateFromMessage(message, std::move(body)));
     EXPECT_TRUE(other->IsInWorld());
     EXPECT_LT(other->GetPosition().Distance(object->GetPosition()), 2);
+}
+
+TEST_F(ControlTest, HeLooksAtWhomHisPlayerSelectsIfThatOneWishes) {
+    const InstanceID other = ObjectMaintainer::Get()->CreateLocalObject(Guard, 0)->GetID();
+    Preferences::Create();
+    const BoolOption wish(OptionNamed("LookAtSelection"));
+    for (const char* const each : {"1", "0"}) {
+        ASSERT_TRUE(Preferences::GetInstance()->FindOption(wish.Key())->SetValueFromText(each));
+        PlayerMovementControl::Get()->SetPlayerTarget(other);
+        EXPECT_EQ(object->GetTargetID(), *each == '1' ? other : InstanceID::Null);
+    }
+    Preferences::Destroy();
 }
 
 TEST_F(ControlTest, KeysMoveHimAlikeAtAnyFrameRate) {
