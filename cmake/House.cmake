@@ -76,6 +76,9 @@ if(SANITIZE)
     add_compile_options(-Og -fsanitize=${SANITIZE} -fno-sanitize-recover=all -Wno-maybe-uninitialized)
     add_compile_definitions(_GLIBCXX_ASSERTIONS)
     add_link_options(-fsanitize=${SANITIZE})
+    # Their descriptions of the code hold millions of addresses. Programs that lie where they were linked need not adjust
+    # them at every start, and tests start many.
+    add_link_options($<$<STREQUAL:$<TARGET_PROPERTY:TYPE>,EXECUTABLE>:-no-pie>)
 endif()
 
 # The compiler cache serves every build folder and every checkout alike.
@@ -140,10 +143,11 @@ function(house_version target)
     target_sources(${target} PRIVATE ${source})
 endfunction()
 
-# house_test(NAME [THREADED] [USES library...]): the folder's sources as one test program, NAME_tests. A threaded one
-# runs under the thread sanitizer too.
+# house_test(NAME [THREADED] [SHARDS count] [USES library...]): the folder's sources as one test program, NAME_tests. A
+# threaded one runs under the thread sanitizer too. One of the longest runs so many times side by side, each time with
+# its share of the tests, and begins before the others.
 function(house_test name)
-    cmake_parse_arguments(PARSE_ARGV 1 ARG "THREADED" "" "USES")
+    cmake_parse_arguments(PARSE_ARGV 1 ARG "THREADED" "SHARDS" "USES")
     find_package(GTest REQUIRED)
     file(GLOB sources CONFIGURE_DEPENDS *.cpp)
     if(NOT sources)
@@ -152,10 +156,25 @@ function(house_test name)
     add_executable(${name}_tests ${sources})
     house_batches(${name}_tests)
     target_link_libraries(${name}_tests PRIVATE ${ARG_USES} GTest::gmock GTest::gtest_main)
-    add_test(NAME ${name} COMMAND ${name}_tests --gtest_brief=1 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-    set_tests_properties(${name} PROPERTIES TIMEOUT 600)
+    set(tests ${name})
+    if(ARG_SHARDS)
+        list(TRANSFORM tests APPEND _1)
+        foreach(number RANGE 2 ${ARG_SHARDS})
+            list(APPEND tests ${name}_${number})
+        endforeach()
+    endif()
+    set(index 0)
+    foreach(test IN LISTS tests)
+        add_test(NAME ${test} COMMAND ${name}_tests --gtest_brief=1 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+        set_tests_properties(${test} PROPERTIES TIMEOUT 600)
+        if(ARG_SHARDS)
+            set_tests_properties(${test} PROPERTIES
+                COST 2 ENVIRONMENT "GTEST_TOTAL_SHARDS=${ARG_SHARDS};GTEST_SHARD_INDEX=${index}")
+        endif()
+        math(EXPR index "${index} + 1")
+    endforeach()
     if(ARG_THREADED)
-        set_tests_properties(${name} PROPERTIES LABELS threaded)
+        set_tests_properties(${tests} PROPERTIES LABELS threaded)
         set_property(GLOBAL APPEND PROPERTY threaded_tests ${name}_tests)
     endif()
 endfunction()

@@ -25,6 +25,9 @@ void ReleaseMemory(void* start, size_t size) {
     munmap(start, size);
 }
 
+#ifdef __SANITIZE_ADDRESS__
+void WarmHeap(size_t) {}  // its own heap gives nothing back soon
+#else
 void WarmHeap(size_t size) {
     constexpr size_t Piece = 64 * 1024;  // which always comes from the heap
     mallopt(M_TRIM_THRESHOLD, INT_MAX);
@@ -32,6 +35,7 @@ void WarmHeap(size_t size) {
     for (size_t taken = 0; taken < size; taken += Piece)
         pieces.push_back(std::make_unique<char[]>(Piece));
 }
+#endif
 
 void KeepHeap() {
     constexpr int LargestPiece = 32 << 20;  // that the heap may have; larger ones always go back

@@ -1,5 +1,6 @@
 #include "core/math/VertexArray.h"
 
+#include <cstring>
 #include <new>
 
 RefHandle<VertexArray> VertexArray::Create(bool isPlain) {
@@ -11,8 +12,10 @@ RefHandle<VertexArray> VertexArray::Create(bool isPlain) {
 bool VertexArray::Init(uint32_t vertexCount, uint32_t format, bool wantsStatic) {
     const VertexLayout wanted = VertexLayout::Decode(format);
     if (vertexCount == 0 || wanted.stride < sizeof(Vector)) return false;
-    std::unique_ptr<uint8_t[]> memory(new (std::nothrow) uint8_t[size_t{vertexCount} * wanted.stride]());
+    const size_t bytes = size_t{vertexCount} * wanted.stride;
+    std::unique_ptr<uint8_t[]> memory(new (std::nothrow) uint8_t[bytes]);
     if (!memory) return false;
+    std::memset(memory.get(), 0, bytes);
     VertexArray::Clear();
     layout = wanted;
     count = vertexCount;

@@ -1,6 +1,7 @@
 #include "platform/graphics/GlImage.h"
 
 #include <algorithm>
+#include <memory>
 
 #include "platform/graphics/GlContext.h"
 #include "platform/graphics/MemoryImage.h"
@@ -20,13 +21,13 @@ const GlFormat& FormatFor(PixelCode code) {
 }
 
 struct PlainCopy {
-    std::vector<std::byte> bits;
+    std::unique_ptr<std::byte[]> bits;  // not cleared first, for large pictures go through it
     PixelView view;
     explicit PlainCopy(const PixelRect& rect) {
         const auto width = static_cast<uint32_t>(rect.Width()), height = static_cast<uint32_t>(rect.Height());
         const size_t pitch = size_t{width} * 4;
-        bits.resize(pitch * height);
-        view = {PixelCode::A8R8G8B8, width, height, pitch, bits.data()};
+        bits = std::make_unique_for_overwrite<std::byte[]>(pitch * height);
+        view = {PixelCode::A8R8G8B8, width, height, pitch, bits.get()};
     }
 };
 

@@ -171,17 +171,15 @@ void ForEachBlock(const PixelView& picture, Work&& work) {
     }
 }
 
-CanonicalPicture Decompress(const PixelView& from) {
-    CanonicalPicture picture(from.width, from.height);
+// Into a picture of the same size in A8R8G8B8.
+void Decompress(const PixelView& from, const PixelView& to) {
     ForEachBlock(from, [&](const std::byte* block, uint32_t left, uint32_t top) {
         uint32_t pixels[16];
         DecodeBlock(from.code, block, pixels);
         const uint32_t width = std::min(4u, from.width - left), height = std::min(4u, from.height - top);
-        for (uint32_t y = 0; y < height; y++) {
-            std::memcpy(&picture.pixels[size_t{top + y} * from.width + left], pixels + 4 * y, size_t{width} * 4);
-        }
+        for (uint32_t y = 0; y < height; y++)
+            std::memcpy(to.bits + (top + y) * to.pitch + size_t{left} * 4, pixels + 4 * y, size_t{width} * 4);
     });
-    return picture;
 }
 
 void Compress(const CanonicalPicture& picture, const PixelView& to) {
@@ -241,7 +239,13 @@ bool ConvertPixels(const PixelView& from, const PixelView& to) {
             }
             return true;
         }
-        return ConvertPixels(Decompress(from).view, to);
+        if (to.code == Canonical.code && from.width == to.width && from.height == to.height) {
+            Decompress(from, to);
+            return true;
+        }
+        const CanonicalPicture picture(from.width, from.height);
+        Decompress(from, picture.view);
+        return ConvertPixels(picture.view, to);
     }
     if (toLayout->IsCompressed()) {
         const CanonicalPicture picture(to.width, to.height);

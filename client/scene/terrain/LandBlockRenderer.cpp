@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <utility>
 
 #include "client/scene/terrain/LandVertices.h"
 #include "core/GameClock.h"
@@ -17,6 +18,8 @@ constexpr uint32_t AllBright = 0xFFFFFFFF;
 
 bool LandBlockRenderer::Init(int32_t newNearRadius, int32_t newFarWidth, const LandShade& newShade,
                              int32_t newFineWidth) {
+    // Most likely the same large pictures serve again, so they stay until the new materials have them.
+    const auto materials = std::pair(farMaterial, farWaterMaterial);
     Release();
     shade = newShade;
     MakeWaterLayers();

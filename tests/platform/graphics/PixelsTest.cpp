@@ -1,3 +1,4 @@
+#include <bit>
 #include <cmath>
 #include <cstring>
 #include <gtest/gtest.h>
@@ -89,13 +90,15 @@ TEST(Pixels, RowsAgreeWithSinglePixels) {
 TEST(Pixels, CompressedFormatsKeepThePicture) {
     const Image picture = Shades(22, 13);  // no whole blocks
     for (const PixelCode code : Compressed) {
-        Image packed(code, 22, 13), back(PixelCode::A8R8G8B8, 22, 13);
+        Image packed(code, 22, 13), back(PixelCode::A8R8G8B8, 22, 13), other(PixelCode::R8G8B8A8, 22, 13);
         ASSERT_TRUE(ConvertPixels(picture.view, packed.view));
         ASSERT_TRUE(ConvertPixels(packed.view, back.view));
+        ASSERT_TRUE(ConvertPixels(packed.view, other.view));
         double sum = 0;
         for (uint32_t i = 0; i < 22 * 13; i++) {
             const uint32_t found = back.At(i % 22, i / 22), wanted = picture.At(i % 22, i / 22);
             EXPECT_EQ(found >> 24, wanted >> 24) << i;
+            EXPECT_EQ(other.At(i % 22, i / 22), std::rotl(found, 8)) << i;
             for (int shift = 0; shift < 24 && wanted >> 24; shift += 8) {
                 const int difference =
                     static_cast<int>(found >> shift & 0xFF) - static_cast<int>(wanted >> shift & 0xFF);

@@ -29,7 +29,7 @@ std::unique_ptr<SceneObjects> PlayStage::CreateObjectMaintainer(CameraTargetSink
     return std::make_unique<ObjectMaintainer>(followed);
 }
 
-bool PlayStage::Open(platform::Size size, uint32_t language) {
+bool PlayStage::Open(platform::Size size, uint32_t language, uint32_t quality) {
     constexpr unsigned Utf8 = 65001;  // as the texts of the sample are
     platform::SetDefaultCodePage(Utf8);
     platform::SetBoxAnswerer([](std::u16string_view text, std::u16string_view, uint32_t) {
@@ -38,7 +38,7 @@ bool PlayStage::Open(platform::Size size, uint32_t language) {
     });
     Preferences::Create();
     graphics_options::Register();
-    graphics_options::ApplyPreset(0);
+    graphics_options::ApplyPreset(quality);
     DatFileLocation location;
     if (!DatFile::Locate(location, RenderStage::DataFile, {}, true) ||
         !names.Read(PString::Concat(location.directory, DIDNameService::FileName)) ||
@@ -147,7 +147,7 @@ void PlayStage::Click(platform::Point place, uint32_t button) {
 void PlayStage::Pass(double seconds) {
     constexpr double FramesASecond = 20;
     for (auto left = static_cast<int>(std::ceil(seconds * FramesASecond)); left > 0; left--)
-        RunFrame();
+        RunFrame(left == 1);
 }
 
 // As the client does it (ClientApplication.cpp).

@@ -31,8 +31,9 @@ public:
     PlayStage() = default;
     ~PlayStage();
 
-    // The data lie where PROJECT_DAT says. False after telling what is missing.
-    [[nodiscard]] bool Open(platform::Size size, uint32_t language = language::English);
+    // The data lie where PROJECT_DAT says; `quality` is one of the graphics options' presets, or 0 for what they begin
+    // with. False after telling what is missing.
+    [[nodiscard]] bool Open(platform::Size size, uint32_t language = language::English, uint32_t quality = 0);
     // The server says who the player is, and he comes into the world and sees it.
     [[nodiscard]] bool Enter(const char* messages = Player);
 
@@ -50,7 +51,7 @@ public:
     void Click(platform::Point place, uint32_t button);
 
     // --- time ---
-    void Pass(double seconds);
+    void Pass(double seconds);  // only its last frame is drawn
     void RunFrame(bool isDrawn = true);
     // Of the last frame.
     [[nodiscard]] static bool SavePicture(const std::string& path);

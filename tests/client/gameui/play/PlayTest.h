@@ -22,7 +22,8 @@ class PlayTest : public testing::Test, protected PlayStage {
 protected:
     void SetUp() override {
         platform::WriteEnvironment("PROJECT_DAT", SAMPLE_DATA);
-        ASSERT_TRUE(Open({1024, 768}));
+        constexpr uint32_t Plainest = 1;  // for the land is not what these tests look at
+        ASSERT_TRUE(Open({1024, 768}, language::English, Plainest));
         ASSERT_TRUE(Enter());
         ASSERT_TRUE(PlayerWeenie());
     }
