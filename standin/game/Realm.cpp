@@ -264,7 +264,9 @@ void Realm::LetIn(Session& client) {
     if (!text || !played) return world.tell(account, "has no such character");
     // One at a time, by one client.
     if (Visitor* const before = VisitorOf(client)) Leave(*before);
-    if (Being* const same = Find(character)) same->AsVisitor() ? Leave(*same->AsVisitor()) : void(same->isGone = true);
+    if (Being* const same = Find(character)) {
+        same->AsVisitor() ? GiveWay(*same->AsVisitor(), client) : void(same->isGone = true);
+    }
     TakeAwayTheGone();
 
     auto made = std::make_unique<Visitor>(*this, *text, client, *played);
@@ -274,6 +276,16 @@ void Realm::LetIn(Session& client) {
     visitor.Arrive();
     for (const auto& subject : subjects)
         realm_call::Entered.Begin(subject.get(), {visitor.Handle()});
+}
+
+// Who plays him at another computer reads there why he has lost him.
+void Realm::GiveWay(Visitor& before, const Session& next) {
+    const uint64_t cookie = before.connection.cookie;
+    for (const auto& [id, client] : characters.Clients()) {
+        if (characters.CookieInWorld(*client) == cookie && client->address != next.address)
+            characters.Dismiss(*client, StringHash("ID_ConnectionError_SecondLogon"));
+    }
+    Leave(before);
 }
 
 void Realm::Leave(Visitor& visitor) {

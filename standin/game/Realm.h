@@ -88,6 +88,7 @@ private:
     void LetIn(Session& client);
     void GiveBack(const std::vector<KeptThing>& things, const Being& owner);
     void KeepAll();
+    void GiveWay(Visitor& before, const Session& next);
     void Leave(Visitor& visitor);
     Visitor* VisitorOf(const Session& client);
     void NoticeEachOther();

@@ -241,6 +241,13 @@ TEST_F(TradersTest, WhoseLineBreaksIsWaitedForButNotInTrade) {
     EXPECT_THAT(Has(*bo), ElementsAre("lantern", "oil 7")) << "they can trade anew";
 }
 
+TEST_F(TradersTest, OneClientPlaysHim) {
+    bo.reset();
+    Enter(bo, "anna", anna->id);
+    EXPECT_TRUE(Passes([&] { return anna->net.ServerB() == 0; })) << "who played her before goes";
+    EXPECT_NE(bo->net.ServerB(), 0);
+}
+
 TEST_F(TradersTest, WhoeverDozesIsNotBitten) {
     const auto harm = [&](InstanceID whom) { return NumberOf(*realm->Find(whom), int_property::Harm); };
     const InstanceID lost = bo->id;
