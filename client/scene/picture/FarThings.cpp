@@ -113,7 +113,9 @@ FarThings::Block FarThings::TallThings() {
         if (each.isPlacementRecord || (each.desc && each.desc->kind != LandBlockInfo::Static)) continue;
         const auto& [x, y, z] = each.frame.origin;
         const float heading = each.isGenerated ? 0 : each.frame.GetHeading().GetDegrees();
-        const Kind* const kind = KindOf(each.desc ? each.desc->sourceId : each.objectId, each.isGenerated, heading);
+        const DataID setup = each.desc ? each.desc->sourceId : each.objectId;
+        if (each.isGenerated) plants.insert(setup);
+        const Kind* const kind = KindOf(setup, each.isGenerated, heading);
         if (!kind) continue;
         Thing& thing = block.things.emplace_back(Thing{kind, x, y, 0, each.scale.z, kind->heading});
         if (each.isGenerated) continue;

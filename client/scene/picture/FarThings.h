@@ -8,6 +8,7 @@
 
 #include <map>
 #include <memory>
+#include <set>
 #include <vector>
 
 #include "client/render/frame/RenderFrame.h"
@@ -22,6 +23,8 @@ public:
     void FollowLight(const LightingEnvironment& environment);
     // Draws the thing with the others, the next time. False when it is too near, or no card can stand for it.
     bool TakeOver(RenderFrame& frame, const LandscapeDrawObject& land, const IDrawnObject& object, float distance);
+    // Whether things like it grow by themselves, wherever this one comes from.
+    bool IsPlant(const IDrawnObject& object) const { return plants.contains(object.GetLikeness().setup); }
     // With the land.
     void Draw(RenderFrame& frame);
     // The land has changed.
@@ -88,6 +91,7 @@ private:
 
     uint32_t centre = 0;
     std::multimap<DataID, Kind> kinds;  // by their setups
+    std::set<DataID> plants;
     uint32_t kindCount = 0;
     std::map<DataID, Block> blocks;
     Growth growth;

@@ -383,8 +383,22 @@ void WorldScene::DrawClosedDoorways() {
 void WorldScene::DrawObjects(Environment where) {
     for (const DrawItem& each : drawList.objects) {
         if (each.isIndoors != (where == Environment::Indoors) || each.object->IsDynamic()) continue;
-        if (each.isIndoors || !farThings.TakeOver(picture, *land, *each.object, each.distance)) DrawObject(each);
+        const bool isWhole = each.isIndoors || OpacityNearby(*each.object) == 1;
+        if (isWhole && (each.isIndoors || !farThings.TakeOver(picture, *land, *each.object, each.distance)))
+            DrawObject(each);
     }
+}
+
+// Trees give way to a camera that comes into them: whoever follows somebody through a wood would see but leaves.
+float WorldScene::OpacityNearby(const IDrawnObject& object) const {
+    constexpr float HiddenWithin = 0.85f, WholeFrom = 1.1f;  // in parts of the way out
+    const BBox box = object.GetScaledBox();
+    const Vector half = box.GetHalfSize();
+    const Position& place = object.GetWorldPosition();
+    const Vector eye = place.frame.GlobalToLocalVec(place.GetOffset(picture.Viewer())) - box.GetCenter();
+    const float out = Vector{eye.x / half.x, eye.y / half.y, eye.z / half.z}.Length();
+    if (!(out < WholeFrom) || !farThings.IsPlant(object)) return 1;
+    return std::max((out - HiddenWithin) / (WholeFrom - HiddenWithin), 0.0f);
 }
 
 void WorldScene::DrawObject(const DrawItem& item) {
@@ -422,6 +436,12 @@ void WorldScene::DrawMovers(Environment where) {
     }
     for (const DrawItem& each : drawList.objects) {
         if (isHere(each)) DrawObject(each);
+    }
+    for (const DrawItem& each : drawList.objects) {
+        if (where != Environment::Outdoors || each.isIndoors || each.object->IsDynamic()) continue;
+        DrawItem plant = each;
+        plant.fade *= OpacityNearby(*each.object);
+        if (plant.fade > 0 && plant.fade < each.fade) DrawObject(plant);
     }
 }
 

@@ -91,6 +91,7 @@ private:
     void DrawClosedDoorways();
     void DrawObjects(Environment where);
     void DrawObject(const DrawItem& item);
+    float OpacityNearby(const IDrawnObject& object) const;
     bool ThrowsShadow(const DrawItem& item) const;
     void DrawMovers(Environment where);
     void DrawOutside(void (WorldScene::*draw)());

@@ -20,7 +20,7 @@ public:
         for (const Room::Opening& opening : room.openings) {
             if (opening.wall < room.CornerCount()) rows.insert(rows.end(), {opening.low, opening.high});
         }
-        Order(rows);
+        Order(rows, room.from, room.to);
     }
 
     void Draw() {
@@ -59,17 +59,20 @@ public:
     }
 
 private:
-    static void Order(std::vector<float>& cuts) {
+    // An opening may end a hair before the wall does, and is not what ends it.
+    static void Order(std::vector<float>& cuts, float begin, float end) {
         std::ranges::sort(cuts);
         const auto [first, last] = std::ranges::unique(cuts, [](float a, float b) { return b - a < 0.002f; });
         cuts.erase(first, last);
+        cuts.front() = begin;
+        cuts.back() = end;
     }
     std::vector<float> ColumnsOf(uint32_t wall) const {
         std::vector<float> columns{0, room.WallLength(wall)};
         for (const Room::Opening& opening : room.openings) {
             if (opening.wall == wall) columns.insert(columns.end(), {opening.begin, opening.end});
         }
-        Order(columns);
+        Order(columns, 0, room.WallLength(wall));
         return columns;
     }
     template <class Visit>
