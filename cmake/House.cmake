@@ -76,8 +76,8 @@ if(SANITIZE)
     add_compile_options(-Og -fsanitize=${SANITIZE} -fno-sanitize-recover=all -Wno-maybe-uninitialized)
     add_compile_definitions(_GLIBCXX_ASSERTIONS)
     add_link_options(-fsanitize=${SANITIZE})
-    # Their descriptions of the code hold millions of addresses. Programs that lie where they were linked need not adjust
-    # them at every start, and tests start many.
+    # Their descriptions of the code hold millions of addresses. Programs that lie where they were linked need not
+    # adjust them at every start, and tests start many.
     add_link_options($<$<STREQUAL:$<TARGET_PROPERTY:TYPE>,EXECUTABLE>:-no-pie>)
 endif()
 
@@ -166,11 +166,14 @@ function(house_test name)
     set(index 0)
     foreach(test IN LISTS tests)
         add_test(NAME ${test} COMMAND ${name}_tests --gtest_brief=1 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-        set_tests_properties(${test} PROPERTIES TIMEOUT 600)
+        # Many run side by side, so each draws on its own thread, and the sanitizer's heap keeps what is freed: pages
+        # that come and go cost all processors that a program runs on.
+        set(environment LP_NUM_THREADS=0 ASAN_OPTIONS=allocator_release_to_os_interval_ms=-1)
         if(ARG_SHARDS)
-            set_tests_properties(${test} PROPERTIES
-                COST 2 ENVIRONMENT "GTEST_TOTAL_SHARDS=${ARG_SHARDS};GTEST_SHARD_INDEX=${index}")
+            list(APPEND environment GTEST_TOTAL_SHARDS=${ARG_SHARDS} GTEST_SHARD_INDEX=${index})
+            set_tests_properties(${test} PROPERTIES COST 2)
         endif()
+        set_tests_properties(${test} PROPERTIES TIMEOUT 600 ENVIRONMENT "${environment}")
         math(EXPR index "${index} + 1")
     endforeach()
     if(ARG_THREADED)
