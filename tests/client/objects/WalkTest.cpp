@@ -207,19 +207,29 @@ TEST_F(WalkTest, HeRunsFallsAndJumps) {
     Step();
 }
 
-// Up the winding stair of the tower, by keys. The view never drops.
+// Up the winding stair of the tower, by keys. The view never drops, and nobody falls into the shaft.
 TEST_F(WalkTest, TheCameraFollowsUpTheStairs) {
     constexpr Vector Door{2173.4f, 1173.4f, 0}, Middle{2175, 1175, 0};
-    constexpr float Top = 132.5f, Inside = 2.4f, Wide = 2.15f, Ahead = 0.35f, Drop = 0.3f, Stairs = 104;
+    constexpr float Top = 132.5f, Inside = 2.4f, Wide = 2.15f, Ahead = 0.35f, Drop = 0.3f, Stairs = 104, Halfway = 118;
     ASSERT_NO_FATAL_FAILURE(PutDown({2170.7f, 1170.7f, 0}, 45));
     ASSERT_TRUE(GoTo(Door, Frame60));
     const auto eyeHeight = [this] { return view.GetViewPosition().frame.origin.z; };
     float last = eyeHeight();
-    bool isInside = false;
+    bool isInside = false, hasTriedShaft = false;
     for (int patience = 3600; patience > 0 && Seen().z < Top; patience--) {
         const Vector fromMiddle = (Seen() - Middle).Horizontal();
         isInside |= fromMiddle.Length() < Inside;
         const float next = std::atan2(fromMiddle.y, fromMiddle.x) - Ahead;
+        if (!hasTriedShaft && Seen().z > Halfway) {
+            hasTriedShaft = true;
+            for (int i = 0; i < 120; i++) {
+                body->FaceAtOnce(Heading::FromOffset((Middle - Seen()).Horizontal()));
+                Hold({action::MOVE_FORWARD});
+                Step();
+            }
+            ASSERT_GT(Seen().z, Halfway - 1);
+            last = eyeHeight();
+        }
         const Vector goal = isInside ? Middle + Vector{std::cos(next), std::sin(next), 0} * Wide : Middle;
         body->FaceAtOnce(Heading::FromOffset((goal - Seen()).Horizontal()));
         Hold({action::MOVE_FORWARD});
