@@ -125,7 +125,9 @@ void AvatarModificationScreen::RefreshModel() {
     VisualDesc look;
     if (!figure || !character.QueryAppearance(rules, character.QuerySelectorData(rules), look)) return;
     figure.SetLook(look);
-    if (isZoomed) Frame();
+    // One sees him grow, but not out of the picture.
+    constexpr float Room = 1.03f;
+    if (isZoomed || figure.GetHeight() > framedHeight * Room) Frame();
 }
 
 void AvatarModificationScreen::Frame() {
@@ -133,6 +135,7 @@ void AvatarModificationScreen::Frame() {
     if (!camera || !figure) return;
     const auto* const known = std::ranges::find(RaceHeights, character.selectors[0], &RaceHeight::race);
     const float height = figure.GetHeight() * (known == std::end(RaceHeights) ? 1 : known->share);
+    framedHeight = figure.GetHeight();
     const View& view = isZoomed ? Head : Whole;
     const float middle = height * (view.from + view.to) / 2, half = height * (view.to - view.from) / 2;
     const float away = half / std::tan(camera->camera.fieldOfView * RadiansPerDegree / 2);

@@ -61,5 +61,6 @@ private:
     std::map<uint32_t, std::vector<float>> choices;  // by feature
     platform::Point lastMouse;
     bool isZoomed = false;
+    float framedHeight = 0;  // of the figure, when the eye was placed
     std::unique_ptr<NameConfirmationPanel> nameQuestion;
 };
