@@ -171,11 +171,10 @@ TEST_F(WorldSceneTest, APlaceEndsInItsFogWhereItsRoomsAreHidden) {
     place->viewMode = EnumValue{LandBlockInfo::NoViewDistance};
 }
 
-// The fire of the village hall flickers; in the Lantern there are steady lamps alone.
+// The fire of the village hall flickers; on the Lantern's stair, high above the door and the day, are steady lamps alone.
 TEST_F(WorldSceneTest, FlamesAloneChangeTheLightOfRooms) {
     platform::StandingClock clock;
     GameClock::Restart();
-    constexpr Vector Eyes{0, 0, 1.5f};
     const auto lightOf = [&](const Vector& place) {
         LookFrom(place, {-1, 0.2f, 0}, 0.0f);
         (void)Draw(0, 1);
@@ -191,10 +190,16 @@ TEST_F(WorldSceneTest, FlamesAloneChangeTheLightOfRooms) {
         }
         return colors;
     };
-    for (const auto& [place, flickers] : {std::pair("hall", true), {"lantern_tower", false}}) {
-        const std::vector<uint32_t> before = lightOf(PlaceNamed(place) + Eyes);
+    constexpr struct {
+        const char* place;
+        float height;
+        bool flickers;
+    } Rooms[] = {{"hall", 1.5f, true}, {"lantern_tower", 20, false}};
+    for (const auto& [place, height, flickers] : Rooms) {
+        const Vector eyes = PlaceNamed(place) + Vector{0, 0, height};
+        const std::vector<uint32_t> before = lightOf(eyes);
         GameClock::AdvanceTo(GameClock::GameTime() + 0.3);
-        EXPECT_EQ(lightOf(PlaceNamed(place) + Eyes) != before, flickers) << place;
+        EXPECT_EQ(lightOf(eyes) != before, flickers) << place;
     }
 }
 
