@@ -1,7 +1,7 @@
 #pragma once
 
-// What a table holds, sorted by buckets. Tables hardly ever do that, but a sort of its own would be a large part of the code of
-// each; so one function finds the order for all of them.
+// What a table holds, sorted by buckets. Tables hardly ever do that, but a sort of its own would be a large part of the
+// code of each; so one function finds the order for all of them.
 
 #include <cstdint>
 #include <span>

@@ -1,7 +1,7 @@
 #pragma once
 
-// What goes with a text from player to player: a version, a number of the game's, and what the speaker's client says that
-// he is called. That last is left out when a server passes it on, since it is the server who knows.
+// What goes with a text from player to player: a version, a number of the game's, and what the speaker's client says
+// that he is called. That last is left out when a server passes it on, since it is the server who knows.
 
 #include "standin/udp/Wire.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-// Texts that rise over an object and fade, such as what it has lost when it was hit. They begin above its name, and avoid
-// only each other.
+// Texts that rise over an object and fade, such as what it has lost when it was hit. They begin above its name, and
+// avoid only each other.
 
 #include "client/gameui/play/ObjectSight.h"
 #include "client/gameui/play/RectStack.h"

@@ -64,8 +64,8 @@ void FirstView::EndJourney() {
     view.HoldSceneEffect(false);
 }
 
-// The server's clock comes a while after the log-in, and by that it may be night. The scene has seen so already, and looks
-// again before it is drawn.
+// The server's clock comes a while after the log-in, and by that it may be night. The scene has seen so already, and
+// looks again before it is drawn.
 void FirstView::HoldEvening() const {
     constexpr float Noticed = 0.01f;  // of the day
     const RefHandle<GameTime>& calendar = GameTime::Current();

@@ -171,7 +171,8 @@ TEST_F(WorldSceneTest, APlaceEndsInItsFogWhereItsRoomsAreHidden) {
     place->viewMode = EnumValue{LandBlockInfo::NoViewDistance};
 }
 
-// The fire of the village hall flickers; on the Lantern's stair, high above the door and the day, are steady lamps alone.
+// The fire of the village hall flickers; on the Lantern's stair, high above the door and the day, are steady lamps
+// alone.
 TEST_F(WorldSceneTest, FlamesAloneChangeTheLightOfRooms) {
     platform::StandingClock clock;
     GameClock::Restart();

@@ -136,8 +136,8 @@ private:
         }
     }
 
-    // In rings around its middle. `side` is 1 for a floor, and -1 for what is seen from below. Who walks there walks on an
-    // even floor, and must not wade through it.
+    // In rings around its middle. `side` is 1 for a floor, and -1 for what is seen from below. Who walks there walks on
+    // an even floor, and must not wade through it.
     void DrawLevel(const std::vector<Vector>& rim, float height, float side, DataID material) {
         constexpr float Trodden = 0.05f;
         Vector middle;
