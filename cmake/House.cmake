@@ -74,12 +74,6 @@ if(SANITIZE)
     # -Og compiles instrumented code in two thirds of the time that -O1 takes, and it runs nearly as fast. Such code
     # also makes g++ 12 see uninitialised values where there are none.
     add_compile_options(-Og -fsanitize=${SANITIZE} -fno-sanitize-recover=all -Wno-maybe-uninitialized)
-    if(SANITIZE MATCHES address)
-        # These look at every pointer before it is used, and take a quarter of the compiler's time. The address
-        # sanitizer stops at null pointers and behind objects, too; the threaded tests watch the alignment
-        # (CMakePresets.json).
-        add_compile_options(-fno-sanitize=null,object-size,alignment)
-    endif()
     add_compile_definitions(_GLIBCXX_ASSERTIONS)
     add_link_options(-fsanitize=${SANITIZE})
     # Their descriptions of the code hold millions of addresses. Programs that lie where they were linked need not
