@@ -1,8 +1,11 @@
 // Pictures of the screen, as players save them.
 
+#include <gmock/gmock.h>
+
 #include "client/app/ScreenCapture.h"
 #include "client/render/RenderDevice.h"
 #include "client/render/RenderDriver.h"
+#include "client/services/ReportFile.h"
 #include "platform/ImageFile.h"
 #include "tests/platform/Sandbox.h"
 
@@ -30,6 +33,12 @@ TEST_F(ScreenTest, CapturesTakeTheFirstFreeName) {
     EXPECT_EQ(header.width, 64u);
     EXPECT_EQ(header.height, 48u);
     EXPECT_FALSE(capture.Save(shown(), {})) << "the user has no folder";
+
+    ASSERT_TRUE(ReportFile::SetPath(In("log").c_str()));
+    EXPECT_TRUE(capture.Save(shown(), "/nowhere"));
+    capture.Finish();
+    ReportFile::SetPath("");
+    EXPECT_THAT(Contents("log"), testing::HasSubstr("The picture could not be saved as \"/nowhere/cap0.jpg\""));
     RenderDevice::ReleaseFrameResources();
 }
 
