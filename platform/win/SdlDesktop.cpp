@@ -176,9 +176,10 @@ private:
     std::condition_variable taskNews;
     std::vector<Task*> tasks;
     bool isGone = false;  // with the display; nobody does tasks any more
+    std::mutex wakeMutex;
+    uint32_t wakeEvent = 0;  // while SDL takes events
 
     // From here on for the desktop's thread alone.
-    uint32_t wakeEvent = 0;
     bool isReading = false;  // SDL reads events; in everything else it does not expect to fail
     std::optional<X11> x11;
     uint32_t rightAlt = key::Alt;  // what it was when it went down
@@ -279,6 +280,10 @@ void SdlDesktop::Serve() {
             SDL_DestroyWindow(entry.second.window);
         for (const auto& entry : cursors)
             SDL_FreeCursor(entry.second);
+        {
+            const std::lock_guard lock(wakeMutex);  // somebody may be waking this thread, which ends already
+            wakeEvent = 0;
+        }
         SDL_QuitSubSystem(SDL_INIT_VIDEO);
     }
     SDL_TLSCleanup();
@@ -327,6 +332,8 @@ void SdlDesktop::WaitForNews() {
 void SdlDesktop::Wake() {
     if (isWakePending.exchange(true)) return;
     if (x11 && x11->IsThere()) return x11->Wake();
+    const std::lock_guard lock(wakeMutex);
+    if (wakeEvent == 0) return;
     SDL_Event event{};
     event.type = wakeEvent;
     SDL_PushEvent(&event);
