@@ -16,8 +16,8 @@ uint32_t Hash(int32_t x, int32_t y, uint32_t seed) {
 // The rise of a slope in one of eight directions.
 float Slope(int32_t cornerX, int32_t cornerY, uint32_t seed, float x, float y) {
     constexpr float Diagonal = 0.70710678f;
-    constexpr float Directions[][2] = {{1, 0},  {Diagonal, Diagonal},   {0, 1},  {-Diagonal, Diagonal},
-                                       {-1, 0}, {-Diagonal, -Diagonal}, {0, -1}, {Diagonal, -Diagonal}};
+    static constexpr float Directions[][2] = {{1, 0},  {Diagonal, Diagonal},   {0, 1},  {-Diagonal, Diagonal},
+                                              {-1, 0}, {-Diagonal, -Diagonal}, {0, -1}, {Diagonal, -Diagonal}};
     const float* const direction = Directions[Hash(cornerX, cornerY, seed) & 7];
     return direction[0] * x + direction[1] * y;
 }

@@ -35,8 +35,8 @@ float GradientNoise(float x, float y, uint32_t across, uint32_t down, uint32_t s
     const auto column = static_cast<uint32_t>(x), row = static_cast<uint32_t>(y);
     const float fx = x - static_cast<float>(column), fy = y - static_cast<float>(row);
     const auto corner = [&](uint32_t dx, uint32_t dy) {
-        constexpr float slopes[8][2] = {{1, 0},  {0.707f, 0.707f},   {0, 1},  {-0.707f, 0.707f},
-                                        {-1, 0}, {-0.707f, -0.707f}, {0, -1}, {0.707f, -0.707f}};
+        static constexpr float slopes[8][2] = {{1, 0},  {0.707f, 0.707f},   {0, 1},  {-0.707f, 0.707f},
+                                               {-1, 0}, {-0.707f, -0.707f}, {0, -1}, {0.707f, -0.707f}};
         const float* const slope =
             slopes[Chance::Mix((column + dx) % across + Chance::Mix((row + dy) % down + seed)) >> 29];
         return slope[0] * (fx - static_cast<float>(dx)) + slope[1] * (fy - static_cast<float>(dy));

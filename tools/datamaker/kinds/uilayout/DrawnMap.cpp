@@ -94,7 +94,7 @@ public:
     }
 
 private:
-    static constexpr int32_t Fineness = 3;  // pixels that one of the sheet is made of, each way
+    static constexpr int32_t Fineness = 2;  // pixels that one of the sheet is made of, each way
 
     size_t Count() const { return static_cast<size_t>(width) * static_cast<size_t>(height); }
     size_t Index(int32_t x, int32_t y) const {
@@ -355,8 +355,8 @@ private:
                 const LandPoint place = PlaceOf(x, y);
                 const float away = std::hypot(std::max({known[0] - place.x, place.x - known[2], 0.0f}),
                                               std::max({known[1] - place.y, place.y - known[3], 0.0f}));
-                const float rough = 130 * HillNoise(place.x / 400, place.y / 400, 4, 91);
                 if (away <= 0) continue;
+                const float rough = 130 * HillNoise(place.x / 400, place.y / 400, 4, 91);
                 RGBAColor& colour = colours[Index(x, y)];
                 colour = Mixed(colour, Paper, 0.86f * Smooth((away + rough) / Soft));
             }
