@@ -15,7 +15,13 @@ set(CMAKE_CXX_FLAGS_RELEASE "-O2 -g1")
 set(CMAKE_CXX_FLAGS_DEBUG "-O1 -g1 -fno-omit-frame-pointer")
 
 # -ffp-contract=off: the same land must grow on every machine, so no multiplication is fused with an addition.
-add_compile_options(-Wall -Wextra -Wpedantic -Wshadow=local -Werror -ffp-contract=off -ffile-prefix-map=${CMAKE_SOURCE_DIR}/=)
+add_compile_options(-Wall -Wextra -Wpedantic -Werror -ffp-contract=off -ffile-prefix-map=${CMAKE_SOURCE_DIR}/=)
+if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
+    add_compile_options(-Wshadow=local)
+else()
+    # The first is about the standard library's own use of what it will lose. Stack traces look lines up by the second.
+    add_compile_options(-Wno-deprecated-declarations -gdwarf-aranges)
+endif()
 include_directories(${CMAKE_SOURCE_DIR})
 
 # Most of a file's compile time is its headers, so the presets but `quick` (CMAKE_UNITY_BUILD) compile up to sixteen
@@ -24,13 +30,18 @@ include_directories(${CMAKE_SOURCE_DIR})
 # would never be found in the compiler cache of another one.
 set(BATCHES ${CMAKE_UNITY_BUILD})
 set(CMAKE_UNITY_BUILD OFF)
-if(BATCHES)
-    # g++ takes what such a file declares for a header's.
+if(BATCHES AND CMAKE_CXX_COMPILER_ID STREQUAL GNU)
+    # It takes what such a file declares for a header's.
     add_compile_options(-Wno-subobject-linkage)
 endif()
 
-# house_batches(TARGET): makes batches, all of one size, of the sources that a target has by now.
+# house_batches(TARGET): makes batches, all of one size, of the sources that a target has by now, and settles how much is
+# done to make them fast.
 function(house_batches target)
+    file(RELATIVE_PATH folder ${CMAKE_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
+    if(SANITIZE AND folder MATCHES "${CALM_FOLDERS}")
+        target_compile_options(${target} PRIVATE -O0)
+    endif()
     if(NOT BATCHES)
         return()
     endif()
@@ -71,15 +82,21 @@ endfunction()
 
 set(SANITIZE "" CACHE STRING "Sanitizers to build with, as -fsanitize takes them")
 if(SANITIZE)
-    # -Og compiles instrumented code in two thirds of the time that -O1 takes, and it runs nearly as fast. Such code
-    # also makes g++ 12 see uninitialised values where there are none.
-    add_compile_options(-Og -fsanitize=${SANITIZE} -fno-sanitize-recover=all -Wno-maybe-uninitialized)
+    add_compile_options(-fsanitize=${SANITIZE} -fno-sanitize-recover=all)
     add_compile_definitions(_GLIBCXX_ASSERTIONS)
+    if(SANITIZE MATCHES address)
+        add_compile_definitions(ADDRESS_SANITIZER)
+    endif()
     add_link_options(-fsanitize=${SANITIZE})
     # Their descriptions of the code hold millions of addresses. Programs that lie where they were linked need not
     # adjust them at every start, and tests start many.
     add_link_options($<$<STREQUAL:$<TARGET_PROPERTY:TYPE>,EXECUTABLE>:-no-pie>)
 endif()
+
+# With sanitizers, code compiles in half of the time when nothing is optimized. That pays for folders whose work no test
+# waits for.
+set(CALM_FOLDERS
+    "^(tests|standin|launcher|client/(app|events|gameui|glue|input|outside|ui)|tools/(scriptmaker|show))(/|$)")
 
 # The compiler cache serves every build folder and every checkout alike.
 find_program(CCACHE ccache)

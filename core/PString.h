@@ -193,5 +193,7 @@ inline uint32_t StringHashOfWpstring(const wpstring& text) {
     return StringHashW(text.Text());
 }
 
+extern template struct PSRefBuffer<char>;
+extern template struct PSRefBuffer<char16_t>;
 extern template class BasicPString<char>;
 extern template class BasicPString<char16_t>;

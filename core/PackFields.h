@@ -35,8 +35,8 @@ concept Record = requires(T& record, PackCursor& cursor) {
 };
 template <class T>
 concept Pair = requires(T& pair) {
-    pair.first;
     pair.second;
+    pair.first;
 };
 template <class T>
 concept Map = requires(T& map) {

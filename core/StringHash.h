@@ -9,22 +9,24 @@
 
 #include <bit>
 #include <cstdint>
+#include <functional>
+#include <string_view>
 
-template <class Unit>
-constexpr uint32_t HashName(const Unit* text) {
-    if (!text) return 0;
+// Of the text as `read` sees its letters.
+template <class Unit, class Read = std::identity>
+constexpr uint32_t HashName(std::basic_string_view<Unit> text, Read read = {}) {
     uint32_t hash = 0;
     int rotation = 0;
-    for (; *text; text++) {
-        hash ^= std::rotr(static_cast<uint32_t>(*text & 0x7F) << 25, rotation);
+    for (const Unit each : text) {
+        hash ^= std::rotr(static_cast<uint32_t>(read(each) & 0x7F) << 25, rotation);
         rotation = (rotation + 7) & 31;
     }
     return hash;
 }
 
 constexpr uint32_t StringHash(const char* text) {
-    return HashName(text);
+    return text ? HashName(std::string_view(text)) : 0;
 }
 constexpr uint32_t StringHashW(const char16_t* text) {
-    return HashName(text);
+    return text ? HashName(std::u16string_view(text)) : 0;
 }

@@ -327,7 +327,7 @@ bool CipherKey::RunBlocks(std::span<std::byte> data, bool encrypts) {
 // Written out here: the library keeps it among things of the past, which not every system installs.
 void CipherKey::RunStream(std::span<std::byte> data, bool isLast) {
     if (!stream) {
-        stream.emplace();
+        stream.emplace(Stream{});
         auto& state = stream->state;
         for (size_t i = 0; i < state.size(); i++)
             state[i] = static_cast<uint8_t>(i);

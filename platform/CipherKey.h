@@ -58,7 +58,7 @@ private:
     struct Rsa;
     struct Stream {
         std::array<uint8_t, 256> state;
-        uint8_t i = 0, j = 0;
+        uint8_t i, j;
     };
 
     bool SetSecret(Algorithm ofAlgorithm, std::span<const std::byte> bytes);

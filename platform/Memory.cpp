@@ -9,7 +9,7 @@
 #include <unistd.h>
 #include <vector>
 
-#ifdef __SANITIZE_ADDRESS__
+#ifdef ADDRESS_SANITIZER
 #include <sanitizer/asan_interface.h>
 #include <sanitizer/lsan_interface.h>
 #endif
@@ -25,7 +25,7 @@ void ReleaseMemory(void* start, size_t size) {
     munmap(start, size);
 }
 
-#ifdef __SANITIZE_ADDRESS__
+#ifdef ADDRESS_SANITIZER
 void WarmHeap(size_t) {}  // its own heap gives nothing back soon
 #else
 void WarmHeap(size_t size) {
@@ -44,7 +44,7 @@ void KeepHeap() {
 }
 
 bool CommitMemory(void* start, size_t size) {
-#ifdef __SANITIZE_ADDRESS__
+#ifdef ADDRESS_SANITIZER
     // What only our own blocks point to has not leaked.
     __lsan_register_root_region(start, size);
 #endif
@@ -60,7 +60,7 @@ bool FenceAllThreads() {
     return registered && syscall(SYS_membarrier, MEMBARRIER_CMD_PRIVATE_EXPEDITED, 0, 0) == 0;
 }
 
-#ifdef __SANITIZE_ADDRESS__
+#ifdef ADDRESS_SANITIZER
 void AllowMemory(void* start, size_t size) {
     __asan_unpoison_memory_region(start, size);
 }

@@ -27,7 +27,7 @@ void KeepHeap();
 [[nodiscard]] bool FenceAllThreads();
 
 // What an allocator tells the address sanitizer of its blocks. In other builds these do nothing.
-#ifdef __SANITIZE_ADDRESS__
+#ifdef ADDRESS_SANITIZER
 void AllowMemory(void* start, size_t size);
 void ForbidMemory(void* start, size_t size);
 #else

@@ -8,7 +8,7 @@ namespace {
 
 template <class Function>
 Function* FindInLibrary(const char* name, std::string& problem) {
-    static const Library movies("movies.dll");
+    static const Library& movies = *new Library("movies.dll");  // closed, it would leak what its own libraries keep
     Function* const function = movies.Find<Function>(name);
     if (!function) problem = "the library for movies is missing";
     return function;

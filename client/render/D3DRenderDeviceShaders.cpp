@@ -71,7 +71,7 @@ void D3DRenderDevice::SetupVertexShader(const VertexShader& shader, const Lighti
     const RGBAColor surface = diffuseFromVertex ? RGBAColor() : Color4();
     static constexpr ShaderLight dark;
     for (const VertexShader::Register& each : shader.Registers()) {
-        const auto light = [&each](const ShaderLight* found) -> const ShaderLight& { return found ? *found : dark; };
+        const auto light = [](const ShaderLight* found) -> const ShaderLight& { return found ? *found : dark; };
         const ShaderLight& directional = light(shaderLights.Directional(each.element));
         const ShaderLight& point = light(shaderLights.Point(each.element));
         switch (each.constant) {

@@ -31,6 +31,7 @@
 #include "client/script/GlueTypes.h"
 #include "client/script/NativeTable.h"
 #include "client/script/OrnInterpreter.h"
+#include "core/Itself.h"
 
 // How a C++ class is found behind a handle: `From` answers null for a record that holds another. `Id` is the glue type
 // of new objects.
@@ -426,14 +427,17 @@ private:
 
 template <auto function>
 inline constexpr NativeFunction Native = NativeCall::Describe(
-    [](OrnContext& context) { return NativeCall::Call<NativeCall::Search::Quick>(context, function, +function); },
+    [](OrnContext& context) {
+        constexpr auto itself = Itself<function>();
+        return NativeCall::Call<NativeCall::Search::Quick>(context, itself, +itself);
+    },
     +function);
 
 // The same for the many functions that no script calls all the time: their arguments are read by code that all
 // functions of one type share. That takes a call more, but hundreds of them hardly keep the compiler.
 template <auto function>
-inline constexpr NativeFunction Plain =
-    NativeCall::Describe([](OrnContext& context) { return NativeCall::CallThoroughly(context, +function); }, +function);
+inline constexpr NativeFunction Plain = NativeCall::Describe(
+    [](OrnContext& context) { return NativeCall::CallThoroughly(context, +Itself<function>()); }, +function);
 
 // Plain functions made from members: a function, and reading and writing a variable.
 namespace NativeCall {

@@ -179,13 +179,14 @@ struct ScriptCall<Result(Parameters...)> {
         ScriptAnswer<Result> answer;
         if (!process) return answer;
         if constexpr (IsPlain<Result> && (IsPlain<Parameters> && ...)) {
-            using namespace script_number;
-            OrnSlot stack[(Slots<Result> + ... + Slots<Parameters>)];
+            namespace number = script_number;
+            OrnSlot stack[(number::Slots<Result> + ... + number::Slots<Parameters>)];
             OrnSlot* slot = std::end(stack);
-            ((slot -= Slots<Parameters>, Write(slot, arguments)), ...);
-            std::fill_n(stack, Slots<Result>, OrnSlot(0, Slots<Result> == 2 ? OrnTag::Int64 : OrnTag::Int));
-            answer.ending = CallScript(*process, id, stack, Slots<Result>);
-            answer.value = Read<Result>(stack);
+            ((slot -= number::Slots<Parameters>, number::Write(slot, arguments)), ...);
+            constexpr uint32_t Answers = number::Slots<Result>;
+            std::fill_n(stack, Answers, OrnSlot(0, Answers == 2 ? OrnTag::Int64 : OrnTag::Int));
+            answer.ending = CallScript(*process, id, stack, Answers);
+            answer.value = number::Read<Result>(stack);
             return answer;
         }
         const std::array<ScriptArgument, sizeof...(Parameters)> given{ScriptArgument::Of<Parameters>(arguments)...};

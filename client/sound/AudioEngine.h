@@ -34,7 +34,7 @@ protected:
     ~VoiceLookup() = default;
 };
 
-class AudioEngine : private SegmentSink {
+class AudioEngine final : private SegmentSink {
 public:
     enum class Mode : uint32_t { Software = 0, Hardware = 1, EAX = 2 };
     static constexpr uint32_t Groups = 4;

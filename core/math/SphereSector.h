@@ -41,6 +41,6 @@ private:
     Vector center;
     float inner = 0, outer = 0;
     float headingMin = 0, headingMax = 0;
-    float pitchMin = 0, pitchMax = 0;
-    float sineMin = 0, sineMax = 0;  // of the pitches
+    [[maybe_unused]] float pitchMin = 0, pitchMax = 0;  // stored, as the fields lie
+    float sineMin = 0, sineMax = 0;                     // of the pitches
 };

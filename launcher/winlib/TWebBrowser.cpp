@@ -62,7 +62,7 @@ bool TWebBrowser::BeforeNavigate(const platform::WebRequest& request) {
     return !cancel;
 }
 
-bool TWebBrowser::OnNavigateError(const std::string& url, uint32_t status) {
+bool TWebBrowser::OnPageError(const std::string& url, uint32_t status) {
     bool cancel = false;
     TellAll([&](TWebBrowserEvents& sink) { sink.OnNavigateError(url, status, cancel); });
     return cancel;

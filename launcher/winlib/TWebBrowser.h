@@ -66,7 +66,7 @@ private:
     }
 
     bool BeforeNavigate(const platform::WebRequest& request) override;
-    bool OnNavigateError(const std::string& url, uint32_t status) override;
+    bool OnPageError(const std::string& url, uint32_t status) override;
     void OnDownloadBegin() override;
     void OnDownloadComplete() override;
     void OnProgress(int32_t done, int32_t all) override;

@@ -114,7 +114,8 @@ private:
         const SoundForm form{frame->format, frame->sample_rate, frame->ch_layout.nb_channels};
         if (!resampler || form != soundForm) {
             soundForm = form;
-            AVChannelLayout stereo = AV_CHANNEL_LAYOUT_STEREO;
+            AVChannelLayout stereo;
+            av_channel_layout_default(&stereo, 2);
             SwrContext* made = nullptr;
             swr_alloc_set_opts2(&made, &stereo, AV_SAMPLE_FMT_S16, SoundRate, &frame->ch_layout,
                                 static_cast<AVSampleFormat>(frame->format), frame->sample_rate, 0, nullptr);

@@ -33,8 +33,7 @@ public:
         audio->sample_fmt = AV_SAMPLE_FMT_S16;
         audio->bit_rate = 192000;
         audio->time_base = {1, SoundRate};
-        const AVChannelLayout stereo = AV_CHANNEL_LAYOUT_STEREO;
-        av_channel_layout_copy(&audio->ch_layout, &stereo);
+        av_channel_layout_default(&audio->ch_layout, 2);
         return OpenTrack(pictures) && OpenTrack(sound) && avio_open(&file->pb, path, AVIO_FLAG_WRITE) >= 0 &&
                avformat_write_header(file, nullptr) >= 0;
     }

@@ -2,7 +2,7 @@
 
 #include <fontconfig/fontconfig.h>
 
-#ifdef __SANITIZE_ADDRESS__
+#ifdef ADDRESS_SANITIZER
 #include <sanitizer/lsan_interface.h>
 #endif
 
@@ -37,7 +37,7 @@ const FcChar8* Utf8(const char* text) {
 // Fonts beside the program count as installed.
 FcConfig* Configuration() {
     static FcConfig* const configuration = [] {
-#ifdef __SANITIZE_ADDRESS__
+#ifdef ADDRESS_SANITIZER
         const __lsan::ScopedDisabler itsPartsPointByOffsets;  // and would count as leaked
 #endif
         FcConfig* const made = FcInitLoadConfigAndFonts();

@@ -532,15 +532,15 @@ void ShortcutPanel::OnAbilityToggled(WeenieObject&, uint32_t ability, bool isOn)
 }
 
 void ShortcutPanel::OnEquipmentChanged(WeenieObject&, uint32_t kind, InstanceID item, uint32_t) {
-    OnItemChanged(kind, item);
+    OnKindChanged(kind, item);
     UpdateWaits();
 }
 
 void ShortcutPanel::OnInventoryChanged(WeenieObject&, InstanceID, uint32_t kind, InstanceID item, uint32_t) {
-    OnItemChanged(kind, item);
+    OnKindChanged(kind, item);
 }
 
-void ShortcutPanel::OnItemChanged(uint32_t kind, InstanceID item) {
+void ShortcutPanel::OnKindChanged(uint32_t kind, InstanceID item) {
     const auto isItem = [](const ShortcutInfo& each) { return each.kind == shortcut_kind::Item; };
     if (kind == AllItems) return ForEach(isItem, [this](uint32_t field) { CheckShortcut(field); });
     ForEach(IsOfItem(item), [&](uint32_t field) {

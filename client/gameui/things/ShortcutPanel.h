@@ -54,7 +54,7 @@ private:
 
     void OnAction(uint32_t action);
     void OnOptions();
-    void OnItemChanged(uint32_t kind, InstanceID item);
+    void OnKindChanged(uint32_t kind, InstanceID item);
     void OnDropped(const UIDropRecord& drop);
     void OnSkillPicked(const UIElement& node);
 

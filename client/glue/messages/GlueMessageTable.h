@@ -25,6 +25,7 @@
 #include "client/glue/messages/GlueFields.h"
 #include "client/net/NetBlob.h"
 #include "core/HashTable.h"
+#include "core/Itself.h"
 #include "core/PackFields.h"
 
 class GlueMessageRouter;
@@ -167,10 +168,10 @@ constexpr GlueCall Describe(Result (*)(Types...)) {
                         if (!(each.Serialize(cursor) && ...)) return Damaged;
                         if (!FindAll(router, blob, each...)) return NoEffect;
                         if constexpr (std::is_void_v<Result>) {
-                            function(each.Get()...);
+                            Itself<function>()(each.Get()...);
                             return Handled;
                         } else {
-                            return function(each.Get()...) ? Handled : NoEffect;
+                            return Itself<function>()(each.Get()...) ? Handled : NoEffect;
                         }
                     },
                     parameters);

@@ -63,7 +63,7 @@ void WorldObject::ApplyParameters(const PhysicsDesc& told) {
     for (const uint32_t parameter : ids) {
         const PhysicsDesc::MotionParameter* const found = told.parameters.Find(parameter);
         const auto [target, rate] =
-            found ? *found : PhysicsDesc::MotionParameter{.target = MotionParamTable::FirstValue(parameter)};
+            found ? *found : PhysicsDesc::MotionParameter{MotionParamTable::FirstValue(parameter), 0};
         const float current = own->GetValue(parameter);
         if (current == target && own->GetRate(parameter) == rate) continue;
         const float seconds = IsNearZero(rate) ? 0 : std::fabs((current - target) / rate);

@@ -24,9 +24,9 @@ public:
             each("stamp", Always, &ParentLink::stamp);
         }
     };
+    // These two begin as zeros in their tables.
     struct MotionParameter {
-        float target = 0;
-        float rate = 0;
+        float target, rate;
 
         bool Serialize(PackCursor& cursor) { return PackMembers(cursor, *this); }
         template <class Each>
@@ -36,8 +36,8 @@ public:
         }
     };
     struct Effect {
-        uint32_t value = 0;
-        uint64_t longValue = 0;
+        uint32_t value;
+        uint64_t longValue;
 
         bool Serialize(PackCursor& cursor) { return PackMembers(cursor, *this); }
         template <class Each>

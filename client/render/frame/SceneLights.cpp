@@ -145,9 +145,7 @@ void SceneLights::SetupObjectLights(RenderDevice& device, uint32_t viewerCell, c
     FindShadowDirection(object);
 
     const bool isOutdoors = LandDefs::IsOutdoor(object.cellId);
-    const auto isToldAlready = [this](const Candidate& each, uint64_t version) {
-        return each.light->Version() == version;
-    };
+    const auto isToldAlready = [](const Candidate& each, uint64_t version) { return each.light->Version() == version; };
     if (isTold && toldFor == viewerCell && toldOutdoors == isOutdoors && toldSunlight == sunlight &&
         std::ranges::equal(scratch, told, isToldAlready))
         return;

@@ -8,7 +8,7 @@
 // Who looks for an element hands on the name itself, so that the log can tell its word when there is no such element.
 
 #include <cstdint>
-#include <string>
+#include <string_view>
 
 #include "core/PString.h"
 #include "core/StringHash.h"
@@ -30,11 +30,7 @@ public:
 
 private:
     static constexpr uint32_t NumberOf(std::string_view name) {
-        std::string small(name);
-        for (char& each : small) {
-            if (each >= 'A' && each <= 'Z') each = static_cast<char>(each - 'A' + 'a');
-        }
-        return StringHash(small.c_str());
+        return HashName(name, [](char each) { return each >= 'A' && each <= 'Z' ? each - 'A' + 'a' : each; });
     }
 
     const char* word = nullptr;

@@ -19,7 +19,7 @@
 
 namespace platform {
 
-class PageView : private litehtml::document_container {
+class PageView final : private litehtml::document_container {
 public:
     // `need` is called for each style sheet and picture, with its whole address.
     using Need = std::function<void(FetchedFile::Kind kind, const std::string& url)>;

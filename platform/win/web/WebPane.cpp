@@ -200,7 +200,7 @@ void WebPaneControl::Fail(const std::string& url, uint32_t status) {
     const Load failed = *std::exchange(loading, std::nullopt);
     window.KillTimer(BusyTimer);
     window.Invalidate();
-    const bool isShown = listener->OnNavigateError(url, status);
+    const bool isShown = listener->OnPageError(url, status);
     if (!window.Exists() || loading) return;
     listener->OnDownloadComplete();
     if (isShown || !window.Exists() || loading) return;

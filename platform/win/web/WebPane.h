@@ -43,7 +43,7 @@ public:
     virtual void OnNavigateComplete(const std::string& /*url*/) {}
     virtual void OnDocumentComplete(const std::string& /*url*/) {}
     // The status that a server gave, or a web_failure. True when the pane shall not show that it failed.
-    virtual bool OnNavigateError(const std::string& /*url*/, uint32_t /*status*/) { return false; }
+    virtual bool OnPageError(const std::string& /*url*/, uint32_t /*status*/) { return false; }
     virtual void OnTitle(const std::string& /*title*/) {}
     virtual void OnStatusText(const std::string& /*text*/) {}  // where the link under the mouse leads
     virtual void OnHistoryChange(bool /*canGoBack*/, bool /*canGoForward*/) {}

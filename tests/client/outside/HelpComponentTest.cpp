@@ -11,7 +11,7 @@ namespace fs = std::filesystem;
 const platform::Library standin("outside_standin.dll");
 
 std::string TakeCalls() {
-    return std::exchange(standin.Find<decltype(StandinCalls)>("StandinCalls")(), {});
+    return std::exchange(*standin.Find<decltype(StandinCalls)>("StandinCalls")(), {});
 }
 
 // A folder in which the stand-in lies under several names.

@@ -26,7 +26,7 @@ std::vector<uint8_t> Bytes(std::string_view text) {
 
 TEST(TalkClientLoader, CarriesWhatIsSaidAndLetsGo) {
     const platform::Library standin("outside_standin.dll");
-    std::string& calls = standin.Find<decltype(StandinCalls)>("StandinCalls")();
+    std::string& calls = *standin.Find<decltype(StandinCalls)>("StandinCalls")();
     calls.clear();
     Ear ear;
     online::Result result = online::Ok;

@@ -152,8 +152,9 @@ public:
 };
 
 TEST(SinkListTest, AnswersForOthers) {
-    HostObject host;
+    Listed first(1, 5), second(2, 5), third(2, 6);  // longer there than the host, which keeps them
     Provider provider;
+    HostObject host;
     void* out = nullptr;
     EXPECT_EQ(host.QueryInterface({7}, &out), NoInterface);
     EXPECT_EQ(out, nullptr);
@@ -163,7 +164,6 @@ TEST(SinkListTest, AnswersForOthers) {
     EXPECT_EQ(host.RemoveProvider(provider), Ok);
     EXPECT_EQ(host.RemoveProvider(provider), SinkListHost::NotThere);
 
-    Listed first(1, 5), second(2, 5), third(2, 6);
     ListedSink* found = nullptr;
     EXPECT_EQ(host.FindSink(third, found), SinkListHost::NotFound);
     for (Listed* const each : {&first, &second, &third})

@@ -34,7 +34,7 @@ public:
 private:
     template <class Record>
     static void Write(PFileNode& block, const Record& record) {
-        static const Record fresh;
+        [[maybe_unused]] static const Record fresh{};  // used where the record has members
         Record::Members([&](const char* name, uint64_t, auto member, auto...) {
             WriteBelow(block, PString(name), record.*member, fresh.*member);
         });

@@ -163,9 +163,7 @@ TEST_F(PlayScreenTest, OneWindowIsOpenOnEachSide) {
     RunFrame();
     RunFrame();
     ToolbarPanel toolbar(Screen(), table.toolbar);
-    const auto press = [this](uint32_t action) {
-        UIManager::Get()->BroadcastMessage(ui_notice::ActionPressed, action);
-    };
+    const auto press = [](uint32_t action) { UIManager::Get()->BroadcastMessage(ui_notice::ActionPressed, action); };
     const auto hint = [] { return Find("SkillButton").GetTooltipText().ToString().ToNarrow(); };
 
     const PString closed = hint();

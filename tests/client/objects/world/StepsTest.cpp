@@ -195,7 +195,7 @@ TEST_F(StepsTest, IsSeenWhenNothingIsSaidOfItsLooks) {
     WorldObject* const guard = course.Add(GuardInMail);
     ASSERT_TRUE(guard && guard->GetMovementController());
     PhysicsDesc told;
-    told.parameters[motion_parameter::RedPart] = {.target = 0.5f};
+    told.parameters[motion_parameter::RedPart] = {0.5f, 0};
     guard->ApplyPhysicsDesc(told);
     EXPECT_EQ(guard->GetMotionParameter(motion_parameter::RedPart), 0.5f);
     guard->ApplyPhysicsDesc({});

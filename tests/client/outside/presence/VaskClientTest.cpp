@@ -46,7 +46,7 @@ protected:
     }
 
     const platform::Library keeper{"presence_standin.dll"};
-    PresenceStandin& standin = keeper.Find<decltype(TheStandin)>("TheStandin")();
+    PresenceStandin& standin = *keeper.Find<decltype(TheStandin)>("TheStandin")();
     std::string told;
     std::unique_ptr<VaskClient> client = std::make_unique<VaskClient>();
 };

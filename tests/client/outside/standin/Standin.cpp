@@ -5,15 +5,15 @@
 
 #define STANDIN_EXPORT extern "C" [[gnu::visibility("default")]]
 
-STANDIN_EXPORT std::string& StandinCalls() {
+STANDIN_EXPORT std::string* StandinCalls() {
     static std::string calls;
-    return calls;
+    return &calls;
 }
 
 namespace {
 
 void Note(const std::string& call) {
-    StandinCalls() += call + '\n';
+    *StandinCalls() += call + '\n';
 }
 
 std::string Narrow(const char16_t* text) {

@@ -5,4 +5,4 @@
 
 #include <string>
 
-extern "C" std::string& StandinCalls();
+extern "C" std::string* StandinCalls();

@@ -27,7 +27,7 @@ void WriteToNowhere() {
     *reinterpret_cast<volatile int*>(nowhere) = 1;
 }
 void CallNowhere() {
-    reinterpret_cast<void (*)()>(nowhere)();
+    asm volatile("call *%0" : : "r"(nowhere));  // else a sanitizer looks at what stands before the function
 }
 void DivideByZero() {
     asm volatile("idivl %0" : : "r"(zero), "a"(1), "d"(0));

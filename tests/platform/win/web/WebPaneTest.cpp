@@ -24,7 +24,7 @@ public:
         return request.url.find("/forbidden") == std::string::npos;
     }
     void OnDocumentComplete(const std::string&) override { ++complete; }
-    bool OnNavigateError(const std::string&, uint32_t status) override {
+    bool OnPageError(const std::string&, uint32_t status) override {
         failures.push_back(status);
         return false;
     }

@@ -4,9 +4,9 @@
 
 #define STANDIN_EXPORT extern "C" [[gnu::visibility("default")]]
 
-STANDIN_EXPORT PresenceStandin& TheStandin() {
+STANDIN_EXPORT PresenceStandin* TheStandin() {
     static PresenceStandin standin;
-    return standin;
+    return &standin;
 }
 
 namespace {
@@ -26,28 +26,28 @@ struct Library final : IVaskClient, IVaskFriends, IVaskRooms, IVaskCalls, IVaskT
         if (id == IVaskTicket::Id) *out = static_cast<IVaskTicket*>(this);
         return AddRef(), online::Ok;
     }
-    uint32_t AddRef() override { return ++TheStandin().references; }
-    uint32_t Release() override { return --TheStandin().references; }
+    uint32_t AddRef() override { return ++TheStandin()->references; }
+    uint32_t Release() override { return --TheStandin()->references; }
 
     Result Note(const std::string& call) {
-        TheStandin().calls += call + "; ";
+        TheStandin()->calls += call + "; ";
         return online::Ok;
     }
     Result Ask(const std::string& call, VaskRequestSink* sink) {
-        TheStandin().sinks.push_back(sink);
+        TheStandin()->sinks.push_back(sink);
         Note(call);
-        return TheStandin().answer;
+        return TheStandin()->answer;
     }
     Result Init(const online::InterfaceId&, const char16_t*, uint32_t, const char16_t*, uint16_t) override {
         return online::Ok;
     }
     Result Connect(const char16_t* host, uint16_t port) override {
         Note("connect " + Narrow(host) + " " + std::to_string(port));
-        return TheStandin().answer;
+        return TheStandin()->answer;
     }
     Result Disconnect() override { return Note("disconnect"); }
     Result DispatchQueue(IVaskEventSink* sink) override {
-        for (const VaskEvent& each : std::exchange(TheStandin().events, {}))
+        for (const VaskEvent& each : std::exchange(TheStandin()->events, {}))
             sink->OnEvent(each);
         return online::Ok;
     }

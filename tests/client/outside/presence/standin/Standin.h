@@ -15,4 +15,4 @@ struct PresenceStandin {
     uint32_t references = 0;
 };
 
-extern "C" PresenceStandin& TheStandin();
+extern "C" PresenceStandin* TheStandin();
