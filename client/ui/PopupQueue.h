@@ -34,6 +34,7 @@ public:
     void DismissPopup(uint32_t sequence);
     // Seen, or waiting to be.
     bool IsOpen(uint32_t sequence) const;
+    bool IsEmpty() const { return popups.empty(); }
 
 private:
     void ShowFirst();

@@ -119,7 +119,8 @@ void NavigationPanel::OnElementMessage(uint32_t elementId, UIElement* sender, ui
 
 void NavigationPanel::OnWorldClick(uint32_t elementId, uintptr_t action) {
     if (elementId == PlayerMark) return ShowAround(playerX, playerY);
-    if (elementId != WorldMap || action != action::CLICK_LEFT) return;
+    const bool isOnMap = elementId == WorldMap || elementId == MarkerTemplate;
+    if (!isOnMap || action != action::CLICK_LEFT) return;
     clicked = UIManager::Get()->GetCursorPlace() - world->GetScreenPlace();
     isChangeDue = true;
 }
@@ -278,11 +279,10 @@ void NavigationPanel::AddNotes(const DetailMapEntry& sheet) {
     }
 }
 
-// On the map of the world there is no room for them.
 void NavigationPanel::Place(const Marker& marker) const {
     if (!marker.element) return;
     int32_t x, y;
-    const bool isSeen = !isWholeWorld && LandDefs::GetGlobalCellXY(marker.cell, x, y) && view.HasCell(x, y);
+    const bool isSeen = LandDefs::GetGlobalCellXY(marker.cell, x, y) && view.HasCell(x, y);
     marker.element->SetVisible(isSeen);
     if (isSeen) PlaceOn(*marker.element, x, y);
 }

@@ -141,7 +141,8 @@ void ItemSelectionPanel::SelectBy(uint32_t action) {
             target = Selected() == player->GetID() ? weenie_call::SelectedBefore(player) : player->GetID();
             break;
         case action::CANCEL:
-            // While the mouse turns the view, this ends that alone.
+            // It answers a question, or ends that the mouse turns the view, and nothing else.
+            if (GetScreenManager() && !GetScreenManager()->Popups().IsEmpty()) return;
             if (GetInputManager() && GetInputManager()->IsMouseLook()) return;
             break;
         default:

@@ -129,9 +129,11 @@ void CraftPanel::ShowName() const {
 void CraftPanel::ShowCost() const {
     UIElement* const cost = Part(CraftCost);
     if (!cost) return;
+    const uint32_t coins = recipe.secondWords[RecipeAdaptor::Cost];
     StringInfo text = InterfaceText("ID_Craft_Cost");
-    text.SetVariableInt(StringHash("value"), static_cast<int32_t>(recipe.secondWords[RecipeAdaptor::Cost]));
+    text.SetVariableInt(StringHash("value"), static_cast<int32_t>(coins));
     cost->SetText(text);
+    cost->SetVisible(coins > 0);
 }
 
 void CraftPanel::ShowCharges() const {

@@ -82,6 +82,15 @@ TEST_F(MapTest, LaysFourSheetsSideBySide) {
     RunFrame();
     EXPECT_TRUE(IsSeen("MapField"));
     EXPECT_TRUE(SeenOf("MarkerTemplate").empty());
+
+    // What the game marks is seen from afar, and leads there.
+    TellPlayer(game_event::MarkerAdded, 7, InstanceID{1}, PlayerWeenie()->GetWorldObject()->GetPosition().cellId, 0,
+               LiteralText(u"Here"));
+    ASSERT_EQ(SeenOf("MarkerTemplate").size(), 1u);
+    const UIElement& mark = *SeenOf("MarkerTemplate").front();
+    Click(mark.GetScreenPlace() + platform::Point{mark.GetWidth() / 2, mark.GetHeight() / 2}, action::CLICK_LEFT);
+    RunFrame();
+    EXPECT_FALSE(IsSeen("MapField"));
 }
 
 TEST_F(MapTest, FollowsThePlayerAndKeepsFewMarkers) {

@@ -92,6 +92,8 @@ TEST_F(PlayScreenTest, MessagesAndQuestionsGoWithTheWorld) {
 
 TEST_F(PlayScreenTest, EscapeEndsOneThingAfterTheOther) {
     Strike(action::SELECT_NEAREST_BEING);
+    const InstanceID selected = weenie_call::Selected(PlayerWeenie());
+    EXPECT_NE(selected, InstanceID::Null);
     Strike(action::SKILLS);
     EXPECT_TRUE(IsSeen("SkillField"));
     TellPlayer(game_event::ConfirmationAsked, InstanceID{7}, InstanceID{8}, 9, LiteralText(u"Really?"));
@@ -99,6 +101,7 @@ TEST_F(PlayScreenTest, EscapeEndsOneThingAfterTheOther) {
     Strike(action::CANCEL);
     EXPECT_FALSE(IsSeen("ConfirmationField"));
     EXPECT_TRUE(IsSeen("SkillField")) << "that was an answer";
+    EXPECT_EQ(weenie_call::Selected(PlayerWeenie()), selected);
     Strike(action::CANCEL);
     EXPECT_FALSE(IsSeen("SkillField"));
     EXPECT_EQ(weenie_call::Selected(PlayerWeenie()), InstanceID::Null);
