@@ -256,7 +256,10 @@ NavigationPanel::Marker NavigationPanel::MakeMarker(DataID icon, const StringInf
                                                     uint32_t cell) const {
     UIElement* const element = CreateElementFromLayout(layout::Toolbar, MarkerTemplate);
     if (!element) return {};
-    if (icon) element->SetImage(icon, image_mode::BlendTiles);
+    if (icon) {
+        element->SetImage(icon, image_mode::BlendTiles);
+        element->SetSize(element->GetImage().Width(), element->GetImage().Height());
+    }
     element->SetTooltipText(hint);
     element->SetParent(area);
     return {element, object, cell};

@@ -84,10 +84,12 @@ TEST_F(MapTest, LaysFourSheetsSideBySide) {
     EXPECT_TRUE(SeenOf("MarkerTemplate").empty());
 
     // What the game marks is seen from afar, and leads there.
-    TellPlayer(game_event::MarkerAdded, 7, InstanceID{1}, PlayerWeenie()->GetWorldObject()->GetPosition().cellId, 0,
-               LiteralText(u"Here"));
+    const UIElement& self = Find("PlayerMarker");
+    TellPlayer(game_event::MarkerAdded, 7, InstanceID{1}, PlayerWeenie()->GetWorldObject()->GetPosition().cellId,
+               self.GetImage().Id(), LiteralText(u"Here"));
     ASSERT_EQ(SeenOf("MarkerTemplate").size(), 1u);
     const UIElement& mark = *SeenOf("MarkerTemplate").front();
+    EXPECT_EQ(mark.GetWidth(), self.GetImage().Width()) << "nothing of its picture is cut off";
     Click(mark.GetScreenPlace() + platform::Point{mark.GetWidth() / 2, mark.GetHeight() / 2}, action::CLICK_LEFT);
     RunFrame();
     EXPECT_FALSE(IsSeen("MapField"));
