@@ -36,5 +36,5 @@ void ConnectionReport::OnNetEvent(NetEvent event, uint32_t a, uint32_t b, const 
 // Of a server that took leave, it stays what that said.
 void ConnectionReport::OnConnectionLost() {
     if (!hasFailed) Tell(Lost);
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Fire(game_event::ConnectionLost);
+    GameEventRegistry::Tell(game_event::ConnectionLost);
 }

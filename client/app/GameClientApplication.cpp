@@ -63,10 +63,10 @@ bool GameClientApplication::StartUp(const PString& title, int32_t width, int32_t
             return false;
     }
     if (!ClientApplication::StartUp(title, width, height)) return false;
-    GameEventRegistry::Get()->Register(game_event::PlayerNamed, *this);
-    GameEventRegistry::Get()->Register(game_event::CharacterSet, *this);
-    GameEventRegistry::Get()->Register(game_event::ReAuthenticationWanted, *this);
-    GameEventRegistry::Get()->Register(game_event::ReAuthenticationDone, *this);
+    GameEventRegistry::Listen(*this, game_event::PlayerNamed);
+    GameEventRegistry::Listen(*this, game_event::CharacterSet);
+    GameEventRegistry::Listen(*this, game_event::ReAuthenticationWanted);
+    GameEventRegistry::Listen(*this, game_event::ReAuthenticationDone);
     GameScriptHost::Services().presence = &presence;
     (void)GameScriptHost::Restart();  // without scripts it is a client, too; the log says why
     LoadKeyMaps();

@@ -76,8 +76,16 @@ public:
     GameEventRegistry() { current = this; }
     ~GameEventRegistry() { current = nullptr; }
 
-    // Null before it is made and after it is gone.
+    // Null before it is made and after it is gone. Then there is nothing to hear, and these two do nothing.
     static GameEventRegistry* Get() { return current; }
+    template <class... Arguments>
+    static void Tell(const GameEvent<Arguments...>& event, std::type_identity_t<Arguments>... arguments) {
+        if (current) current->Fire(event, arguments...);
+    }
+    template <class... Events>
+    static void Listen(GameEventListener& listener, const Events&... events) {
+        if (current) (current->Register(events, listener), ...);
+    }
 
 private:
     static inline GameEventRegistry* current = nullptr;

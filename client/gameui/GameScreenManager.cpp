@@ -77,11 +77,7 @@ GameScreenManager::GameScreenManager(WorldView& worldView, const UIStage& stage,
 
     UIManager::Get()->SetCursor({MapDataID(layout::Cursor, id_map::Layouts), 0, 0}, true);
     ListenToMessage(ui_notice::ActionReleased);
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) {
-        events->Register(game_event::CharacterError, *this);
-        events->Register(game_event::ConnectionLost, *this);
-        events->Register(game_event::PresenceLost, *this);
-    }
+    GameEventRegistry::Listen(*this, game_event::CharacterError, game_event::ConnectionLost, game_event::PresenceLost);
 }
 
 void GameScreenManager::OnMessage(uint32_t message, uintptr_t data) {

@@ -10,8 +10,7 @@
 
 ObjectMaintainer::ObjectMaintainer(CameraTargetSink* follower) : playersFollower(follower), steps(*this, follower) {
     current = this;
-    if (GameEventRegistry* const events = GameEventRegistry::Get())
-        events->Register(game_event::PlayerIdentified, *this);
+    GameEventRegistry::Listen(*this, game_event::PlayerIdentified);
 }
 
 ObjectMaintainer::~ObjectMaintainer() {
@@ -97,9 +96,8 @@ void ObjectMaintainer::CreateObject(const CreateObjectBody& body) {
     DeleteObject(id);
     ObjectEntry* entry = MakeObject(body);
     if (!entry) return;
-    GameEventRegistry* const events = GameEventRegistry::Get();
-    if (id == playerId && events) {
-        events->Fire(game_event::PlayerObjectCreated, id, physics.position);
+    if (id == playerId) {
+        GameEventRegistry::Tell(game_event::PlayerObjectCreated, id, physics.position);
         entry = FindEntry(id);
         if (!entry) return;
     }
@@ -107,7 +105,7 @@ void ObjectMaintainer::CreateObject(const CreateObjectBody& body) {
     if (physics.parent.id != InstanceID::Null && !FindEntry(physics.parent.id)) Expire(id);
     entry->SetSequence(physics.messageSequence);
     ReplayHeld(id);
-    if (events && FindEntry(id)) events->Fire(game_event::ObjectAppeared, id);
+    if (FindEntry(id)) GameEventRegistry::Tell(game_event::ObjectAppeared, id);
 }
 
 ObjectEntry* ObjectMaintainer::MakeObject(const CreateObjectBody& body) {

@@ -128,7 +128,7 @@ void WeenieObject::ShowOrHide() {
 
 void WeenieObject::ApplyQualities(const Qualities& received) {
     qualities.Assign(received);
-    if (GameEventRegistry* const game = GameEventRegistry::Get()) game->Fire(game_event::WorldEntered);
+    GameEventRegistry::Tell(game_event::WorldEntered);
 }
 
 void WeenieObject::OnPropertyChanged(PropertyKind kind, uint32_t property) {

@@ -24,10 +24,7 @@ bool WorldView::Init(WorldMakers& makers, RenderFrame& frame) {
     constexpr float SkyDistance = 2600;  // the sky is a thing like others, and that far away
     picture = &frame;
     camera.farDistance = SkyDistance;
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) {
-        events->Register(game_event::RegionKnown, *this);
-        events->Register(game_event::PlayerObjectCreated, *this);
-    }
+    GameEventRegistry::Listen(*this, game_event::RegionKnown, game_event::PlayerObjectCreated);
     scene = makers.CreateWorldScene(frame);
     return scene && scene->Init(makers, this);
 }
@@ -67,7 +64,7 @@ void WorldView::PlaceTargetAt(IWorldObject& object, const Position& place) {
     arrival = place;
     hasArrived = true;
     if (InputActionDispatcher* const input = InputActionDispatcher::Get()) input->ReleaseHeld({}, 0);
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Fire(game_event::PlayerRelocated);
+    GameEventRegistry::Tell(game_event::PlayerRelocated);
 }
 
 // The server named the player's object, or his world.
@@ -96,7 +93,7 @@ void WorldView::FollowTarget(IWorldObject& object) {
     UpdateViewer(arrival);
     if (scene->IsLoading() || !arrival.cellId || (object.IsInWorld() && !isArriving)) return;
     isArriving = false;
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Fire(game_event::LandReady);
+    GameEventRegistry::Tell(game_event::LandReady);
     CellBase* const cell = object.IsInWorld() ? nullptr : GetCell(arrival.cellId);
     if (cell) object.EnterWorld(*cell, Frame(arrival.frame));
     if (object.IsInWorld()) UpdateCamera(object, Moment, true);
@@ -113,7 +110,7 @@ void WorldView::SetViewPosition(const Position& place, bool isNew) {
 void WorldView::Update() {
     if (std::exchange(isDrawn, false)) {
         tellsWhenDrawn = false;
-        if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Fire(game_event::SceneDrawn);
+        GameEventRegistry::Tell(game_event::SceneDrawn);
     }
     const double now = GameClock::GameTime();
     const auto seconds = static_cast<float>(now - std::exchange(updateTime, now));

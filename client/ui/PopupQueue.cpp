@@ -17,7 +17,7 @@ constexpr int64_t SecondsToAnswer = 15;
 
 template <class... Arguments>
 void Fire(const GameEvent<Arguments...>& event, std::type_identity_t<Arguments>... arguments) {
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Fire(event, arguments...);
+    GameEventRegistry::Tell(event, arguments...);
 }
 
 struct PopupLook {

@@ -8,10 +8,7 @@
 #include "client/ui/UIScreenManager.h"
 
 ScreenContext::ScreenContext(UIScreenManager& screenManager) : manager(screenManager) {
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) {
-        events->Register(game_event::CharacterSet, *this);
-        events->Register(game_event::CharacterAdded, *this);
-    }
+    GameEventRegistry::Listen(*this, game_event::CharacterSet, game_event::CharacterAdded);
 }
 
 ScreenContext::~ScreenContext() {

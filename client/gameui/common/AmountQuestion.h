@@ -27,13 +27,10 @@ public:
              std::optional<uint32_t> proposed = {}) {
         Cancel();
         number = ++last;
-        if (GameEventRegistry* const events = GameEventRegistry::Get())
-            events->Fire(game_event::AmountAsked, number, label, proposed.value_or(most), most, watched, other);
+        GameEventRegistry::Tell(game_event::AmountAsked, number, label, proposed.value_or(most), most, watched, other);
     }
     void Cancel() {
-        const uint32_t open = std::exchange(number, 0);
-        GameEventRegistry* const events = open ? GameEventRegistry::Get() : nullptr;
-        if (events) events->Fire(game_event::AmountCancelled, open);
+        if (const uint32_t open = std::exchange(number, 0)) GameEventRegistry::Tell(game_event::AmountCancelled, open);
     }
     // Once.
     bool IsAnswered(uint32_t request) { return request && request == number && std::exchange(number, 0); }

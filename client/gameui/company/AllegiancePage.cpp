@@ -77,7 +77,7 @@ AllegiancePage::AllegiancePage(UIController& parent)
     ListenToElement(AllegianceTab, ui_message::Closed);
     for (const UIName button : {SwearButton, BreakButton, HomeButton, UpButton, DownButton})
         ListenToElement(button, ui_message::MouseReleaseOn);
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Register(game_event::PopupAnswered, *this);
+    GameEventRegistry::Listen(*this, game_event::PopupAnswered);
     ListenToPlayer(game_event::AllegianceChanged, game_event::OathOffered, game_event::OathWithdrawn,
                    game_event::SelectionChanged);
     ShowNone();

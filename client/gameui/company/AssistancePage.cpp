@@ -43,7 +43,7 @@ AssistancePage::AssistancePage(UIController& parent)
     ListenToElement(SendButton, ui_message::MouseReleaseOn);
     ListenToElement(Tab, ui_message::Closed);
     ListenToElement(KindMenu, ui_list::NewSelection);
-    GameEventRegistry::Get()->Register(game_event::OkPressed, *this);
+    GameEventRegistry::Listen(*this, game_event::OkPressed);
     Reset();
 }
 

@@ -88,7 +88,7 @@ CharacterOptionsPage::CharacterOptionsPage(UIController& parent)
         rows->AddChoice(i + 1, Heights[i]);
     rows->SetDefault(1);
 
-    GameEventRegistry::Get()->Register(game_event::ShortcutRowsChanged, *this);
+    GameEventRegistry::Listen(*this, game_event::ShortcutRowsChanged);
     if (WeenieObject* const player = PlayerWeenie()) {
         player->Events().Register(game_event::OptionsLoaded, *this);
         player->Events().Register(game_event::OptionSwitched, *this);

@@ -44,7 +44,7 @@ ChatPanel::ChatPanel(UIController& parent) : UIPanelController(parent) {
     windows.front()->SetActive(true);
     MarkCurrent(*windows.front());
 
-    GameEventRegistry::Get()->Register(game_event::ObjectAppeared, *this);
+    GameEventRegistry::Listen(*this, game_event::ObjectAppeared);
     if (WeenieObject* const player = PlayerWeenie()) {
         player->Events().Register(game_event::TellBegun, *this);
         player->Events().Register(game_event::ChatSettingsChanged, *this);

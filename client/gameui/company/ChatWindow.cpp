@@ -289,7 +289,7 @@ void ChatWindow::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_
     if (!window || sender->GetTopAncestor() != window) return;
     if (IsEntryFocused()) owner.SetCurrentWindow(*this);
     if (elementId == name) {
-        GameEventRegistry::Get()->Fire(game_event::LayoutChanged);
+        GameEventRegistry::Tell(game_event::LayoutChanged);
     } else if (elementId == MoveBar) {
         owner.MarkCurrent(*this);
         owner.Restack(*this);

@@ -47,5 +47,5 @@ void FellowMiniPanel::OnFellowshipEnded(WeenieObject&) {
 
 void FellowMiniPanel::OnElementMessage(uint32_t elementId, UIElement*, uint32_t, uintptr_t) {
     if (elementId == ToggleButton) return SetActive(!IsShown());
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Fire(game_event::LayoutChanged);
+    GameEventRegistry::Tell(game_event::LayoutChanged);
 }

@@ -35,7 +35,7 @@ FellowshipPage::FellowshipPage(UIController& parent)
         ListenToElement(button, ui_message::MouseReleaseOn);
     ListenToPlayer(game_event::FellowshipChanged, game_event::FellowshipEnded, game_event::FellowshipOffered,
                    game_event::FellowshipOfferWithdrawn, game_event::FellowshipLed);
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Register(game_event::PopupAnswered, *this);
+    GameEventRegistry::Listen(*this, game_event::PopupAnswered);
     ShowNone();
 }
 

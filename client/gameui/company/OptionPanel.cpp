@@ -25,7 +25,7 @@ OptionPanel::OptionPanel(UIController& parent)
         ListenToElement(CommandTab, message);
         ListenToElement(AssistanceTab, message);
     }
-    GameEventRegistry::Get()->Register(game_event::PopupAnswered, *this);
+    GameEventRegistry::Listen(*this, game_event::PopupAnswered);
 }
 
 OptionPanel::~OptionPanel() {
@@ -84,7 +84,6 @@ void OptionPanel::OnElementMessage(uint32_t elementId, UIElement* sender, uint32
 
 void OptionPanel::OnPopupAnswered(uint32_t popup, bool isYes) {
     if (popup == 0) return;
-    GameEventRegistry& game = *GameEventRegistry::Get();
     if (popup == confirm) {
         confirm = 0;
         for (OptionsPage* const each : pages)
@@ -92,10 +91,10 @@ void OptionPanel::OnPopupAnswered(uint32_t popup, bool isYes) {
     } else if (popup == quit) {
         quit = 0;
         UpdateButtons();
-        if (isYes) game.Fire(game_event::QuitWanted);
+        if (isYes) GameEventRegistry::Tell(game_event::QuitWanted);
     } else if (popup == logOut) {
         logOut = 0;
         UpdateButtons();
-        if (isYes) game.Fire(game_event::LogOutWanted);
+        if (isYes) GameEventRegistry::Tell(game_event::LogOutWanted);
     }
 }

@@ -26,7 +26,7 @@ OptionsPage::OptionsPage(UIController& parent, const Names& ofParts, bool asksBe
     ListenToElement(tab, ui_message::Closed);
     for (const uint32_t button : {ApplyButton, RecallButton, DefaultButton})
         ListenToElement(button, ui_message::MouseReleaseOn);
-    GameEventRegistry::Get()->Register(game_event::PopupAnswered, *this);
+    GameEventRegistry::Listen(*this, game_event::PopupAnswered);
 }
 
 // What stands in the list goes with its control.

@@ -39,8 +39,7 @@ ExaminationPanel::ExaminationPanel(UIController& parent) : SidePanel(parent, Exa
         ListenToElement(tab.name, ui_message::MousePress);
     ListenToMessage(ui_notice::ActionPressed);
     ListenToMessage(ui_notice::Frame);
-    if (GameEventRegistry* const events = GameEventRegistry::Get())
-        events->Register(game_event::ExaminationWanted, *this);
+    GameEventRegistry::Listen(*this, game_event::ExaminationWanted);
     ListenToPlayer(game_event::OptionsLoaded, game_event::OptionsChanged, game_event::ExaminationAsked,
                    game_event::ExaminationAnswered);
     ShowPlaceholder({});

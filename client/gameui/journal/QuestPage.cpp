@@ -47,7 +47,7 @@ QuestPage::QuestPage(UIController& parent)
         ListenToElement(each, ui_message::MouseReleaseOn);
     ListenToElement(QuestDetails, DownloadDone);
     ListenToMessage(ui_notice::Frame);
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Register(game_event::PopupAnswered, *this);
+    GameEventRegistry::Listen(*this, game_event::PopupAnswered);
     ListenToPlayer(game_event::QuestChanged);
 }
 

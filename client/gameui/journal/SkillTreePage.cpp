@@ -50,7 +50,7 @@ void Examine(uint32_t kind, uint32_t subject) {
 
 void ExamineInWindow(uint32_t kind, uint32_t subject) {
     Examine(kind, subject);
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Fire(game_event::ExaminationWanted);
+    GameEventRegistry::Tell(game_event::ExaminationWanted);
 }
 
 StringInfo LevelText(const skill_text::Level& level, bool tellsChange) {
@@ -86,7 +86,7 @@ SkillTreePage::SkillTreePage(UIController& parent, UIElement* host) : UIPanelCon
         ListenToElement(each, ui_message::MouseReleaseOn);
     ListenToElement(NodeIcon, ui_message::MousePressTop);
     ListenToElement(CraftTab, ui_message::Opened);
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Register(game_event::PopupAnswered, *this);
+    GameEventRegistry::Listen(*this, game_event::PopupAnswered);
     ListenToPlayer(game_event::ExaminationAsked, game_event::ExperienceChanged, game_event::ExperienceRefunded,
                    game_event::SkillChanged);
     const WeenieObject* const player = PlayerWeenie();

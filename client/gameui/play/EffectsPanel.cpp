@@ -144,7 +144,7 @@ void EffectsPanel::OnElementMessage(uint32_t, UIElement* sender, uint32_t, uintp
     Select(pressed->effect);
     weenie_call::Select(PlayerWeenie(), InstanceID::Null);
     weenie_call::Examine(PlayerWeenie(), request);
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Fire(game_event::ExaminationWanted);
+    GameEventRegistry::Tell(game_event::ExaminationWanted);
 }
 
 void EffectsPanel::OnExaminationAsked(WeenieObject&, const ExaminationRequest& request) {

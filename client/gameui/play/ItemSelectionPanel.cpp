@@ -51,10 +51,7 @@ ItemSelectionPanel::ItemSelectionPanel(UIController& parent)
     ListenToElement(Field, ui_message::MousePressTop);
     ListenToMessage(ui_notice::ActionPressed);
     ListenToMessage(ui_notice::Frame);
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) {
-        events->Register(game_event::ObjectAppeared, *this);
-        events->Register(game_event::SelectionWanted, *this);
-    }
+    GameEventRegistry::Listen(*this, game_event::ObjectAppeared, game_event::SelectionWanted);
     if (WeenieObject* const player = PlayerWeenie()) {
         player->Events().Register(game_event::TargetProposed, *this);
         player->Events().Register(game_event::UsageCursorChanged, *this);
@@ -115,7 +112,7 @@ void ItemSelectionPanel::FinishPick() {
     const bool isOwn = object && object->GetIID(other_property::WornBy) == player->GetID();
     Select(*player, object ? picked : InstanceID::Null);
     if (done.uses && !isOwn) weenie_call::UseSelected(PlayerWeenie());
-    if (done.examines && object) GameEventRegistry::Get()->Fire(game_event::ExaminationWanted);
+    if (done.examines && object) GameEventRegistry::Tell(game_event::ExaminationWanted);
 }
 
 void ItemSelectionPanel::OnUsageCursorChanged(WeenieObject&, bool isShown) {

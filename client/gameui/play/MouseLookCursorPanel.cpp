@@ -29,7 +29,7 @@ constexpr Arrow Arrows[] = {
 
 MouseLookCursorPanel::MouseLookCursorPanel(UIController& parent)
     : UIPanelController(parent), cursor(FindElement(layout::Popups, CursorField)) {
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Register(game_event::PopupsChanged, *this);
+    GameEventRegistry::Listen(*this, game_event::PopupsChanged);
     ListenToElement(Land, ui_message::MousePressTop);
     ListenToMessage(ui_notice::ActionPressed);
     ListenToMessage(ui_notice::ActionReleased);

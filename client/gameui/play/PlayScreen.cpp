@@ -33,20 +33,10 @@ PlayScreen::PlayScreen(UIScreenManager& screens, IProgram& ofProgram, const Pane
     GetScreenContext()->PlayMusic(0);
     program.UseChosenResolution(true);
     mouseLook.emplace(*this);
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) {
-        events->Register(game_event::PlayerRelocated, *this);
-        events->Register(game_event::LandReady, *this);
-        events->Register(game_event::SceneDrawn, *this);
-        events->Register(game_event::WorldHidden, *this);
-        events->Register(game_event::WorldEntered, *this);
-        events->Register(game_event::LogOutWanted, *this);
-        events->Register(game_event::QuitWanted, *this);
-        events->Register(game_event::ResurrectPressed, *this);
-        events->Register(game_event::OkPressed, *this);
-        events->Register(game_event::LayoutChanged, *this);
-        events->Register(game_event::StoryToggled, *this);
-        events->Register(game_event::StoryEnded, *this);
-    }
+    GameEventRegistry::Listen(*this, game_event::PlayerRelocated, game_event::LandReady, game_event::SceneDrawn,
+                              game_event::WorldHidden, game_event::WorldEntered, game_event::LogOutWanted,
+                              game_event::QuitWanted, game_event::ResurrectPressed, game_event::OkPressed,
+                              game_event::LayoutChanged, game_event::StoryToggled, game_event::StoryEnded);
     ListenToMessage(ui_notice::Frame);
     ListenToMessage(ui_notice::BeforeRelayout);
     ListenToMessage(ui_notice::AfterRelayout);
@@ -73,8 +63,7 @@ void PlayScreen::SetActive(bool on) {
 
 void PlayScreen::SetArgument(const wpstring& text) {
     constexpr uint32_t Notice = 1;
-    if (GameEventRegistry* const events = GameEventRegistry::Get())
-        events->Fire(game_event::TextArrived, Notice, LiteralText(text));
+    GameEventRegistry::Tell(game_event::TextArrived, Notice, LiteralText(text));
     TellPlayer(LiteralText(text));
 }
 
@@ -100,7 +89,7 @@ void PlayScreen::OnWorldEntered() {
         his.Register(game_event::ResurrectionOffered, *this);
         his.Register(game_event::ConfirmationAsked, *this);
         his.Register(game_event::ScenesShown, *this);
-        GameEventRegistry::Get()->Register(game_event::PopupAnswered, *this);
+        GameEventRegistry::Listen(*this, game_event::PopupAnswered);
         weenie_call::BeginPlay(player);
     }
     OnWorldHidden(false);

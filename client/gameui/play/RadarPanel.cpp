@@ -72,7 +72,7 @@ RadarPanel::RadarPanel(UIController& parentController) : UIPanelController(paren
     ListenToElement(RadarField, ui_message::LocationChanged);
     ListenToMessage(ui_notice::Frame);
     ListenToMessage(ui_notice::BeforeRelayout);
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Register(game_event::ObjectAppeared, *this);
+    GameEventRegistry::Listen(*this, game_event::ObjectAppeared);
     if (WeenieObject* const player = PlayerWeenie()) {
         selected = weenie_call::Selected(player);
         player->Events().Register(game_event::SelectionChanged, *this);
@@ -253,7 +253,7 @@ void RadarPanel::OnElementMessage(uint32_t elementId, UIElement*, uint32_t messa
     if (elementId == CoordBoxButton) ToggleCoordinates();
     if (message != ui_message::LocationChanged) return;
     if (field) (void)field->SaveLocation(place);
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Fire(game_event::LayoutChanged);
+    GameEventRegistry::Tell(game_event::LayoutChanged);
 }
 
 void RadarPanel::ToggleCoordinates() {

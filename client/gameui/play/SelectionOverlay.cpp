@@ -50,11 +50,8 @@ int32_t Within(int32_t place, int32_t least, int32_t most) {
 }  // namespace
 
 SelectionOverlay::SelectionOverlay(UIController& parentController) : UIPanelController(parentController) {
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) {
-        events->Register(game_event::ObjectAppeared, *this);
-        events->Register(game_event::TopInsetChanged, *this);
-        events->Register(game_event::BottomInsetChanged, *this);
-    }
+    GameEventRegistry::Listen(*this, game_event::ObjectAppeared, game_event::TopInsetChanged,
+                              game_event::BottomInsetChanged);
     ListenToElement(overlay_name::NamePlate, ui_message::MousePressTop);
     ListenToMessage(ui_notice::Frame);
     ListenToMessage(ui_notice::ActionPressed);

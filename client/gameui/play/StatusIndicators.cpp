@@ -69,5 +69,5 @@ void VitaeStatusIndicator::OnElementMessage(uint32_t, UIElement* sender, uint32_
     request.kind = VitaeExamined;
     weenie_call::Select(PlayerWeenie(), InstanceID::Null);
     weenie_call::Examine(PlayerWeenie(), request);
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Fire(game_event::ExaminationWanted);
+    GameEventRegistry::Tell(game_event::ExaminationWanted);
 }

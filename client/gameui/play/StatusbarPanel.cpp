@@ -33,6 +33,5 @@ void StatusbarPanel::SetActive(bool on) {
     if (!root) return;
     root->SetVisible(IsShown());
     const int32_t height = IsShown() ? root->GetIntProperty(KeptClear) : 0;
-    if (GameEventRegistry* const events = GameEventRegistry::Get())
-        events->Fire(game_event::TopInsetChanged, static_cast<uint32_t>(std::max(height, 0)));
+    GameEventRegistry::Tell(game_event::TopInsetChanged, static_cast<uint32_t>(std::max(height, 0)));
 }

@@ -20,7 +20,7 @@ constexpr uint32_t Frames[] = {UIName("Frame1"), UIName("Frame2")}, Play = UINam
 constexpr float FadeSeconds = 2;
 
 void TellPopupsChanged(bool hasGone) {
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Fire(game_event::PopupsChanged, hasGone);
+    GameEventRegistry::Tell(game_event::PopupsChanged, hasGone);
 }
 
 // What is heard goes, and the other one comes.
@@ -152,5 +152,5 @@ void StoryPanel::End() {
     Stop();
     StopListeningToMessages();
     const gmSceneInfoList seen = scenes;
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Fire(game_event::StoryEnded, seen);
+    GameEventRegistry::Tell(game_event::StoryEnded, seen);
 }

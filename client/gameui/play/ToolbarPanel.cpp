@@ -142,8 +142,7 @@ void ToolbarPanel::SetActive(bool on) {
     const bool isShown = IsShown();
     if (bar) bar->SetVisible(isShown);
     const int32_t height = bar && isShown ? bar->GetIntProperty(PrecludeHeight) : 0;
-    if (GameEventRegistry* const events = GameEventRegistry::Get())
-        events->Fire(game_event::BottomInsetChanged, static_cast<uint32_t>(height));
+    GameEventRegistry::Tell(game_event::BottomInsetChanged, static_cast<uint32_t>(height));
     if (!isShown) wasHelpOpen = IsHelpOpen();
     SetHelpOpen(isShown && wasHelpOpen);
 }

@@ -69,11 +69,8 @@ CharacterSelectionScreen::CharacterSelectionScreen(UIScreenManager& screens, IPr
     if (UIScene* const scene = viewport ? UIManager::Get()->Scenes().SceneFor(viewport->GetSceneId()) : nullptr)
         ring.emplace(*scene);
 
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) {
-        events->Register(game_event::PopupAnswered, *this);
-        events->Register(game_event::CharacterAdded, *this);
-        events->Register(game_event::CharacterDeleted, *this);
-    }
+    GameEventRegistry::Listen(*this, game_event::PopupAnswered, game_event::CharacterAdded,
+                              game_event::CharacterDeleted);
     for (const Button& each : Buttons)
         ListenToElement(each.name, MouseReleaseOn);
     for (const uint32_t each : {uint32_t{CharacterViewport}, uint32_t{Row}, uint32_t{DeletedRow}})

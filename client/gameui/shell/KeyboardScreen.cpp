@@ -95,7 +95,7 @@ KeyboardScreen::KeyboardScreen(UIScreenManager& screens) : UIScreen(screens) {
         ListenToElement(each, MouseReleaseOn);
     for (const Preset& each : Presets)
         ListenToElement(each.button, MouseReleaseOn);
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Register(game_event::PopupAnswered, *this);
+    GameEventRegistry::Listen(*this, game_event::PopupAnswered);
     if (DirectInputManager* const input = GetInputManager()) input->AddListener(*this, input_interest::Capture);
     FillList();
 }

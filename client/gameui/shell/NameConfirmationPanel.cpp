@@ -66,7 +66,7 @@ NameConfirmationPanel::NameConfirmationPanel(UIController& parent, CharacterGen&
     for (const uint32_t button : {NamingCreateButton, NamingEnterButton, AdminButton})
         ListenToElement(button, MouseReleaseOn);
     ListenToElement(Name, NameTyped);
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Register(game_event::CharacterAdded, *this);
+    GameEventRegistry::Listen(*this, game_event::CharacterAdded);
 }
 
 NameConfirmationPanel::~NameConfirmationPanel() {

@@ -45,11 +45,7 @@ ConsignmentPanel::ConsignmentPanel(UIController& parent) : ShopWindow(parent, Co
     ListenToPlayer(game_event::ConsignmentsOpened, game_event::ConsignmentsChanged, game_event::ConsignmentsClosed,
                    game_event::CatalogClosed, game_event::SelectionChanged, game_event::LookChanged,
                    game_event::MountChanged);
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) {
-        events->Register(game_event::IconDropped, *this);
-        events->Register(game_event::PopupAnswered, *this);
-        events->Register(game_event::AmountChosen, *this);
-    }
+    GameEventRegistry::Listen(*this, game_event::IconDropped, game_event::PopupAnswered, game_event::AmountChosen);
     for (const uint32_t button :
          {ConsignmentNextButton, ConsignmentPreviousButton, ConsignmentCloseButton, NewButton, CollectButton})
         ListenToElement(button, ui_message::MouseReleaseOn);
@@ -169,10 +165,7 @@ void ConsignmentPanel::OnElementMessage(uint32_t elementId, UIElement* sender, u
         case ConsignmentNextButton: return ScrollPage(1);
         case ConsignmentPreviousButton: return ScrollPage(-1);
         case CollectButton: return Collect(sales.Selected());
-        case NewButton:
-            if (GameEventRegistry* const events = GameEventRegistry::Get())
-                events->Fire(game_event::SaleBegun, InstanceID::Null, 0u);
-            return;
+        case NewButton: GameEventRegistry::Tell(game_event::SaleBegun, InstanceID::Null, 0u); return;
         default:
             weenie_call::LeaveConsignments(player);
             if (player) player->Events().Fire(game_event::ConsignmentsClosed, *player);
@@ -183,8 +176,8 @@ void ConsignmentPanel::Press(UIElement* row, uint32_t action) {
     if (!sales.Has(row) || (action != action::CLICK_LEFT && action != action::CLICK_RIGHT)) return;
     if (row != sales.Selected()) sales.Select(row);
     weenie_call::Select(PlayerWeenie(), sales.SelectedItem());
-    if (action == action::CLICK_RIGHT && GameEventRegistry::Get())
-        GameEventRegistry::Get()->Fire(game_event::ExaminationWanted);
+    if (action == action::CLICK_RIGHT)
+        GameEventRegistry::Tell(game_event::ExaminationWanted);
 }
 
 void ConsignmentPanel::OnSelectionChanged(WeenieObject&, InstanceID object) {
@@ -243,7 +236,7 @@ void ConsignmentPanel::OnAmountChosen(uint32_t request, uint32_t chosen) {
 
 void ConsignmentPanel::Take(uint32_t chosen) {
     if (sale == 0) {
-        GameEventRegistry::Get()->Fire(game_event::SaleBegun, item, chosen);
+        GameEventRegistry::Tell(game_event::SaleBegun, item, chosen);
         return;
     }
     UIShopSale found;

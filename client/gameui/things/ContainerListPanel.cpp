@@ -44,7 +44,7 @@ uint32_t ContainerListPanel::Init(InstanceID itsContainer, UIElement* itsField, 
     AddPlaces(told == NotTold ? weenie_call::Capacity(object) : static_cast<uint32_t>(std::max(told, 0)));
     object->Events().Register(game_event::InventoryChanged, *this);
     object->Events().Register(game_event::ObjectLeft, *this);
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Register(game_event::AmountChosen, *this);
+    GameEventRegistry::Listen(*this, game_event::AmountChosen);
     Refill();
     return placeCount;
 }
@@ -187,9 +187,9 @@ void ContainerListPanel::OnElementMessage(uint32_t, UIElement* sender, uint32_t,
     if (dropped->GetId() == CoinsField) return DropMoney();
     const int32_t context = dropped->GetIntProperty(shortcut_property::Source);
     if (context == 0) return DropItem(DraggedItem::Of(*dropped));
-    if (player && container == player->GetID() && GameEventRegistry::Get())
-        GameEventRegistry::Get()->Fire(game_event::IconDropped, DraggedItem::Of(*dropped).item, FindTarget(),
-                                       static_cast<uint32_t>(context));
+    if (player && container == player->GetID())
+        GameEventRegistry::Tell(game_event::IconDropped, DraggedItem::Of(*dropped).item, FindTarget(),
+                                static_cast<uint32_t>(context));
 }
 
 void ContainerListPanel::DropItem(const DraggedItem& dropped) {

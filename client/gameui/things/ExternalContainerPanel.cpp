@@ -29,7 +29,7 @@ ExternalContainerPanel::ExternalContainerPanel(UIController& parent)
     for (const uint32_t button : {ContainerCloseButton, LootButton, MeltButton})
         ListenToElement(button, Released);
     list = std::make_unique<ContainerListPanel>(*this);
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Register(game_event::ObjectAppeared, *this);
+    GameEventRegistry::Listen(*this, game_event::ObjectAppeared);
     if (ObjectMaintainer* const objects = ObjectMaintainer::Get()) {
         objects->ForEachEntry([this](ObjectEntry& entry) {
             if (WeenieObject* const object = entry.GetWeenie()) ListenTo(*object);

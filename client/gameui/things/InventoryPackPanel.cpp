@@ -42,7 +42,7 @@ InventoryPackPanel::InventoryPackPanel(UIController& parent) : UIPanelController
         pack.button->SetDragInFilter(DraggedItem::IsItemOrCoins);
     }
     if (player) player->Events().Register(game_event::CapacityChanged, *this);
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Register(game_event::AmountChosen, *this);
+    GameEventRegistry::Listen(*this, game_event::AmountChosen);
     FitCapacity();
     ShowPack(0);
 }

@@ -31,7 +31,7 @@ ItemIcon::ItemIcon(UIElement& itsPlace, const DraggedItem& item)
     if (!icon) return;
     shown.WriteTo(*icon);
     ListenToElement(IconName, ui_message::MousePressTop);
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Register(game_event::ObjectAppeared, *this);
+    GameEventRegistry::Listen(*this, game_event::ObjectAppeared);
     if (WeenieObject* const player = PlayerWeenie()) {
         isSelected = weenie_call::Selected(player) == shown.item;
         player->Events().Register(game_event::SelectionChanged, *this);
@@ -114,8 +114,7 @@ void ItemIcon::OnElementMessage(uint32_t, UIElement* sender, uint32_t, uintptr_t
     const WeenieObject* const player = PlayerWeenie();
     weenie_call::Select(player, shown.item);
     if (data == action::DOUBLE_CLICK_LEFT) weenie_call::UseSelected(player);
-    if (data == action::CLICK_RIGHT && GameEventRegistry::Get())
-        GameEventRegistry::Get()->Fire(game_event::ExaminationWanted);
+    if (data == action::CLICK_RIGHT) GameEventRegistry::Tell(game_event::ExaminationWanted);
 }
 
 void ItemIcon::OnObjectAppeared(InstanceID object) {

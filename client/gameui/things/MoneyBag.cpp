@@ -32,10 +32,7 @@ MoneyBag::MoneyBag(UIController& parent) : UIPanelController(parent), bag(UIMana
     bag->SetDragInFilter(CanMelt);
     ListenToElement(Bag, ui_message::StopDragItem);
     ListenToElement(Bag, ui_message::NotDragable);
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) {
-        events->Register(game_event::AmountChosen, *this);
-        events->Register(game_event::PopupAnswered, *this);
-    }
+    GameEventRegistry::Listen(*this, game_event::AmountChosen, game_event::PopupAnswered);
     WeenieObject* const player = PlayerWeenie();
     if (player) player->Events().Register(game_event::MoneyChanged, *this);
     ShowAmount(player ? static_cast<uint32_t>(std::max(player->GetInt(int_property::Money), 0)) : 0);

@@ -29,11 +29,7 @@ const WeenieObject* FindThing(InstanceID thing) {
 
 NewSalePanel::NewSalePanel(UIController& parent) : ShopWindow(parent, NewSaleField) {
     ListenToPlayer(game_event::CatalogClosed, game_event::ConsignmentsClosed);
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) {
-        events->Register(game_event::SaleBegun, *this);
-        events->Register(game_event::PopupAnswered, *this);
-        events->Register(game_event::AmountChosen, *this);
-    }
+    GameEventRegistry::Listen(*this, game_event::SaleBegun, game_event::PopupAnswered, game_event::AmountChosen);
     for (const uint32_t button : {AddButton, NewSaleCloseButton})
         ListenToElement(button, ui_message::MouseReleaseOn);
     ListenToElement(Target, ui_message::MouseOver);

@@ -62,7 +62,7 @@ PaperDollPanel::PaperDollPanel(UIController& parent)
         ListenToElement(each.slot, ui_message::StopDragItem);
         if (UIElement* const wear = UIManager::Get()->FindElement(each.durability)) wear->SetVisible(false);
     }
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Register(game_event::ObjectAppeared, *this);
+    GameEventRegistry::Listen(*this, game_event::ObjectAppeared);
     WeenieObject* const weenie = PlayerWeenie();
     if (!weenie) return;
     player = weenie->GetID();

@@ -73,7 +73,7 @@ PetPanel::PetPanel(UIController& parent) : UIPanelController(parent), field(Find
 
 PetPanel::~PetPanel() {
     StopListeningToElements();
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Fire(game_event::LayoutChanged);
+    GameEventRegistry::Tell(game_event::LayoutChanged);
     DestroyElement(field);
 }
 
@@ -204,9 +204,8 @@ void PetPanel::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t 
         case uint32_t{PetField}:
             if (message == ui_message::SetShowState) {
                 if (data && pets.empty()) SetActive(false);
-            } else if (GameEventRegistry* const events = GameEventRegistry::Get()) {
-                events->Fire(game_event::LayoutChanged);
-            }
+            } else
+                GameEventRegistry::Tell(game_event::LayoutChanged);
             return;
         case uint32_t{PetRowTemplate}: return Press(sender, data);
         case NextMode:

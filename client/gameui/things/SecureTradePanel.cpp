@@ -43,10 +43,7 @@ SecureTradePanel::SecureTradePanel(UIController& parent)
         ListenToElement(button, ui_message::MouseReleaseOn);
     for (const uint32_t place : {Sides[Self].list, Sides[Other].list, uint32_t{ItemTemplate}})
         ListenToElement(place, ui_message::StopDragItem);
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) {
-        events->Register(game_event::PopupAnswered, *this);
-        events->Register(game_event::AmountChosen, *this);
-    }
+    GameEventRegistry::Listen(*this, game_event::PopupAnswered, game_event::AmountChosen);
     ListenToPlayer(game_event::TradeAsked, game_event::TradeOpened, game_event::TradeEnded, game_event::TradeAccepted,
                    game_event::TradeDeclined, game_event::TradeEmptied, game_event::TradeReset,
                    game_event::TradeItemAdded, game_event::TradeItemRemoved);

@@ -30,7 +30,7 @@ SelectionIconController::SelectionIconController(UIController& parent)
     ListenToElement(SelectionField, ui_message::NotDragable);
     ListenToElement(SelectionField, ui_message::StopDragItem);
     ListenToMessage(ui_notice::Frame);
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Register(game_event::AmountChosen, *this);
+    GameEventRegistry::Listen(*this, game_event::AmountChosen);
 }
 
 WorldScene* SelectionIconController::Scene() const {

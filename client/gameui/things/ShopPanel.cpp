@@ -47,11 +47,7 @@ ShopPanel::ShopPanel(UIController& parent) : ShopWindow(parent, Shop), source(Ne
     ListenToPlayer(game_event::ShopOpened, game_event::SalesChanged, game_event::StockChanged, game_event::SalesPaged,
                    game_event::ShopClosed, game_event::CatalogClosed, game_event::PurchaseAsked,
                    game_event::SelectionChanged);
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) {
-        events->Register(game_event::IconDropped, *this);
-        events->Register(game_event::PopupAnswered, *this);
-        events->Register(game_event::AmountChosen, *this);
-    }
+    GameEventRegistry::Listen(*this, game_event::IconDropped, game_event::PopupAnswered, game_event::AmountChosen);
     for (const uint32_t button :
          {uint32_t{ShopNextButton}, uint32_t{ShopPreviousButton}, ShopCloseButton, PurchaseButton})
         ListenToElement(button, ui_message::MouseReleaseOn);
@@ -187,8 +183,8 @@ void ShopPanel::Press(UIElement* row, uint32_t action) {
         sales.Select(row);
         weenie_call::Select(PlayerWeenie(), sales.SelectedItem());
     }
-    if (action == action::CLICK_RIGHT && GameEventRegistry::Get())
-        GameEventRegistry::Get()->Fire(game_event::ExaminationWanted);
+    if (action == action::CLICK_RIGHT)
+        GameEventRegistry::Tell(game_event::ExaminationWanted);
 }
 
 void ShopPanel::OnSelectionChanged(WeenieObject&, InstanceID object) {

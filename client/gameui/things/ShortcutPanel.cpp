@@ -74,7 +74,7 @@ ShortcutPanel::ShortcutPanel(UIController& parent, UIElement* host)
     for (const uint32_t message :
          {ui_notice::ActionPressed, ui_notice::Frame, ui_notice::BeforeRelayout, ui_notice::AfterRelayout})
         ListenToMessage(message);
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Register(game_event::ObjectAppeared, *this);
+    GameEventRegistry::Listen(*this, game_event::ObjectAppeared);
     if (WeenieObject* const player = PlayerWeenie()) {
         EventRegistry& his = player->Events();
         his.Register(game_event::ShortcutsLoaded, *this);
@@ -197,7 +197,7 @@ void ShortcutPanel::Examine(const ShortcutInfo& shortcut) const {
     }
     weenie_call::Select(player, request.object);
     weenie_call::Examine(player, request);
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Fire(game_event::ExaminationWanted);
+    GameEventRegistry::Tell(game_event::ExaminationWanted);
 }
 
 // --- their elements -------------------------------------------------------------------------------------------------
@@ -387,8 +387,7 @@ void ShortcutPanel::SnapToRows() {
     const int32_t height = std::clamp(border + rows * row, least, most);
     if (height == bar->GetHeight() && rows == list->GetIntProperty(MostRows)) return;
     SetRows(static_cast<uint32_t>(rows), height);
-    if (GameEventRegistry* const events = GameEventRegistry::Get())
-        events->Fire(game_event::ShortcutRowsChanged, static_cast<uint32_t>(rows));
+    GameEventRegistry::Tell(game_event::ShortcutRowsChanged, static_cast<uint32_t>(rows));
 }
 
 void ShortcutPanel::FitElements() {
@@ -409,9 +408,8 @@ void ShortcutPanel::ShowAttack() {
 
 void ShortcutPanel::Attack(bool on) {
     const WeenieObject* const player = PlayerWeenie();
-    GameEventRegistry* const events = GameEventRegistry::Get();
-    if (on && events && weenie_call::IsAttacking(player))
-        events->Fire(game_event::SelectionWanted, action::SELECT_NEAREST_ENEMY);
+    if (on && weenie_call::IsAttacking(player))
+        GameEventRegistry::Tell(game_event::SelectionWanted, action::SELECT_NEAREST_ENEMY);
     weenie_call::SetAttacking(player, on);
     ShowAttack();
 }

@@ -26,10 +26,7 @@ StackSplitPanel::StackSplitPanel(UIController& parent)
     if (UIText* const text = entry ? entry->AsText() : nullptr) text->SetCharacterFilter(UIText::DigitFilter);
     for (const uint32_t button : {OkButton, SplitCancelButton, SplitToggleButton})
         ListenToElement(button, Released);
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) {
-        events->Register(game_event::AmountAsked, *this);
-        events->Register(game_event::AmountCancelled, *this);
-    }
+    GameEventRegistry::Listen(*this, game_event::AmountAsked, game_event::AmountCancelled);
     SetActive(false);
 }
 
@@ -125,8 +122,7 @@ void StackSplitPanel::Accept() {
     }
     const uint32_t answered = request;
     End();
-    if (GameEventRegistry* const events = GameEventRegistry::Get())
-        events->Fire(game_event::AmountChosen, answered, amount);
+    GameEventRegistry::Tell(game_event::AmountChosen, answered, amount);
 }
 
 void StackSplitPanel::ToggleHalf() {

@@ -41,9 +41,7 @@ struct Teller<event, GameEvent<WeenieObject&, Arguments...>> {
 template <const auto& event, class... Arguments>
 struct Teller<event, GameEvent<Arguments...>> {
     static bool Tell(StaticReceiver, typename EventArgument<Arguments>::Given... given) {
-        if (GameEventRegistry* const game = GameEventRegistry::Get()) {
-            game->Fire(event, EventArgument<Arguments>::Read(given)...);
-        }
+        GameEventRegistry::Tell(event, EventArgument<Arguments>::Read(given)...);
         return true;
     }
 };

@@ -7,10 +7,8 @@
 namespace {
 
 void IdentifyPlayer(GlueMessageRouter& router, InstanceID player, uint32_t region) {
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) {
-        events->Fire(game_event::PlayerIdentified, player);
-        events->Fire(game_event::RegionKnown, region);
-    }
+    GameEventRegistry::Tell(game_event::PlayerIdentified, player);
+    GameEventRegistry::Tell(game_event::RegionKnown, region);
     router.SetReady();
 }
 

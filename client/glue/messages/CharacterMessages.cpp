@@ -12,7 +12,7 @@ constexpr uint32_t ErrorInWords = 20;  // a code that only says that a text come
 
 template <class... Arguments>
 void Fire(const GameEvent<Arguments...>& event, std::type_identity_t<Arguments>... arguments) {
-    if (GameEventRegistry* const events = GameEventRegistry::Get()) events->Fire(event, arguments...);
+    GameEventRegistry::Tell(event, arguments...);
 }
 
 // The message has the fields that its event tells.

@@ -87,24 +87,20 @@ void PresenceService::Begin(const wpstring& host, uint16_t port, uint16_t produc
 }
 
 void PresenceService::OnLine(Line line) {
-    GameEventRegistry* const events = GameEventRegistry::Get();
-    const auto tell = [&](const GameEvent<>& event) {
-        if (events) events->Fire(event);
-    };
     const bool isAwaited = state == LogIn::UnderWay;
     switch (line) {
         case Line::Connected:
-            tell(game_event::PresenceConnected);
+            GameEventRegistry::Tell(game_event::PresenceConnected);
             [[fallthrough]];  // perhaps when nobody waits any more
         case Line::ConnectedAgain:
             if (isAwaited && !(usesTicket && Renew())) state = usesTicket ? LogIn::Refused : LogIn::Done;
-            if (!isAwaited && usesTicket) tell(game_event::ReAuthenticationWanted);
+            if (!isAwaited && usesTicket) GameEventRegistry::Tell(game_event::ReAuthenticationWanted);
             return;
         case Line::NotConnected:
             if (isAwaited) state = LogIn::Unreachable;
             return;
         case Line::Lost: isProofAwaited = false; [[fallthrough]];
-        default: tell(game_event::PresenceLost);
+        default: GameEventRegistry::Tell(game_event::PresenceLost);
     }
 }
 
@@ -135,8 +131,7 @@ void PresenceService::Update() {
                               proof->ErrorText());
     if (state == LogIn::UnderWay)
         state = isWelcome ? LogIn::Done : result == vask_result::Banned ? LogIn::Banned : LogIn::Refused;
-    if (GameEventRegistry* const events = GameEventRegistry::Get())
-        events->Fire(game_event::ReAuthenticationDone, isWelcome);
+    GameEventRegistry::Tell(game_event::ReAuthenticationDone, isWelcome);
 }
 
 // --- what scripts ask ------------------------------------------------------------------------------------------------
