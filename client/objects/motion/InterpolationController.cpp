@@ -39,7 +39,15 @@ Vector InterpolationController::Update(float seconds, Heading& heading) {
     const InterpolationManager::Closest closest = path.ClosestPoint(here);
     const float pace = FindPace(here, closest);
     const float step = controller.ScaleInput({0, 1, 0}, false).Length() * std::min(pace, 1.0f) * seconds;
-    const Position goal = path.PointAt(closest.distance + step);
+    Position goal = path.PointAt(closest.distance + step);
+    // Who has come down goes on behind the part of the way that led through the air.
+    if (mover.HasContact() && controller.GetMotionValues().GetValue(MotionValues::SpeedUp) == 0) {
+        for (float ahead = closest.distance + 2 * step;
+             step > Tolerance && ahead < path.LastNode().distance + step &&
+             here.GetOffset(goal).HorizontalLength() < std::min(step, std::fabs(here.GetOffset(goal).z));
+             ahead += step)
+            goal = path.PointAt(ahead);
+    }
     const bool isOwnMove = path.IsOwnMoveAt(closest.distance);
 
     constexpr float AtMarker = 0.1f;

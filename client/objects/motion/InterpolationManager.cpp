@@ -85,8 +85,10 @@ Position InterpolationManager::PointAt(float distance) const {
     if (segment + 1 < nodes.size()) {
         point.Interpolate(node.place, nodes[segment + 1].place, FractionAt(segment, distance));
     } else {
+        // A wish of none comes as a 255th: it leads nowhere.
+        constexpr float Least = 0.01f;
         const Vector speed = controller.ScaleInput(node.input, false);
-        if (!speed.IsNearZero()) point.TranslateLocal(speed.Normalized() * (distance - node.distance));
+        if (node.input.Length() > Least) point.TranslateLocal(speed.Normalized() * (distance - node.distance));
     }
     return point;
 }
