@@ -8,7 +8,7 @@ SidePanel::SidePanel(UIController& parent, const Names& ofParts)
 }
 
 void SidePanel::SetActive(bool on) {
-    UIPanelController::SetActive(on);
+    UIPanelController::SetActive(on && field);
     if (field) field->SetVisible(IsShown());
 }
 

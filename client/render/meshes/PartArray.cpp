@@ -227,6 +227,10 @@ bool PartArray::SerializeParts(PackCursor& cursor) {
     }
     for (uint32_t i = 0; i < count; i++) {
         if (!data->levels->levels[i].Serialize(cursor)) return false;
+        for (const DynamicBuffer& batch : data->levels->levels[i].entries) {
+            if (batch.indices && batch.indices->Count() > 0 && batch.indices->MaxIndex() >= vertices->Count())
+                return false;
+        }
     }
     if (data->levels) data->levels->RebuildLists();
     return data->polygons.Serialize(cursor, *vertices) &&
