@@ -9,7 +9,7 @@ namespace standin {
 
 namespace {
 
-constexpr size_t Room = 464, MostFragments = 20, MostAtOnce = 64, MostSent = 30000, MostListed = 114;
+constexpr size_t Room = 464, MostFragments = 20, MostAtOnce = 8, MostSent = 30000, MostListed = 114;
 constexpr uint32_t MostSkipped = 32767;
 
 // Which optional headers need not arrive, and which have their packet for themselves.
@@ -155,8 +155,9 @@ void Session::Turn(double seconds, platform::DatagramPort& port) {
     }
     wanted.clear();
 
+    // More at once would find no room at the client. What the connection itself has to say does not wait.
     Sent content;
-    for (size_t count = 0; count < MostAtOnce && Fill(content); count++) {
+    for (size_t count = 0; (count < MostAtOnce || !headers.empty()) && Fill(content); count++) {
         const bool isReliable = !content.pieces.empty() || std::ranges::any_of(content.headers, [](const Header& each) {
             return !(each.kind & Loose);
         });

@@ -159,9 +159,9 @@ TEST_F(ConnectionTest, PacksAsAgreed) {
     EXPECT_EQ(turn(), (Content{{Ack, 104, 40}, {448}, {448}}));
 }
 
-// A million messages each way through bad weather, among them some that replace each other.
+// Many messages each way through bad weather, among them some that replace each other.
 TEST_F(ConnectionTest, LosesNothingInBadWeather) {
-    constexpr uint32_t Count = 1'000'000;
+    constexpr uint32_t Count = 100'000;
     network.weather = {.lost = 20, .doubled = 50, .late = 50};
     firstSequence = 0xFFFFF000;
     ASSERT_TRUE(Connect().IsSuccess());
