@@ -10,12 +10,12 @@ namespace bench {
 inline size_t allocations = 0;
 }
 
-void* operator new(size_t size) {
+// Where one of these is inlined and another is not, the compiler takes them for a pair that does not belong together.
+[[gnu::noinline]] void* operator new(size_t size) {
     bench::allocations++;
     if (void* const memory = std::malloc(size)) return memory;
     throw std::bad_alloc();
 }
-// Where these two are inlined and `new` is not, the compiler takes them for a pair that does not belong together.
 [[gnu::noinline]] void operator delete(void* memory) noexcept {
     std::free(memory);
 }

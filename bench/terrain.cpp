@@ -134,13 +134,17 @@ private:
         for (uint32_t i = 0; i < from.Count(); i++)
             corners.push_back(from.Index(i));
         const GLuint indices = MakeBuffer(corners.data(), corners.size() * sizeof(uint32_t));
-        for (const MaterialLayer& layer : material.layers) {
-            const TextureRef& paint = layer.stages[0];
-            const bool isMasked = layer.stages.size() > 1;
-            passes.push_back({InputFor(vertices, paint.coordinates, isMasked ? layer.stages[1].coordinates : 0),
-                              indices, NameOf(paint), isMasked ? NameOf(layer.stages[1]) : 0,
-                              static_cast<GLsizei>(corners.size()),
+        const auto addPass = [&](const TextureRef& paint, const TextureRef* mask) {
+            passes.push_back({InputFor(vertices, paint.coordinates, mask ? mask->coordinates : 0), indices,
+                              NameOf(paint), mask ? NameOf(*mask) : 0, static_cast<GLsizei>(corners.size()),
                               paint.colorOperation == TextureOperation::Modulate4X ? 4.0f : 2.0f});
+        };
+        for (const MaterialLayer& layer : material.layers) {
+            const std::vector<TextureRef>& stages = layer.stages;
+            // The lowest two paints share a layer, with the mask between them.
+            const bool isPair = stages.size() == 3;
+            addPass(stages[0], stages.size() == 2 ? &stages[1] : nullptr);
+            if (isPair) addPass(stages[2], &stages[1]);
         }
     }
 

@@ -32,7 +32,8 @@ set(BATCHES ${CMAKE_UNITY_BUILD})
 set(CMAKE_UNITY_BUILD OFF)
 if(BATCHES AND CMAKE_CXX_COMPILER_ID STREQUAL GNU)
     # It takes what such a file declares for a header's.
-    add_compile_options(-Wno-subobject-linkage)
+    # So much may a compiled file grow by inlining; by default a batch may no more than a single file.
+    add_compile_options(-Wno-subobject-linkage --param=inline-unit-growth=400)
 endif()
 
 # house_batches(TARGET): makes batches, all of one size, of the sources that a target has by now, and settles how much is

@@ -7,7 +7,7 @@
 
 namespace heap {
 
-constinit thread_local HeapHolder thisHolder;
+[[gnu::tls_model("initial-exec")]] constinit thread_local HeapHolder thisHolder;
 
 using State = OrvelleHeap::State;
 

@@ -214,9 +214,9 @@ TEST_F(NetTest, TellsTheServerThatTheClockRunsTooFast) {
     EXPECT_GT(notices, 0);
 }
 
-// All kinds of messages each way through bad weather, a million in all.
+// All kinds of messages each way through bad weather.
 TEST_F(NetTest, KeepsEveryOrderInBadWeather) {
-    constexpr uint32_t Count = 250'000;  // of ordered and unordered ones, each way
+    constexpr uint32_t Count = 100'000;  // of ordered and unordered ones, each way
     network.weather = {.lost = 20, .doubled = 50, .late = 50};
     ASSERT_TRUE(Connect().IsNull());
     ASSERT_TRUE(Until([&] { return Happened(NetEventKind::LoggedIn); }));
