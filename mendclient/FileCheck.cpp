@@ -70,9 +70,11 @@ Result FileCheck::ReadExclusions(Names& excluded) const {
 // A file may come where a folder was, or the other way round. What was there goes as if the list said so, and is kept
 // like all that goes.
 void FileCheck::ClearTheWay(const PSWideString& name) {
-    FilePath path = settings.game.Joined(name);
-    if (path.IsDirectory()) {
-        for (const std::string& each : platform::FilesBelow(platform::ResolvePath(platform::ToUtf8(path.Path()))))
+    const FilePath path = settings.game.Joined(name);
+    const std::string there = platform::ResolvePath(platform::ToUtf8(path.Path()));
+    if (platform::IsThere(there)) {
+        if (platform::IsFile(there)) return;  // which the new one replaces
+        for (const std::string& each : platform::FilesBelow(there))
             Remove(PSWideString::Format(u"%ls/%ls", name, platform::FromUtf8(each)));
         return;
     }

@@ -45,6 +45,8 @@ public:
     // Where an iteration lies on the file server.
     virtual Result GetIterationName(int32_t index, char* name, uint32_t capacity) = 0;
     virtual Result ApplyIterationData(const char* name, IPatchData* data, uint32_t* detail) = 0;
+    // Which data file could not be opened, and why, as a sentence for a log. Empty when all could.
+    virtual const char* GetOpenFailure() = 0;
 
 protected:
     ~IPatchingManager() = default;

@@ -83,8 +83,10 @@ void MendClient::EndSession() {
 Result MendClient::OnUpdate() {
     // It is gone before its result is told, so that the host can go on at once.
     if (session && !session->Poll()) std::exchange(session, nullptr)->Finish();
-    // A service may take a wish and never answer it.
-    if (isAsking && givenUp == Ok && platform::Ticks() - askedAt >= settings.silencePatience)
+    // A service may take a wish and never answer it; an answer may be long, and take its time.
+    if (const uint32_t received = CountReceived(); std::exchange(lastReceived, received) != received)
+        lastHeard = platform::Ticks();
+    if (isAsking && givenUp == Ok && platform::Ticks() - lastHeard >= settings.silencePatience)
         givenUp = HttpClient::TimedOut;
     if (isAsking && givenUp != Ok) Requests().DropAllRequests();
     return ComponentBase::OnUpdate();
@@ -98,7 +100,7 @@ void MendClient::AbortPatch() {
 Result MendClient::Ask(const Ref<RequestMessage>& request) {
     isAsking = true;
     givenUp = Ok;
-    askedAt = platform::Ticks();
+    lastHeard = platform::Ticks();
     return Requests().QueueRequest(request);
 }
 
@@ -176,7 +178,9 @@ Result MendClient::CreateManager(bool ahead, int32_t option) {
     }
     manager = Ref(made);
     result = manager->Init(settings.game.Path().CString(), patchFlag, option);
-    if (Failed(result)) ReportMend("Could not init the %s manager", kind);
+    if (!Failed(result)) return result;
+    if (const char* const why = manager->GetOpenFailure(); *why) ReportMend("%s", why);
+    ReportMend("Could not init the %s manager", kind);
     return result;
 }
 

@@ -72,8 +72,9 @@ private:
     int32_t patchFlag = 1;
     bool wantsAhead = false;
     bool isAsking = false;
-    uint32_t askedAt = 0;  // in ticks
-    Result givenUp = Ok;   // why nobody waits for the answer any more
+    uint32_t lastHeard = 0;     // of the answer, or when it was asked for; in ticks
+    uint32_t lastReceived = 0;  // as the connection counts
+    Result givenUp = Ok;        // why nobody waits for the answer any more
 
     platform::Library datLibrary;  // outlives its managers
     Ref<IPatchingManager> manager;

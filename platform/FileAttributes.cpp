@@ -67,7 +67,10 @@ bool CopyFile(const std::string& from, const std::string& to, bool failIfExists)
 }
 
 bool RemoveFolder(const std::string& path) {
-    return rmdir(ResolvePath(path).c_str()) == 0 || FailWithErrno();
+    const std::string folder = ResolvePath(path);
+    std::error_code error;
+    const bool isLink = std::filesystem::is_symlink(folder, error);
+    return (isLink ? unlink(folder.c_str()) : rmdir(folder.c_str())) == 0 || FailWithErrno();
 }
 
 }  // namespace platform

@@ -26,6 +26,6 @@ struct FileAttributes {
 
 // The copy has the original's time of writing. One that fails leaves an existing file as it was.
 [[nodiscard]] bool CopyFile(const std::string& from, const std::string& to, bool failIfExists);
-[[nodiscard]] bool RemoveFolder(const std::string& path);  // an empty one
+[[nodiscard]] bool RemoveFolder(const std::string& path);  // an empty one, or a link to one
 
 }  // namespace platform

@@ -1,9 +1,9 @@
 #include "platform/FileExchange.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdio>
 #include <filesystem>
-#include <fstream>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -29,8 +29,9 @@ bool IsProgram(const std::string& path) {
 
 bool TakeOverFrom(const std::string& file, const std::string& replaced) {
     struct stat old, mine;
-    if (stat(file.c_str(), &mine) != 0) return false;
-    const bool isNew = stat(replaced.c_str(), &old) != 0;
+    if (lstat(file.c_str(), &mine) != 0) return false;
+    if (S_ISLNK(mine.st_mode)) return true;  // what it leads to is not ours
+    const bool isNew = stat(replaced.c_str(), &old) != 0 || S_ISDIR(old.st_mode);
     if (isNew && !IsProgram(file)) return true;
     // Where everybody may read, everybody may run.
     const mode_t wanted = isNew ? mine.st_mode | (mine.st_mode >> 2 & MayRun) : old.st_mode;
@@ -45,6 +46,11 @@ bool IsThere(const std::string& path) {
     return access(path.c_str(), F_OK) == 0;
 }
 
+bool IsFile(const std::string& path) {
+    std::error_code error;
+    return IsThere(path) && !std::filesystem::is_directory(std::filesystem::symlink_status(path, error));
+}
+
 bool ClaimFile(const std::string& path, File& claim) {
     if (claim.Open(path, {Access::ReadWrite, Sharing::None})) return true;
     // What may not be written may still be replaced.
@@ -56,31 +62,17 @@ bool KeepFile(const std::string& path, const std::string& as) {
     return errno == EEXIST ? FailWithErrno() : CopyFile(path, as, true);
 }
 
-// What a program runs stands in the map of its memory, by whole paths at the ends of lines; what it has open are links.
+// What this program itself runs or holds is free when it ends.
 bool IsUsedByOthers(const std::string& path) {
     namespace fs = std::filesystem;
+    File claim;
+    if (ClaimFile(path, claim) || LastError() != Error::SharingViolation) return false;
     std::error_code error;
     const fs::path wanted = fs::canonical(path, error);
-    if (error) return false;
-    const auto runs = [ending = " " + wanted.string()](const fs::path& process) {
-        std::ifstream map(process / "maps");
-        for (std::string line; std::getline(map, line);)
-            if (line.ends_with(ending)) return true;
-        return false;
-    };
-    const auto hasOpen = [&wanted](const fs::path& process) {
-        std::error_code stop, ignored;
-        for (fs::directory_iterator at(process / "fd", stop), end; !stop && at != end; at.increment(stop))
-            if (fs::read_symlink(at->path(), ignored) == wanted) return true;
-        return false;
-    };
-    const std::string own = std::to_string(getpid());
-    for (fs::directory_iterator at("/proc", error), end; !error && at != end; at.increment(error)) {
-        const std::string name = at->path().filename();
-        const bool isOther = name.find_first_not_of("0123456789") == name.npos && name != own;
-        if (isOther && (runs(at->path()) || hasOpen(at->path()))) return true;
-    }
-    return false;
+    const auto isWanted = [&](const fs::path& link) { return fs::read_symlink(link, error) == wanted; };
+    if (isWanted("/proc/self/exe")) return false;
+    const fs::directory_iterator held("/proc/self/fd", error);
+    return std::none_of(begin(held), end(held), isWanted);
 }
 
 void TidyFolder(const std::string& path) {

@@ -13,6 +13,8 @@
 namespace platform {
 
 [[nodiscard]] bool IsThere(const std::string& path);
+// Anything but a folder. A link to one is a thing of its own.
+[[nodiscard]] bool IsFile(const std::string& path);
 
 // Nobody else may open the file meanwhile. Fails with SharingViolation while somebody has it open, or runs it.
 [[nodiscard]] bool ClaimFile(const std::string& path, File& claim);
@@ -21,7 +23,7 @@ namespace platform {
 // knows no second names.
 [[nodiscard]] bool KeepFile(const std::string& path, const std::string& as);
 
-// Whether another program of this user has the file open, or runs it.
+// Whether another program, of whichever user, keeps the file from being claimed.
 bool IsUsedByOthers(const std::string& path);
 
 // For a folder that is a program's own: links, which would lead out of it, and empty folders go. So does the folder

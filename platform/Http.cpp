@@ -209,6 +209,7 @@ HttpClient::HttpClient(const std::string& userAgent) : session(new Session) {
     const auto set = [easy = session->easy](CURLoption option, auto value) { curl_easy_setopt(easy, option, value); };
     set(CURLOPT_USERAGENT, userAgent.c_str());
     set(CURLOPT_NOSIGNAL, 1L);
+    set(CURLOPT_QUICK_EXIT, 1L);  // whoever ends a request waits for no name server
     set(CURLOPT_PROTOCOLS_STR, "http,https");
     set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
     set(CURLOPT_FOLLOWLOCATION, 1L);

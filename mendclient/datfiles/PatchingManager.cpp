@@ -32,14 +32,6 @@ bool IsDataFile(const std::string& path) {
            file.ReadAt(DatHeaderOffset, &magic, sizeof(magic)) == sizeof(magic) && magic == DatFileHeader::Magic;
 }
 
-bool Open(DatFile& file, const std::string& folder, const std::string& name, uint32_t flags) {
-    DatFileOpenDesc desc;
-    desc.name = name.c_str();
-    desc.directory = folder.c_str();
-    desc.flags = flags;
-    return file.Open(desc);
-}
-
 bool Apply(DatFile& file, const Iteration::DataFile& changed) {
     return std::ranges::all_of(changed.changes, [&file](const Iteration::Change& each) {
         const std::span<const std::byte> bytes = each.contents.Bytes();
@@ -67,6 +59,18 @@ uint32_t PatchingManager::Release() {
     const int32_t left = owners.Release();
     if (left == 0) delete this;
     return static_cast<uint32_t>(left);
+}
+
+bool PatchingManager::Open(DatFile& file, const std::string& inFolder, const std::string& name, uint32_t flags) {
+    DatFileOpenDesc desc;
+    desc.name = name.c_str();
+    desc.directory = inFolder.c_str();
+    desc.flags = flags;
+    if (file.Open(desc)) return true;
+    openFailure = file.GetOpenFailure().Text();
+    // What the system would open is damaged.
+    platform::File there;
+    return there.Open(inFolder + "/" + name, {}) && platform::Fail(platform::Error::FileInvalid);
 }
 
 Result PatchingManager::Init(const char16_t* gameDirectory, int32_t, int32_t) {

@@ -30,12 +30,14 @@ public:
     Result GetByteCount(int64_t* bytes) override;
     Result GetIterationName(int32_t index, char* name, uint32_t capacity) override;
     Result ApplyIterationData(const char* name, IPatchData* data, uint32_t* detail) override;
+    const char* GetOpenFailure() override { return openFailure.c_str(); }
 
 private:
     ~PatchingManager() = default;
 
     std::string Path(std::string_view name) const { return folder + "/" + std::string(name); }
     Result Load(uint32_t number, Iteration& iteration) const;
+    bool Open(DatFile& file, const std::string& inFolder, const std::string& name, uint32_t flags);
     void LoadSeen();
     Result ApplyAll();
     Result Renew(const std::string& name, uint32_t first);
@@ -50,6 +52,7 @@ private:
     std::vector<uint32_t> wanted;  // when the plan was told
     std::set<uint32_t> missing;    // of these
     uint64_t bytes = 0;
+    std::string openFailure;
 };
 
 }  // namespace online

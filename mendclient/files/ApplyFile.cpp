@@ -37,29 +37,32 @@ Result MakeRoom(const PSWideString& name, const FilePath& folder) {
 
 Result ApplyFile(const PSWideString& name, const FilePath& prepared, const FilePath& target, const FilePath& kept,
                  bool mayDelete) {
-    const auto isFile = [](const std::string& path) { return platform::IsThere(path) && !platform::IsFolder(path); };
     const std::string from = Spelled(prepared.Joined(name));
-    const bool isPrepared = isFile(from);
+    const bool isPrepared = platform::IsFile(from);
     if (!isPrepared && !mayDelete) return ResultOf(platform::Error::FileNotFound);
     FilePath targetFile = target.Joined(name);
     const std::string to = Spelled(targetFile);
-    const bool isThere = isFile(to), hasKept = platform::IsThere(platform::FullPath(platform::ToUtf8(kept.Path())));
+    const bool isThere = platform::IsFile(to);
+    const bool hasKept = platform::IsThere(platform::FullPath(platform::ToUtf8(kept.Path())));
 
     platform::File claim;  // until the new file is there
     if (isThere) {
-        if (!platform::ClaimFile(to, claim)) return ResultOf(platform::LastError());
+        // Nobody can have a link open.
+        if (!platform::IsFolder(to) && !platform::ClaimFile(to, claim)) return ResultOf(platform::LastError());
         if (const Result made = MakeRoom(name, kept); Failed(made)) return made;
         if (!platform::KeepFile(to, Spelled(kept.Joined(name)))) return ResultOf(platform::LastError());
     } else if (hasKept) {
         // What an earlier patch has left there is nothing to come back.
         const std::string old = Spelled(kept.Joined(name));
-        if (isFile(old) && !platform::DeleteFile(old)) return ResultOf(platform::LastError());
+        if (platform::IsFile(old) && !platform::DeleteFile(old)) return ResultOf(platform::LastError());
     }
     if (!isPrepared) return isThere ? RemoveFromFolder(name, target) : Ok;
     if (const Result made = isThere ? Ok : targetFile.CreateParentDirectories(); Failed(made)) return made;
     // What was in it has gone before, but for what is in use.
-    if (platform::IsFolder(to)) platform::TidyFolder(to);
-    if (platform::IsFolder(to)) return ResultOf(platform::Error::SharingViolation);
+    if (!isThere && platform::IsFolder(to)) {
+        platform::TidyFolder(to);
+        if (platform::IsFolder(to)) return ResultOf(platform::Error::SharingViolation);
+    }
     return platform::MoveIntoPlace(from, to) ? Ok : ResultOf(platform::LastError());
 }
 

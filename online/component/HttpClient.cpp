@@ -13,7 +13,7 @@ namespace online {
 
 class HttpClient::Receiver : public platform::HttpReceiver {
 public:
-    explicit Receiver(const HttpClient& receiversClient) : client(receiversClient) {}
+    explicit Receiver(HttpClient& receiversClient) : client(receiversClient) {}
 
     bool Begin(const platform::HttpAnswer& answer) override {
         begun = platform::Ticks();
@@ -26,6 +26,7 @@ public:
         // connection.
         constexpr uint64_t LongestPage = 64 * 1024;
         received += piece.size();
+        client.received += static_cast<uint32_t>(piece.size());
         if (isRefused) return received < LongestPage;
         failure = Keep(piece);
         Tell();
@@ -57,7 +58,7 @@ private:
         if (!client.sink->OnProgress(total, static_cast<uint32_t>(kept))) failure = Aborted;
     }
 
-    const HttpClient& client;
+    HttpClient& client;
     std::optional<uint32_t> begun;
     uint64_t received = 0, told = 0;
 };
@@ -65,8 +66,7 @@ private:
 // Room for what the server promises, but no more than a little on its word alone.
 class HttpClient::BufferReceiver final : public Receiver {
 public:
-    BufferReceiver(const HttpClient& receiversClient, SmartBuffer& response)
-        : Receiver(receiversClient), buffer(response) {
+    BufferReceiver(HttpClient& receiversClient, SmartBuffer& response) : Receiver(receiversClient), buffer(response) {
         buffer.Release();
     }
     void Finish() { buffer = buffer.Slice(0, size); }

@@ -51,6 +51,9 @@ public:
     // How many an answer may take from its first piece on; 0: as long as it goes on.
     void SetAnswerPatience(uint32_t milliseconds) { answerPatience = milliseconds; }
 
+    // Bytes of all answers so far. From any thread.
+    uint32_t CountReceived() const { return received; }
+
     // Without a range (-1) the whole resource, without its end what follows the start. All answer the status as a
     // result or why there is no whole answer; what came before is in the buffer or file.
     Result GetToBuffer(const PSWideString& url, SmartBuffer& response, int64_t rangeStart = -1, int64_t rangeEnd = -1);
@@ -69,6 +72,7 @@ private:
     const std::atomic<bool>* stop = nullptr;
     uint32_t rateLimit = 0;
     uint32_t answerPatience = 0;
+    std::atomic<uint32_t> received = 0;
     std::vector<std::byte> fileRoom;  // for what is not written yet; kept from one file to the next
 };
 

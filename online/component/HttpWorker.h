@@ -21,6 +21,8 @@ public:
     }
     // Nothing that was queued before is sent any more. What is on its way ends as an error.
     void DropPending();
+    // Bytes of answers.
+    uint32_t CountReceived() const { return client.CountReceived(); }
 
 private:
     class Job;

@@ -29,6 +29,8 @@ public:
     MessageSystem& Messages() { return transport->Messages(); }
     RequestTracker& Requests() { return transport->Requests(); }
     bool IsConnected() const { return isConnected; }
+    // See Transport.
+    uint32_t CountReceived() const { return transport->CountReceived(); }
 
 protected:
     ComponentBase(Protocol protocol, ComponentSetup componentSetup);

@@ -117,9 +117,9 @@ Result StatelessConnection::SendPost(Purpose purpose, const SmartBuffer& payload
     outer.Fields(*key, block);
     const SmartBuffer body = outer.Finish();
     if (outer.HasFailed()) return Failure;
-    // The server's messages may be long, and lines slow.
-    constexpr uint32_t LoginPatience = 30'000, MessagePatience = 300'000;
-    const uint32_t patience = purpose == Purpose::Message ? MessagePatience : LoginPatience;
+    // A message may be long, and the line slow: whoever asked for it knows how long to wait.
+    constexpr uint32_t LoginPatience = 30'000, AsLongAsItComes = 0;
+    const uint32_t patience = purpose == Purpose::Message ? AsLongAsItComes : LoginPatience;
     const Result result = worker.QueuePost(url, body, ++lastPost, patience);
     if (!Failed(result)) posts[lastPost] = {purpose, key};
     return result;

@@ -22,6 +22,7 @@ public:
     Result Disconnect() override;
     void DropPendingWork() override;
     void Close() override;
+    uint32_t CountReceived() const override { return worker.CountReceived(); }
     MessageSystem& Messages() override { return *this; }
     RequestTracker& Requests() override { return *tracker; }
 

@@ -54,6 +54,9 @@ public:
     // The same at the end: nothing is taken any more.
     virtual void Close() = 0;
 
+    // Grows with all that comes of messages, also of those that are not whole yet.
+    virtual uint32_t CountReceived() const = 0;
+
     virtual MessageSystem& Messages() = 0;
     virtual RequestTracker& Requests() = 0;
 };

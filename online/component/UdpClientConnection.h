@@ -24,6 +24,7 @@ public:
     Result Disconnect() override;
     void DropPendingWork() override { tracker->DropAllRequests(); }
     void Close() override;
+    uint32_t CountReceived() const override { return net ? net->CountFragmentPackets() : 0; }
     MessageSystem& Messages() override { return *this; }
     RequestTracker& Requests() override { return *tracker; }
 

@@ -452,9 +452,9 @@ void Net::Count(NetTally tally, uint32_t amount) {
             counters[BadRate]->Add(amount);
             counters[BadTotal]->Add(amount);
             break;
-        case NetTally::HeaderPackets:
         case NetTally::MixedPackets:
-        case NetTally::FragmentPackets: sample.packetsReceived++; break;
+        case NetTally::FragmentPackets: fragmentPackets++; [[fallthrough]];
+        case NetTally::HeaderPackets: sample.packetsReceived++; break;
         case NetTally::PacketsSent:
             isBusy = true;
             counters[Sent]->Add(amount);

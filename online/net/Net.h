@@ -3,6 +3,8 @@
 // The online libraries' end of their connections, on a thread of its own. It logs in, goes to the servers that it is
 // referred to, and knows which of them is the current one; its owner hears of it through two queues.
 
+#include <atomic>
+
 #include "online/HighResClock.h"
 #include "online/Thread.h"
 #include "online/net/BlobQueue.h"
@@ -38,6 +40,8 @@ public:
     [[nodiscard]] ErrorId Connect(const ConnectParameters& parameters);
     // The owner's, after it put something into the queue.
     void Wake();
+    // Packets with parts of messages that have come. From any thread.
+    uint32_t CountFragmentPackets() const { return fragmentPackets; }
     // One turn of the thread. Whether there was anything to do.
     bool Iterate();
 
@@ -115,6 +119,7 @@ private:
     bool isBusy = false;
     bool mayDrop = true;
     double lastTurn = 0;
+    std::atomic<uint32_t> fragmentPackets = 0;
 
     PSString version;
     PSString serverName;

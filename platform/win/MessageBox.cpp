@@ -11,6 +11,7 @@
 #include "platform/win/Controls.h"
 #include "platform/win/Dialog.h"
 #include "platform/win/DialogContent.h"
+#include "platform/win/SystemTexts.h"
 #include "platform/win/Theme.h"
 
 namespace platform {
@@ -64,7 +65,7 @@ DialogContent ContentOf(const Box& box) {
         row.push_back({.kind = DialogItem::Kind::Picture, .id = IconId, .picture = icon});
     row.push_back({.id = TextId, .text = box.text, .style = static_text::NoPrefix});
     for (const BoxButton& each : box.set.buttons)
-        content.buttons.push_back({static_cast<int32_t>(each.answer), each.text});
+        content.buttons.push_back({static_cast<int32_t>(each.answer), Translated(each.text)});
     if (box.flags & message_box::SecondButton) content.defaultButton = 1;
     if (box.flags & message_box::ThirdButton) content.defaultButton = 2;
     content.defaultButton = std::min(content.defaultButton, content.buttons.size() - 1);

@@ -19,7 +19,11 @@ public:
     // Of the files in a folder.
     explicit PatchService(const std::string& shelfFolder) : folder(shelfFolder) {
         EXPECT_TRUE(accounts.Load(standin::Accounts::FindFolder()));
-        http.Serve("/stateless", [this](const auto& request) { return door.Answer(request); });
+        http.Serve("/stateless", [this](const auto& request) {
+            isList = false;
+            const standin::HttpReply reply = door.Answer(request);
+            return isList && listSpoiler ? listSpoiler(reply) : reply;
+        });
         http.Serve("/patch/", [this](const auto& request) {
             const std::lock_guard lock(mutex);
             requests.push_back(request.path.substr(request.path.find('/', 7) + 1));
@@ -28,6 +32,7 @@ public:
         for (const uint32_t kind : {standin::PatchShelf::BeginSession, standin::PatchShelf::CheckDataFiles}) {
             desk.Add(kind, [this, kind](const auto&, const standin::Note& request) {
                 const std::lock_guard lock(mutex);
+                isList = kind == standin::PatchShelf::BeginSession;
                 if (isMute) return std::optional<standin::Note>();
                 return std::optional(
                     standin::Note{kind | standin::Desk::AnswerBits, request.id + 1, shelf.Answer(kind, request.data)});
@@ -73,6 +78,8 @@ public:
         const std::lock_guard lock(mutex);
         spoiler = std::move(newSpoiler);
     }
+    // Changes how the list of files comes. Before anybody asks for it.
+    std::function<standin::HttpReply(const standin::HttpReply& reply)> listSpoiler;
 
 private:
     const std::string folder;
@@ -88,6 +95,7 @@ private:
     uint16_t udpPort = 0;
     std::thread thread;
     std::atomic<bool> isStopped = false, isMute = false;
+    bool isList = false;  // what /stateless answers
 };
 
 // Runs one update: log-in, files, and data files if they are wanted.

@@ -6,6 +6,7 @@
 
 #include "platform/FileAttributes.h"
 #include "tests/mendclient/PatchService.h"
+#include "tests/support/SharedSeconds.h"
 
 using namespace online;
 using namespace patch_result;
@@ -214,6 +215,31 @@ TEST_F(PatchTest, AListThatNeverComesIsNotWaitedFor) {
     EXPECT_EQ(Update(aborted), Aborted);
 }
 
+// What counts is for how long nothing has come.
+TEST_F(PatchTest, ALongListMayComeSlowly) {
+    SharedSeconds time;
+    Put("shelf/files", {{"a.txt", "new a"}});
+    PatchHost host("game");
+    Service().listSpoiler = [&](const standin::HttpReply& whole) {
+        standin::HttpReply reply = whole;
+        reply.size = whole.body.size();
+        reply.body.clear();
+        reply.goesOn = [&, rest = whole.body, come = host.client->CountReceived()]() mutable {
+            while (host.client->CountReceived() != come)
+                platform::YieldThread();
+            time.passed += 20;
+            const std::string piece = rest.substr(0, 40);
+            rest.erase(0, piece.size());
+            come += static_cast<uint32_t>(piece.size());
+            return piece;
+        };
+        return reply;
+    };
+    EXPECT_EQ(Update(host), Ok);
+    EXPECT_GT(time.passed, 60u);
+    service.reset();
+}
+
 // Each in one run, and back again when it is undone.
 TEST_F(PatchTest, NamesMayChangeTheirKind) {
     const struct {
@@ -240,6 +266,19 @@ TEST_F(PatchTest, NamesMayChangeTheirKind) {
         EXPECT_EQ(Update(), Ok);
         EXPECT_EQ(Game(), each.after);
     }
+}
+
+// The player's pictures lie elsewhere, and stay there.
+TEST_F(PatchTest, ALinkGivesWayAsOneThing) {
+    Put("shelf/files", {{"pictures", "new"}});
+    Put("outside", {{"a.jpg", "his own"}});
+    fs::create_directories("game");
+    fs::create_directory_symlink(root + "/outside", "game/pictures");
+    PatchHost host("game");
+    EXPECT_EQ(Update(host), Ok);
+    EXPECT_EQ(Game(), Files({{"pictures", "new"}}));
+    EXPECT_EQ(host.client->RestoreAppliedFiles(), Ok);
+    EXPECT_EQ(Contents("game/pictures/a.jpg"), "his own");
 }
 
 TEST_F(PatchTest, LinksInItsOwnFoldersLeadNowhere) {

@@ -45,7 +45,8 @@ public:
     bool RequestWorldList(const std::u16string& product);
     bool RequestGameServer(const std::u16string& product, const std::u16string& world);
 
-    std::vector<LWorldCandidate> worlds;  // as the service told them last
+    std::vector<LWorldCandidate> worlds;          // as the service told them last
+    std::vector<LCharacterCandidate> characters;  // the same; none where it tells of worlds alone
 
 protected:
     std::vector<CommandLineArg> Options() const override;

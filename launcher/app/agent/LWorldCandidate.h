@@ -13,4 +13,12 @@ struct LWorldCandidate {
     bool isHostile = false;  // players fight players there
 };
 
+// A character with whom he may go on there, where a log-in service knows them.
+struct LCharacterCandidate {
+    LWorldCandidate world;
+    std::u16string name;
+
+    std::u16string GetLabel() const { return name + u'@' + world.name; }
+};
+
 }  // namespace launcher

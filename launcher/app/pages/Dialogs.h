@@ -17,7 +17,7 @@ constexpr int32_t Dialog = 107, Forgot = 1000, Maintain = 1001, UserName = 1008,
                   Next = 1019, DataCenters = 1038, Continents = 1039, Status = 1041;
 }
 namespace select_page {
-constexpr int32_t Dialog = 108, Hint = 1001, Worlds = 1010, Shortcut = 1019, Tabs = 1022;
+constexpr int32_t Dialog = 108, Hint = 1001, Worlds = 1010, Characters = 1011, Shortcut = 1019, Tabs = 1022;
 }
 namespace licence_page {
 constexpr int32_t Dialog = 110, Text = 1009, Accept = 1020;

@@ -25,11 +25,11 @@ struct Row {
     TextId text;
 };
 constexpr Row Failures[] = {
-    {0x80030013, NoPermission},   {0x8003001D, NoPermission},       {0x80070005, NoPermission},
-    {0x80070013, NoPermission},   {0x8007001D, NoPermission},       {0x80070058, NoPermission},
-    {0x80070020, CloseTheGame},   {0x80070070, DiskFull},           {0x8007007E, NoDataFileLibrary},
-    {0x8004F003, FileCorrupted},  {0x8004F00A, NoSelfPatchLibrary}, {0x8004F00B, BadIterationListText},
-    {0x8004F00C, BadProductCode}, {0x8004F00E, FileNotDecrypted},
+    {0x80030013, NoPermission},         {0x8003001D, NoPermission},   {0x80070005, NoPermission},
+    {0x80070013, NoPermission},         {0x8007001D, NoPermission},   {0x80070058, NoPermission},
+    {0x80070020, CloseTheGame},         {0x80070070, DiskFull},       {0x8007007E, NoDataFileLibrary},
+    {0x800703EE, DataFileDamaged},      {0x8004F003, FileCorrupted},  {0x8004F00A, NoSelfPatchLibrary},
+    {0x8004F00B, BadIterationListText}, {0x8004F00C, BadProductCode}, {0x8004F00E, FileNotDecrypted},
 };
 
 }  // namespace

@@ -39,7 +39,7 @@ bool LPSelect::LoadProperties(LAgent& agent) {
     DisableNext();
     shortcut.DisableWin();
     hwnd.SetTimer(RefreshTimer, RefreshPause);
-    if (agent.worlds.empty()) return agent.RequestWorldList(host.Strings().SornProduct());
+    if (agent.worlds.empty() && agent.characters.empty()) return agent.RequestWorldList(host.Strings().SornProduct());
     FillLists(agent);
     return true;
 }
@@ -50,6 +50,14 @@ void LPSelect::OnWorldsChanged(LAgent& agent) {
 }
 
 void LPSelect::FillLists(LAgent& agent) {
+    FillWorlds(agent);
+    FillCharacters(agent);
+    if (agent.IsSet(property::SkipSelect) && ShownList().SelectedRow() != TListView::NoRow) RequestNext();
+    // Once: the next list must not start a game that the player only looks at.
+    agent.ClearProperty(property::SkipSelect);
+}
+
+void LPSelect::FillWorlds(LAgent& agent) {
     const LValue* const continent = agent.GetProperty(property::LXFauxDataCenter);
     const int64_t chosen = continent ? continent->GetInt64() : 0;
     const std::u16string hints[4] = {Text(FirstWorldHint), Text(TextId(FirstWorldHint + 1)),
@@ -60,14 +68,45 @@ void LPSelect::FillLists(LAgent& agent) {
     hwnd.Item(select_page::Hint).SetText(Text(hint));
     worlds.Fill(std::move(found));
     if (!worlds.Selected() && agent.GetProperty(property::World)) worlds.SelectByName(agent.GetText(property::World));
-    if (agent.IsSet(property::SkipSelect) && worlds.Selected()) RequestNext();
-    // Once: the next list must not start a game that the player only looks at.
-    agent.ClearProperty(property::SkipSelect);
+}
+
+void LPSelect::FillCharacters(LAgent& agent) {
+    if (!characters && agent.characters.empty()) return;
+    if (!characters) {
+        characters = std::make_unique<LCharacterList>(this, select_page::Characters);
+        characters->Create();
+        characters->SetBounds(worlds.Hwnd().PlaceRect(), platform::OrderTop, 0);
+        tabs.InsertTab(CharactersPlace, Text(CharactersTab));
+    }
+    characters->Fill(agent.characters);
+    const bool isKnown = !characters->Selected() && agent.GetProperty(property::Character) &&
+                         characters->SelectByWorldAndCharacter(agent.GetText(property::World),
+                                                               agent.GetText(property::Character)) != TListView::NoRow;
+    if (isKnown) tabs.Select(CharactersPlace);
+    ShowList();
+}
+
+LCandidateList& LPSelect::ShownList() {
+    if (ShowsCharacters()) return *characters;
+    return worlds;
+}
+
+void LPSelect::ShowList() {
+    if (!characters) return;
+    ShowsCharacters() ? worlds.HideWin() : characters->HideWin();
+    ShownList().ShowWin();
+    ShownList().TellSelection();
+}
+
+bool LPSelect::OnNotifyDefault(uintptr_t id, platform::NotifyHeader& header, intptr_t&) {
+    const bool isOther = id == select_page::Tabs && header.code == platform::tab_control::SelectionChanged;
+    if (isOther) ShowList();
+    return isOther;
 }
 
 void LPSelect::Show() {
     ShowWin();
-    worlds.Hwnd().Focus();
+    ShownList().Hwnd().Focus();
 }
 
 bool LPSelect::Hide() {
@@ -79,19 +118,19 @@ bool LPSelect::Hide() {
 // The answer comes as an event, and asks for this again.
 bool LPSelect::Commit(LAgent& agent) {
     if (agent.GetProperty(property::Host) && agent.GetProperty(property::Ticket)) return true;
-    if (worlds.ApplySelection(agent)) {
+    if (ShownList().ApplySelection(agent)) {
         const std::u16string world = agent.GetText(property::World);
         agent.RequestGameServer(host.Strings().SornProduct(), world);
         hwnd.Item(select_page::Hint).SetText(TextOf(App().Module(), EnteringWorld, world));
         DisableNext();
     } else {
-        ShowInfo(SelectAWorld);
+        ShowInfo(ShowsCharacters() ? SelectACharacterFirst : SelectAWorld);
     }
     return false;
 }
 
 void LPSelect::SaveProperties(LAgent& agent) {
-    worlds.ApplySelection(agent);
+    ShownList().ApplySelection(agent);
 }
 
 bool LPSelect::HandleEvent(const LEvent& event) {
@@ -124,21 +163,19 @@ bool LPSelect::OnCommand(int32_t id) {
     return true;
 }
 
-// It starts this launcher with the account and the world chosen. The password is never part of it.
+// It starts this launcher with the account and what is selected. The password is never part of it.
 void LPSelect::CreateShortcut() {
-    const LWorldCandidate* const world = worlds.Selected();
-    if (!world) return ShowFailure(SelectAWorldFirst);
+    const platform::Shortcut selected = ShownList().DescribeShortcut();
+    if (selected.name.empty()) return ShowFailure(ShowsCharacters() ? SelectACharacterFirst : SelectAWorldFirst);
     constexpr const char* Icon = "./launcher.png";
     if (!platform::FileExists(Icon)) static_cast<void>(platform::WriteWholeFile(Icon, LauncherIconFile()));
-    const auto option = [](const LProperty& wanted) { return std::string{'-', wanted.letter}; };
-    const std::string name = platform::ToUtf8(world->name);
-    platform::Shortcut made{.name = platform::ToUtf8(Text(ProductTitle)) + " - " + name,
+    platform::Shortcut made{.name = platform::ToUtf8(Text(ProductTitle)) + selected.name,
                             .program = platform::ProgramPath(),
                             .arguments = {},
                             .icon = platform::FullPath(Icon)};
     static_cast<void>(CommandLineParser::Split(platform::ToUtf8(host.Strings().ShortcutArguments()), made.arguments));
-    for (const std::string& each : {option(property::World), name, option(property::SkipSelect)})
-        made.arguments.push_back(each);
+    made.arguments.insert(made.arguments.end(), selected.arguments.begin(), selected.arguments.end());
+    made.arguments.push_back({'-', property::SkipSelect.letter});
     if (!platform::CreateShortcut(made)) ShowFailure(ShortcutNotMade);
 }
 

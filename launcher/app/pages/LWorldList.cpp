@@ -3,6 +3,7 @@
 #include "launcher/app/Artwork.h"
 #include "launcher/app/pages/LauncherHost.h"
 #include "launcher/winlib/TWinApp.h"
+#include "platform/CodePage.h"
 #include "platform/Text.h"
 #include "platform/win/Theme.h"
 
@@ -22,10 +23,8 @@ constexpr Column Columns[] = {{WorldColumn, 90}, {StatusColumn, 60}, {Descriptio
 
 }  // namespace
 
-LWorldList::LWorldList(TWin* parent, int32_t id) : TListView(parent, id) {
-    namespace list_view = platform::list_view;
-    params.style |= platform::style::Border | list_view::SingleSelection | list_view::ShowSelectionAlways |
-                    list_view::OwnerDrawFixed;
+LWorldList::LWorldList(TWin* parent, int32_t id) : LCandidateList(parent, id) {
+    params.style |= platform::list_view::OwnerDrawFixed;
 }
 
 void LWorldList::OnSetup() {
@@ -48,35 +47,23 @@ bool LWorldList::OnSize(int32_t width, int32_t, platform::SizeKind) {
 void LWorldList::Fill(std::vector<LWorldCandidate> worlds) {
     const LWorldCandidate* const before = Selected();
     const std::u16string name = before ? before->name : std::u16string();
-    isFilling = true;
-    DeleteAllItems();
-    shown = std::move(worlds);
-    for (size_t i = 0; i < shown.size(); ++i) {
-        const LWorldCandidate& world = shown[i];
-        int32_t row = InsertItem(world.name, platform::header::Item::NoImage, 0, i);
-        row = SetItemText(row, 1, world.isOpen ? u"a" : u"b");  // by which the signs are sorted
-        SetItemText(row, 2, world.description);
-    }
-    isFilling = false;
-    if (name.empty() || SelectByName(name) == NoRow) {
-        Tell(launcher_message::DisableNext);
-        Tell(list_message::HasNone);
-    }
+    const auto add = [&] {
+        shown = std::move(worlds);
+        for (size_t i = 0; i < shown.size(); ++i) {
+            const LWorldCandidate& world = shown[i];
+            int32_t row = InsertItem(world.name, platform::header::Item::NoImage, 0, i);
+            row = SetItemText(row, 1, world.isOpen ? u"a" : u"b");  // by which the signs are sorted
+            SetItemText(row, 2, world.description);
+        }
+    };
+    Refill(add, [&] { return !name.empty() && SelectByName(name) != NoRow; });
 }
 
 int32_t LWorldList::SelectByName(const std::u16string& name) {
-    for (int32_t row = 0; row < Count(); ++row) {
+    return SelectWhere([&](int32_t row) {
         const LWorldCandidate* const world = WorldOf(row);
-        if (!world || platform::CompareNoCase(world->name.c_str(), name.c_str()) != 0) continue;
-        SelectRow(row);
-        return row;
-    }
-    return NoRow;
-}
-
-const LWorldCandidate* LWorldList::WorldOf(int32_t row) const {
-    const TListRow* const found = row >= 0 ? Row(row) : nullptr;
-    return found && found->data < shown.size() ? &shown[found->data] : nullptr;
+        return world && platform::CompareNoCase(world->name.c_str(), name.c_str()) == 0;
+    });
 }
 
 bool LWorldList::ApplySelection(LAgent& agent) const {
@@ -85,8 +72,11 @@ bool LWorldList::ApplySelection(LAgent& agent) const {
     return world != nullptr;
 }
 
-const LWorldCandidate* LWorldList::Selected() const {
-    return hwnd ? WorldOf(SelectedRow()) : nullptr;
+platform::Shortcut LWorldList::DescribeShortcut() const {
+    const LWorldCandidate* const world = Selected();
+    if (!world) return {};
+    const std::string name = platform::ToUtf8(world->name);
+    return {.name = " - " + name, .program = {}, .arguments = {{'-', property::World.letter}, name}};
 }
 
 void LWorldList::Draw(TDC& dc) {
@@ -117,24 +107,6 @@ void LWorldList::DrawStatusCell(TDC& dc, PixelRect cell, const LWorldCandidate& 
     draw(world.isOpen ? open : closed);
     if (world.isSpecial) draw(special);
     if (world.isHostile) draw(hostile);
-}
-
-void LWorldList::OnItemChanged(int32_t row, uint32_t newState, uint32_t oldState) {
-    const uint32_t changed = (newState ^ oldState) & platform::list_view::Selected;
-    if (isFilling || changed == 0) return;
-    const LWorldCandidate* const world = WorldOf(row);
-    if (newState & changed) {
-        Tell(world && world->isOpen ? launcher_message::EnableNext : launcher_message::DisableNext);
-        Tell(list_message::HasSelection);
-    } else if (SelectedRow() == NoRow) {
-        Tell(launcher_message::DisableNext);
-        Tell(list_message::HasNone);
-    }
-}
-
-void LWorldList::OnItemActivated(int32_t row) {
-    const LWorldCandidate* const world = WorldOf(row);
-    if (world && world->isOpen) Tell(launcher_message::Next);
 }
 
 }  // namespace launcher

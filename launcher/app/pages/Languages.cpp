@@ -3,6 +3,7 @@
 
 #include "launcher/app/pages/Texts.h"
 #include "platform/win/Dialog.h"
+#include "platform/win/SystemTexts.h"
 
 namespace launcher {
 
@@ -98,6 +99,8 @@ constexpr Phrase German[] = {
      u"Das Spiel ließ sich nicht erneuern: Eine Datei ließ sich nicht entschlüsseln."},
     {u"Patching failed because a downloaded file was corrupted.",
      u"Das Spiel ließ sich nicht erneuern: Eine Datei kam beschädigt an."},
+    {u"A data file of the game is damaged. Please re-install the game.",
+     u"Eine Datendatei des Spiels ist beschädigt. Bitte installiere das Spiel neu."},
     {u"The patch cannot replace files that are in use. Please close the game, then start the launcher again.",
      u"Dateien, die in Gebrauch sind, lassen sich nicht ersetzen. Bitte beende das Spiel und starte den Launcher noch "
      u"einmal."},
@@ -125,6 +128,8 @@ constexpr Phrase German[] = {
     {u"Please choose a world from the list below.", u"Bitte wähle eine Welt aus."},
     {u"Select a World", u"Wähle eine Welt"},
     {u"Select a world first!", u"Wähle erst eine Welt aus."},
+    {u"Characters", u"Figuren"},
+    {u"Select a character first!", u"Wähle erst eine Figur aus."},
     {u"Entering %s...", u"Es geht nach %s ..."},
     {u"Game server is not online currently.", u"Diese Welt ist zurzeit geschlossen."},
     {u"Your account has no worlds on this continent.", u"Dein Konto hat auf diesem Kontinent keine Welten."},
@@ -144,6 +149,7 @@ constexpr Phrase German[] = {
     {u"Game Client Not Found", u"Das Spiel ist nicht zu finden."},
     {u"Could Not Start Game: %s", u"Das Spiel ließ sich nicht starten: %s"},
     {u"its options make no sense", u"seine Optionen ergeben keinen Sinn"},
+    {u"its file may not be executed", u"seine Datei darf nicht ausgeführt werden"},
 
     // the launcher itself
     {u"Either another Launcher or the game is running!", u"Ein anderer Launcher läuft schon, oder das Spiel."},
@@ -154,6 +160,19 @@ constexpr Phrase German[] = {
      u"Die Datei %s ist beschädigt oder nicht zu lesen.\n\nBitte installiere das Spiel neu."},
     {u"Transition Error", u"Diese Seite ließ sich nicht verlassen."},
     {u"Invalid Launcher State", u"Diese Seite ließ sich nicht öffnen."},
+
+    // the news, and questions
+    {u"Loading the page\u2026", u"Die Seite wird geladen\u2026"},
+    {u"The server takes long to answer. Still waiting\u2026", u"Der Server lässt sich Zeit. Bitte warte noch\u2026"},
+    {u"This page cannot be shown", u"Diese Seite ist nicht zu sehen"},
+    {u"Try again", u"Noch einmal versuchen"},
+    {u"The server did not answer in time.", u"Der Server hat nicht rechtzeitig geantwortet."},
+    {u"There is no connection to the server.", u"Der Server ist nicht zu erreichen."},
+    {u"The server was not found, or the connection was lost.",
+     u"Der Server ist nicht zu finden, oder die Verbindung ist abgerissen."},
+    {u"It is of a kind that is not shown here.", u"Sie ist von einer Art, die hier nicht gezeigt wird."},
+    {u"The server answered with the number %u.", u"Der Server hat mit der Nummer %u geantwortet."},
+    {u"Cancel", u"Abbrechen"},
 
     // what results mean
     {u"something failed without a reason", u"etwas ist ohne Grund misslungen"},
@@ -174,15 +193,20 @@ constexpr Phrase German[] = {
     {u"the connection broke off", u"die Verbindung ist abgerissen"},
 };
 
+const char16_t* InGerman(std::u16string_view english) {
+    const auto* const found = std::ranges::find(German, english, &Phrase::english);
+    return found != std::end(German) ? found->own : nullptr;
+}
+
 void Replace(std::u16string& text) {
-    const auto* const found = std::ranges::find(German, std::u16string_view(text), &Phrase::english);
-    if (found != std::end(German)) text = found->own;
+    if (const char16_t* const own = InGerman(text)) text = own;
 }
 
 }  // namespace
 
 void Translate(platform::Resources& resources, std::u16string_view language) {
     if (language != u"German") return;
+    platform::SetTranslation(InGerman);
     for (int32_t id = 0; id <= UINT16_MAX; ++id) {
         if (const std::u16string* const known = resources.Text(static_cast<uint16_t>(id))) {
             std::u16string text = *known;

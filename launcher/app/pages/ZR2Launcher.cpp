@@ -134,7 +134,10 @@ bool ZR2Launcher::StartGame() {
     if (!isWhole) return fail(CouldNotStartGame, TextOf(App().Module(), SenselessOptions));
     if (platform::StartProgram(platform::FullPath(program), arguments, false, nullptr, platform::FullPath(folder)))
         return true;
-    return fail(CouldNotStartGame, DescribeResult(App().Module(), online::ResultOf(platform::LastError())));
+    const platform::Error why = platform::LastError();
+    return fail(CouldNotStartGame, why == platform::Error::AccessDenied
+                                       ? TextOf(App().Module(), NotExecutable)
+                                       : DescribeResult(App().Module(), online::ResultOf(why)));
 }
 
 }  // namespace launcher

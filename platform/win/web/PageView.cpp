@@ -221,6 +221,13 @@ void PageView::Parse() {
     Render();
 }
 
+uint32_t PageView::RefreshPause() const {
+    constexpr int32_t Day = 24 * 60 * 60;
+    const litehtml::element::ptr root = document ? document->root() : nullptr;
+    const litehtml::element::ptr wish = root ? root->select_one("meta[http-equiv=refresh]") : nullptr;
+    return wish ? static_cast<uint32_t>(std::clamp(ParseInt32(wish->get_attr("content", "")), 0, Day)) : 0;
+}
+
 void PageView::Render() {
     stepsLeft = MostSteps;
     if (document && IsReady()) document->render(std::max(1, Unscaled(room.width)));

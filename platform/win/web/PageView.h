@@ -32,6 +32,8 @@ public:
     const std::string& Url() const { return url; }
     const std::string& Title() const { return title; }
     const std::string& Html() const { return html; }
+    // After how many seconds the page wants to be fetched again: <meta http-equiv="refresh" content="5">. 0: never.
+    uint32_t RefreshPause() const;
     // Whether all that decides how the page looks is there; before, there is nothing to be shown.
     bool IsReady() const { return waitedStyles == 0; }
 

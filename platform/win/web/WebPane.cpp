@@ -11,6 +11,7 @@
 #include "platform/win/Keys.h"
 #include "platform/win/MessageLoop.h"
 #include "platform/win/ScrollBars.h"
+#include "platform/win/SystemTexts.h"
 #include "platform/win/Theme.h"
 #include "platform/win/web/PageCheck.h"
 #include "platform/win/web/PageText.h"
@@ -21,7 +22,7 @@ namespace platform {
 namespace {
 
 constexpr uint32_t PartsCame = message::User + 1;
-constexpr uintptr_t BusyTimer = 1;
+constexpr uintptr_t BusyTimer = 1, RefreshTimer = 2;
 constexpr uint32_t BusyStep = 50;      // milliseconds
 constexpr uint32_t SlowAfter = 6'000;  // the user is told that the server takes its time
 constexpr int32_t NoLink = -1;
@@ -33,13 +34,17 @@ uint32_t StatusOf(const FetchedFile& file) {
     return file.error == Error::CannotConnect ? web_failure::CannotConnect : web_failure::NotFound;
 }
 
+std::string Said(std::u16string_view english) {
+    return ToUtf8(Translated(english));
+}
+
 std::string FailureText(uint32_t status) {
     switch (status) {
-        case web_failure::TimeOut: return "The server did not answer in time.";
-        case web_failure::CannotConnect: return "There is no connection to the server.";
-        case web_failure::NotFound: return "The server was not found, or the connection was lost.";
-        case 200: return "It is of a kind that is not shown here.";
-        default: return Format("The server answered with the number %u.", status);
+        case web_failure::TimeOut: return Said(u"The server did not answer in time.");
+        case web_failure::CannotConnect: return Said(u"There is no connection to the server.");
+        case web_failure::NotFound: return Said(u"The server was not found, or the connection was lost.");
+        case 200: return Said(u"It is of a kind that is not shown here.");
+        default: return Format(Said(u"The server answered with the number %u.").c_str(), status);
     }
 }
 
@@ -120,6 +125,7 @@ void WebPaneControl::Start(const Visit& visit, std::optional<size_t> historyPlac
     loading = Load{visit, historyPlace, Ticks()};
     headers = visit.request.headers;
     fetcher.Fetch(FetchedFile::Kind::Page, visit.request);
+    window.KillTimer(RefreshTimer);
     window.SetTimer(BusyTimer, BusyStep);
     window.Invalidate();
     listener->OnDownloadBegin();
@@ -205,14 +211,17 @@ void WebPaneControl::Fail(const std::string& url, uint32_t status) {
     listener->OnDownloadComplete();
     if (isShown || !window.Exists() || loading) return;
     failure = failed;
-    next = MakePage("<h2>This page cannot be shown</h2><p>" + FailureText(status) + "</p><p><a href=\"" +
-                        EscapeHtml(failed.visit.request.url) + "\">Try again</a></p>",
-                    url);
+    next =
+        MakePage("<h2>" + Said(u"This page cannot be shown") + "</h2><p>" + FailureText(status) + "</p><p><a href=\"" +
+                     EscapeHtml(failed.visit.request.url) + "\">" + Said(u"Try again") + "</a></p>",
+                 url);
     ShowNext();
 }
 
 void WebPaneControl::ShowNext() {
     page = std::move(next);
+    window.KillTimer(RefreshTimer);
+    if (const uint32_t seconds = page->RefreshPause()) window.SetTimer(RefreshTimer, seconds * 1000);
     markedLink = NoLink;
     hovered.clear();
     int32_t top = 0;
@@ -337,6 +346,7 @@ intptr_t WebPaneControl::Handle(uint32_t message, uintptr_t wParam, intptr_t lPa
     switch (message) {
         case PartsCame: return TakeParts(), 0;
         case message::Timer: {
+            if (wParam == RefreshTimer) return Refresh(), 0;
             const PixelRect area = window.ClientRect();
             const bool isSlow = loading && Ticks() - loading->begun >= SlowAfter;
             window.Invalidate(isSlow || !page ? area : PixelRect{0, 0, area.right, theme::Scaled(4)});
@@ -413,8 +423,8 @@ void WebPaneControl::PaintBusy(Canvas& canvas) {
     canvas.Fill({x, 0, x + length, theme::Scaled(3)}, theme::Accent());
     const bool isSlow = since >= SlowAfter;
     if (page && !isSlow) return;
-    const char16_t* const text =
-        isSlow ? u"The server takes long to answer. Still waiting\u2026" : u"Loading the page\u2026";
+    const std::u16string text =
+        Translated(isSlow ? u"The server takes long to answer. Still waiting\u2026" : u"Loading the page\u2026");
     canvas.Select(UsedFont());
     canvas.SetValue(CanvasValue::BackMode, Transparent);
     canvas.SetValue(CanvasValue::TextColor, GetSystemColor(SystemColor::WindowText));

@@ -150,6 +150,9 @@ TEST_F(DatPatchTest, RefusesDamageAndFilesInUse) {
         EXPECT_EQ(Update(), 0x80070020);
         EXPECT_EQ(Contents("game/a.dat"), before);
     }
+    fs::resize_file("game/b.dat", 1000);
+    EXPECT_EQ(Update(), ResultOf(platform::Error::FileInvalid)) << "and nothing else that went wrong before";
+    Make("game", "b.dat", {{7, "seven"}});
     service->TakeRequests();
     EXPECT_EQ(Update(), NothingDone) << "what was kept is applied while checking";
     EXPECT_THAT(service->TakeRequests(), IsEmpty());

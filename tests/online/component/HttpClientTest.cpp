@@ -5,6 +5,7 @@
 #include "platform/Clock.h"
 #include "tests/online/Folder.h"
 #include "tests/support/HttpThread.h"
+#include "tests/support/SharedSeconds.h"
 
 using namespace online;
 
@@ -71,16 +72,7 @@ TEST_F(HttpClientTest, AnswersAsHostsExpect) {
 
 // Each byte takes a second.
 TEST(HttpPatienceTest, ASlowAnswerHasAnEnd) {
-    struct Seconds final : platform::TimeSource {
-        Seconds() { platform::SetTimeSource(this); }
-        ~Seconds() { platform::SetTimeSource(nullptr); }
-        uint32_t Ticks() override { return passed * 1000; }
-        uint64_t Counter() override { return passed; }
-        uint64_t CounterFrequency() override { return 1; }
-        void Sleep(uint32_t) override {}
-        int64_t CalendarSeconds() override { return passed; }
-        std::atomic<uint32_t> passed = 0;
-    } time;
+    SharedSeconds time;
     HttpThread slow;
     slow.Serve("/drip", [&](const auto&) {
         return standin::HttpReply{.goesOn = [&] { return time.passed++, "x"; }, .size = 1'000'000};

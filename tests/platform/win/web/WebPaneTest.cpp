@@ -182,6 +182,15 @@ TEST(PageViewTest, BoundsWhatACellSpans) {
     }
 }
 
+TEST(PageViewTest, MayAskToBeFetchedAgain) {
+    const std::pair<const char*, uint32_t> cases[] = {{"5", 5}, {"0", 0}, {"-3", 0}, {"99999999999", 86400}};
+    for (const auto& [wish, pause] : cases) {
+        const std::string page = std::string("<title>Soon</title><meta http-equiv=\"refresh\" content=") + wish + ">";
+        EXPECT_EQ(PageView(page, "http://x/", {200, 200}, {}).RefreshPause(), pause) << wish;
+    }
+    EXPECT_EQ(PageView("<p>text", "http://x/", {200, 200}, {}).RefreshPause(), 0u);
+}
+
 // Each would be laid out several times for each time that the one around it is.
 TEST(PageViewTest, TablesInTablesComeToAnEnd) {
     std::string page;
