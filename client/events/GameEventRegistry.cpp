@@ -28,6 +28,16 @@ void EventRegistry::UnregisterAll(GameEventListener& listener) {
         Remove(registered, listener);
 }
 
+void EventRegistry::MoveListenersTo(EventRegistry& other) {
+    for (auto& [id, registered] : listeners) {
+        for (GameEventListener* const listener : Listeners(registered)) {
+            if (!listener) continue;
+            other.Add(other.listeners[id], *listener);
+            Remove(registered, *listener);
+        }
+    }
+}
+
 void EventRegistry::Remove(Listeners& from, GameEventListener& listener) {
     const auto place = std::ranges::find(from, &listener);
     if (place == from.end()) return;

@@ -34,6 +34,8 @@ public:
         if (found != listeners.end()) Remove(found->second, listener);
     }
     void UnregisterAll(GameEventListener& listener);
+    // They hear there, and no longer here.
+    void MoveListenersTo(EventRegistry& other);
 
     template <class... Arguments>
     void Fire(const GameEvent<Arguments...>& event, std::type_identity_t<Arguments>... arguments) {

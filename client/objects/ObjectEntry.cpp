@@ -62,7 +62,7 @@ void ObjectEntry::SetSequence(uint16_t sequence) {
 }
 
 void ObjectEntry::SubmitPlayerMessage(NetBlob& message) {
-    if (!playerMessages) playerMessages = std::make_unique<PlayerMessages>();
+    if (!playerMessages) playerMessages = std::make_unique<PlayersTies::Messages>();
     auto& [queue, last] = *playerMessages;
     // The queue's numbers do not wrap, and its first is 0.
     const int64_t number = std::max<int64_t>(ExtendStamp(blob_id::SequenceOf(message.GetID()), last), 0);
@@ -77,6 +77,16 @@ RefHandle<NetBlob> ObjectEntry::PopPlayerMessage() {
     return ready;
 }
 
+void ObjectEntry::GiveAway(PlayersTies& ties) {
+    ties.messages = std::move(playerMessages);
+    if (weenie) weenie->Events().MoveListenersTo(ties.listeners);
+}
+
+void ObjectEntry::TakeOver(PlayersTies& ties) {
+    playerMessages = std::move(ties.messages);
+    ties.listeners.MoveListenersTo(weenie->Events());
+}
+
 void ObjectEntry::MarkDeleted() {
     isDeleted = true;
     if (weenie) weenie->OnDeletedByServer();
@@ -85,7 +95,7 @@ void ObjectEntry::MarkDeleted() {
 // --- when it goes, and where it is ----------------------------------------------------------------------------------
 
 void ObjectEntry::ScheduleExpiry() {
-    if (id == objects.PlayerID()) return;
+    if (id == objects.PlayerID()) return;  // with all that he carries
     objects.Expire(id);
     for (uint32_t i = 0; worldObject && i < worldObject->GetChildCount(); i++)
         objects.Expire(worldObject->GetChild(i)->GetID());

@@ -6,6 +6,7 @@
 
 #include <memory>
 
+#include "client/events/GameEventRegistry.h"
 #include "client/objects/OrderedMessageQueue.h"
 #include "core/InstanceID.h"
 #include "core/SequenceQueue.h"
@@ -13,6 +14,17 @@
 class ObjectMaintainer;
 class WeenieObject;
 class WorldObject;
+
+// What ties the player's object to others, and goes on when the server makes him a new one: who listens to him, and how
+// far the server has counted what it says to him.
+struct PlayersTies {
+    struct Messages {
+        SequenceQueue<RefHandle<NetBlob>> queue{SequenceMode::InOrder};
+        uint32_t last = 0;
+    };
+    std::unique_ptr<Messages> messages;
+    EventRegistry listeners;
+};
 
 class ObjectEntry {
 public:
@@ -57,17 +69,14 @@ public:
 private:
     friend class ObjectMaintainer;
 
-    struct PlayerMessages {
-        SequenceQueue<RefHandle<NetBlob>> queue{SequenceMode::InOrder};
-        uint32_t last = 0;
-    };
-
     void SetWeenie(std::unique_ptr<WeenieObject> newWeenie);
     void SetWorldObject(std::unique_ptr<WorldObject> newObject);
     void Link();
     // It leaves the world, and what it carries stays behind.
     void Shutdown();
     RefHandle<NetBlob> PopPlayerMessage();
+    void GiveAway(PlayersTies& ties);
+    void TakeOver(PlayersTies& ties);
 
     ObjectMaintainer& objects;
     const InstanceID id;
@@ -77,7 +86,7 @@ private:
     uint32_t lostCell = 0;   // for which it waits; 0 for none
     double updateTime = -1;  // when the server last told of it
     OrderedMessageQueue ordered;
-    std::unique_ptr<PlayerMessages> playerMessages;
+    std::unique_ptr<PlayersTies::Messages> playerMessages;
     std::unique_ptr<WeenieObject> weenie;
     std::unique_ptr<WorldObject> worldObject;
 };

@@ -93,10 +93,13 @@ void ObjectMaintainer::CancelAllCreations() {
 void ObjectMaintainer::CreateObject(const CreateObjectBody& body) {
     const InstanceID id = body.id;
     const PhysicsDesc& physics = body.physics;
+    PlayersTies ties;
+    if (ObjectEntry* const former = id == playerId ? FindEntry(id) : nullptr) former->GiveAway(ties);
     DeleteObject(id);
     ObjectEntry* entry = MakeObject(body);
     if (!entry) return;
     if (id == playerId) {
+        entry->TakeOver(ties);
         GameEventRegistry::Tell(game_event::PlayerObjectCreated, id, physics.position);
         entry = FindEntry(id);
         if (!entry) return;
@@ -129,6 +132,9 @@ void ObjectMaintainer::UpdateFromDescription(ObjectEntry& entry, const CreateObj
     (void)entry.worldObject->RefreshVisual(true);
     entry.worldObject->ApplyPhysicsDesc(body.physics);
     Place(entry, body.physics);
+    // The land may have to be loaded first, and nobody but his view waits for that.
+    const bool isAway = !entry.worldObject->IsInWorld() && !entry.worldObject->IsAttached();
+    if (entry.id == playerId && isAway && body.physics.position.cellId) OnPlayerPut(body.physics.position);
     entry.SetSequence(body.physics.messageSequence);
 }
 
@@ -272,8 +278,10 @@ void ObjectMaintainer::RemoveDue(double now) {
         DeleteObject(id);
 }
 
+// The player stays, whoever has carried him.
 void ObjectMaintainer::Expire(InstanceID id) {
     constexpr double Locals = 0.25, Others = 25;  // seconds
+    if (id == playerId) return;
     const bool isLocal = ClassifyInstanceId(id) == InstanceKind::Local;
     if (FindEntry(id)) expiry.Set(id, GameClock::LocalTime() + (isLocal ? Locals : Others));
 }
@@ -302,7 +310,7 @@ void ObjectMaintainer::RemoveSoon(InstanceID id) {
 void ObjectMaintainer::FadeAndRemove(InstanceID id, double fade, double delay) {
     constexpr uint32_t Opacity = 0x40000015;
     ObjectEntry* const entry = FindEntry(id);
-    if (!entry) return;
+    if (!entry || id == playerId) return;
     if (entry->worldObject) entry->worldObject->AnimateParameter(0, Opacity, 0, static_cast<float>(fade));
     removal.Set(id, GameClock::LocalTime() + (delay != 0 ? delay : fade));
 }

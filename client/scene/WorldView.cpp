@@ -85,18 +85,23 @@ void WorldView::UpdateViewer(const Position& viewer) {
     if (!scene->IsLoading() && !holdsEffect) scene->StopEffect();
 }
 
+// By himself, or with who carries him.
+static bool IsThere(const IWorldObject& object) {
+    return object.IsInWorld() || (object.IsAttached() && object.GetWorldPosition().cellId);
+}
+
 // He appears as soon as the world around him is there.
 void WorldView::FollowTarget(IWorldObject& object) {
     constexpr float Moment = 0.1f;
-    if (object.IsInWorld()) arrival = object.GetWorldPosition();
+    if (IsThere(object)) arrival = object.GetWorldPosition();
     isArriving |= hasArrived;
     UpdateViewer(arrival);
-    if (scene->IsLoading() || !arrival.cellId || (object.IsInWorld() && !isArriving)) return;
+    if (scene->IsLoading() || !arrival.cellId || (IsThere(object) && !isArriving)) return;
     isArriving = false;
     GameEventRegistry::Tell(game_event::LandReady);
-    CellBase* const cell = object.IsInWorld() ? nullptr : GetCell(arrival.cellId);
+    CellBase* const cell = IsThere(object) ? nullptr : GetCell(arrival.cellId);
     if (cell) object.EnterWorld(*cell, Frame(arrival.frame));
-    if (object.IsInWorld()) UpdateCamera(object, Moment, true);
+    if (IsThere(object)) UpdateCamera(object, Moment, true);
 }
 
 void WorldView::SetViewPosition(const Position& place, bool isNew) {
@@ -121,7 +126,7 @@ void WorldView::Update() {
     }
     scene->Update();
     IWorldObject* const object = FindTarget();
-    if (!object || !object->IsInWorld()) return;
+    if (!object || !IsThere(*object)) return;
     UpdateCamera(*object, seconds, false);
     ShowEffects();
 }

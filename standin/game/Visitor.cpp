@@ -84,7 +84,6 @@ void Visitor::Remember() {
 void Visitor::Arrive() {
     connection.Send(Make(Plain, realm.NextSerial(), Said(PlayerIdentified, id, Realm::Region)));
     Show(*this);
-    Tell(AllProperties, GetQualities());
 }
 
 // --- whom it sees ---
@@ -107,18 +106,18 @@ GlueMessageHeader Visitor::Name(const Being& other) const {
     return {other.id, found == sights.end() ? uint16_t{0} : found->second.instance, 0};
 }
 
-// Whoever carries it comes first.
+// Whoever carries it comes first. His client goes on with the object that it has of himself.
 void Visitor::Show(Being& other) {
     if (Being* const bearer = other.Bearer(); bearer && !Sees(*bearer)) Show(*bearer);
     Sight& sight = sights.try_emplace(other.id, static_cast<uint32_t>(sights.size())).first->second;
+    if (&other != this || !sight.isTold) sight.instance++;
     sight.isTold = true;
-    sight.instance++;
     CreateObjectBody told = other.Describe();
     told.physics.instanceStamp = sight.instance;
     told.physics.messageSequence = sight.sequence;
     told.physics.parent.stamp = Name(other).instanceStamp;
     connection.Send(Make(Plain, realm.NextSerial(), Said(CreateObject, told)));
-    if (&other != this) other.TellProperties(*this);
+    &other == this ? Tell(AllProperties, GetQualities()) : other.TellProperties(*this);
 }
 
 void Visitor::Forget(const Being& other) {

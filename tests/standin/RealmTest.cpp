@@ -145,6 +145,29 @@ class Rules : Subject
     EXPECT_TRUE(Passes([&] { return LevelOf(Anna) == Count; })) << LevelOf(Anna);
 }
 
+// Whoever missed a message about himself asks for himself, and hears on.
+TEST_F(RealmTest, TellsOneOfHimself) {
+    Begin(R"(
+class Guard : Being { }
+class Rules : Subject
+{
+    bool Hear(Visitor who, uint what, PackBuffer said)
+    {
+        bool isSaid;
+        who.SetInt(9, said.ReadInt(ref isSaid));
+        return true;
+    }
+})");
+    Enter();
+    Ask(1, 5);
+    ASSERT_TRUE(Passes([&] { return LevelOf(Anna) == 5; }));
+    objects.GetWeenieObject(Anna)->SetInt(Level, 0);
+    router.AskForObject(Anna);
+    EXPECT_TRUE(Passes([&] { return LevelOf(Anna) == 5; }));
+    Ask(1, 6);
+    EXPECT_TRUE(Passes([&] { return LevelOf(Anna) == 6; }));
+}
+
 TEST_F(RealmTest, TellsOfWhomOneSees) {
     Begin(R"(
 class Guard : Being

@@ -89,7 +89,8 @@ bool WorldObject::EnterWorldAt(const Position& place, bool slides) {
 }
 
 void WorldObject::EnterWorld(CellBase& newCell, const Frame& frame) {
-    if (IsInWorld() || (!IsStatic() && EnterWorldAt(Position(newCell.GetCellId(), frame), true))) return;
+    if (IsInWorld() || IsAttached()) return;
+    if (!IsStatic() && EnterWorldAt(Position(newCell.GetCellId(), frame), true)) return;
     SetPosition(Position(newCell.GetCellId(), frame));
     LoadCellProperties(newCell);
     EnterCell(newCell);

@@ -51,6 +51,8 @@ TEST_F(Register, RemovesObjectsInTheirTime) {
     for (const InstanceID id : {faded, fadedLater, expired, returned, player})
         objects.CreateBareObject(id);
     objects.SetPlayerID(player);
+    objects.FindWorldObject(player)->AttachTo(objects.FindWorldObject(expired), 0);
+    objects.FadeAndRemove(player, 1, 0);
     objects.FadeAndRemove(faded, 2, 0);
     objects.FadeAndRemove(fadedLater, 2, 5);
     for (const InstanceID id : {expired, returned, player, IdOf(100)})
@@ -73,7 +75,7 @@ TEST_F(Register, RemovesObjectsInTheirTime) {
     Pass(20);
     EXPECT_FALSE(Has(expired));
     EXPECT_TRUE(Has(returned));
-    EXPECT_TRUE(Has(player)) << "he does not expire";
+    EXPECT_TRUE(Has(player)) << "he stays, whoever has carried him";
     EXPECT_TRUE(Has(lasting));
     Pass(250);
     EXPECT_FALSE(Has(lasting)) << "local ones go sooner";

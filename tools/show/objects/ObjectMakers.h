@@ -11,8 +11,8 @@
 
 class ObjectMakers : public WorldMakers {
 public:
-    std::unique_ptr<SceneObjects> CreateObjectMaintainer(CameraTargetSink*) override {
-        return std::make_unique<ObjectMaintainer>();
+    std::unique_ptr<SceneObjects> CreateObjectMaintainer(CameraTargetSink* follower) override {
+        return std::make_unique<ObjectMaintainer>(follower);
     }
 };
 

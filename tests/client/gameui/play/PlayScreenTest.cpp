@@ -60,6 +60,25 @@ TEST_F(PlayScreenTest, NothingHidesTheInterfaceWhileTheDeadAreAsked) {
     EXPECT_TRUE(IsSeen("ToolbarField"));
 }
 
+// The server may make the player's object anew. His windows go on with that one.
+TEST_F(PlayScreenTest, WindowsStayWithThePlayerWhoIsMadeAnew) {
+    SayText(R"(
+        0x10058
+        [
+          id [ 1 ]
+          visual [ parent [ newcomer_woman.vd ] ]
+          physics [ instance_stamp [ 2 ] position [ "0x110F002E [118 130 44.6] 1 0 0 0" ] ]
+          weenie [ class [ traveller.qualities ] ]
+        ]
+        0x10068 [ qualities [ int [ Health [ 100 ] Harm [ 22 ] ] ] ]
+        wait [ 1 ]
+        0x10069 [ property [ 17 ] value [ 60 ] ])");
+    Pass(1);
+    EXPECT_FLOAT_EQ(Find("HealthMeter").GetFloatProperty(UIName("position")), 0.4f);
+    TellPlayer(game_event::DeathChanged, true);
+    EXPECT_TRUE(IsSeen("ResurrectField"));
+}
+
 TEST_F(PlayScreenTest, MessagesAndQuestionsGoWithTheWorld) {
     for (int i = 0; i < 2; i++) {
         TellPlayer(game_event::MessageShown, LiteralText(u"It snows."), false);

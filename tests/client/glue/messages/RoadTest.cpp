@@ -194,6 +194,18 @@ TEST_F(Road, KeepsTheOrderOfWhatIsSaidToThePlayer) {
     EXPECT_EQ(Happened(), "65536 65537 65538") << "their numbers wrap";
 }
 
+TEST_F(Road, GoesOnWhenThePlayerIsMadeAnew) {
+    Enter();
+    const auto say = [this](uint16_t number) { Receive(Make(ToPlayer, number, Say, uint32_t{number})); };
+    say(1);
+    say(2);
+    Create(Player, 1);
+    Pass(10);
+    say(4);
+    say(3);
+    EXPECT_EQ(Happened(), "1 2 new1 3 4");
+}
+
 TEST_F(Road, HandlesLaterWhatHadItsTurnAndFoundNobody) {
     Enter();
     Receive(Make(ToPlayer, 1, SayOf, GlueMessageHeader{Guard, 1, 0}, 10u));
