@@ -69,6 +69,10 @@ protected:
 
     // To a server that expects us. It is asked to connect until it answers or is given up.
     void Refer(const Referral& referral);
+    // But for one to that peer.
+    void ForgetReferrals(uint16_t except) {
+        std::erase_if(referrals, [except](const PendingReferral& each) { return each.id != except; });
+    }
     void SetState(Peer& peer, PeerState state);
     // In the place of one that is there.
     Peer& AddPeer(uint16_t id, const platform::SocketAddress& address);

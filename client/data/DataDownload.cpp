@@ -107,8 +107,8 @@ void DataDownload::Service() {
         PackCursor message = PackCursor::ToUnPack(bytes);
         uint32_t code = 0;
         if (PackUInt32(message, code) && !Handle(code, message)) {
-            DataErrorPrintf("The server's message 0x%x about data is damaged (%u bytes)\n", code,
-                            static_cast<uint32_t>(bytes.size()));
+            CrashReporter::DebugPrint("The server's message 0x%x about data is damaged (%u bytes)", code,
+                                      static_cast<uint32_t>(bytes.size()));
         }
     }
     // Whom nobody will answer any more does not wait.

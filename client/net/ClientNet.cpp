@@ -221,6 +221,7 @@ void ClientNet::ResetGlueSequence() {
 void ClientNet::ResetAfterSwitch() {
     isSwitching = false;
     serverA = serverB;
+    ForgetReferrals(serverB);
     ForEachPeer([this](const Peer& peer) {
         if (peer.id != serverB) CloseConnection(peer.id);
     });
@@ -318,7 +319,8 @@ void ClientNet::OnConnected(Peer&) {
 
 void ClientNet::OnReferralFailed(uint16_t id) {
     Notify(NetEvent::ServerLeft);
-    if (id == serverA || id == serverB) Lose();
+    const bool isNowhere = isSwitching && serverA == serverB;  // no world has taken the player in
+    if (isNowhere || id == serverA || id == serverB) Lose();
 }
 
 // Keeps the way open to the port that takes confirmations.

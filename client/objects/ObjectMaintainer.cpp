@@ -2,11 +2,14 @@
 
 #include "client/data/ClientDatabase.h"
 #include "client/data/DataNames.h"
+#include "client/data/text/StringInfo.h"
 #include "client/events/GameEventRegistry.h"
 #include "client/objects/PlayerMovementControl.h"
 #include "client/objects/WeenieObject.h"
 #include "client/objects/world/WorldObject.h"
+#include "client/services/CrashReporter.h"
 #include "core/GameClock.h"
+#include "core/ids/StringTables.h"
 
 ObjectMaintainer::ObjectMaintainer(CameraTargetSink* follower) : playersFollower(follower), steps(*this, follower) {
     current = this;
@@ -97,7 +100,7 @@ void ObjectMaintainer::CreateObject(const CreateObjectBody& body) {
     if (ObjectEntry* const former = id == playerId ? FindEntry(id) : nullptr) former->GiveAway(ties);
     DeleteObject(id);
     ObjectEntry* entry = MakeObject(body);
-    if (!entry) return;
+    if (!entry) return TellUnusable(id);
     if (id == playerId) {
         entry->TakeOver(ties);
         GameEventRegistry::Tell(game_event::PlayerObjectCreated, id, physics.position);
@@ -109,6 +112,16 @@ void ObjectMaintainer::CreateObject(const CreateObjectBody& body) {
     entry->SetSequence(physics.messageSequence);
     ReplayHeld(id);
     if (FindEntry(id)) GameEventRegistry::Tell(game_event::ObjectAppeared, id);
+}
+
+// Others are missing in the land. Without the player himself there is no game.
+void ObjectMaintainer::TellUnusable(InstanceID id) const {
+    constexpr uint32_t CannotEnter = 9;
+    CrashReporter::DebugPrint("Object 0x%016I64X cannot be made: its data are missing or damaged", id);
+    if (id != playerId) return;
+    StringInfo why;
+    why.Set(StringHash("ID_CHAR_ERROR_FIGURE_UNUSABLE"), string_table::Interface);
+    GameEventRegistry::Tell(game_event::CharacterError, CannotEnter, why);
 }
 
 ObjectEntry* ObjectMaintainer::MakeObject(const CreateObjectBody& body) {

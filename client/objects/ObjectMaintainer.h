@@ -108,6 +108,7 @@ private:
 
     // Making
     void QueueCreation(std::unique_ptr<CreateObjectBody> body);
+    void TellUnusable(InstanceID id) const;
     void FinishCreations();
     void CreateObject(const CreateObjectBody& body);
     ObjectEntry* MakeObject(const CreateObjectBody& body);

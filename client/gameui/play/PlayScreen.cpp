@@ -36,10 +36,12 @@ PlayScreen::PlayScreen(UIScreenManager& screens, IProgram& ofProgram, const Pane
     GameEventRegistry::Listen(*this, game_event::PlayerRelocated, game_event::LandReady, game_event::SceneDrawn,
                               game_event::WorldHidden, game_event::WorldEntered, game_event::LogOutWanted,
                               game_event::QuitWanted, game_event::ResurrectPressed, game_event::OkPressed,
-                              game_event::LayoutChanged, game_event::StoryToggled, game_event::StoryEnded);
+                              game_event::LayoutChanged, game_event::StoryToggled, game_event::StoryEnded,
+                              game_event::PopupAnswered);
     ListenToMessage(ui_notice::Frame);
     ListenToMessage(ui_notice::BeforeRelayout);
     ListenToMessage(ui_notice::AfterRelayout);
+    ListenToMessage(ui_notice::ActionPressed);  // before the panels do
     ListenToElement(LeaveButton, ui_message::MouseReleaseOn);
     ShowJourney();
 }
@@ -73,11 +75,25 @@ void PlayScreen::OnContextChanged() {
 
 // --- the player comes and goes --------------------------------------------------------------------------------------
 
+// The world's server may be slow, or silent.
+void PlayScreen::AwaitWorld() {
+    constexpr double Patience = 3, SilencePatience = 15;
+    const double now = GameClock::LocalTime();
+    if (awaitedSince == 0) awaitedSince = now;
+    if (!pleaseWait && now - awaitedSince > Patience)
+        pleaseWait = Ask(InterfaceText("ID_Wait_PleaseWait"), PopupKind::Wait, false);
+    if (GetScreenManager()->Popups().IsOpen(farewell)) {
+        awaitedSince = now - Patience;
+    } else if (now - awaitedSince > SilencePatience) {
+        AskToLeave();
+    }
+}
+
 // His script tells what it knows as soon as it hears that he plays, so everybody listens by then.
 void PlayScreen::OnWorldEntered() {
     Dismiss(pleaseWait);
     if (panels.empty()) {
-        ListenToMessage(ui_notice::ActionPressed);  // before the panels do
+        Dismiss(farewell);
         MakePanels();
     }
     if (WeenieObject* const player = PlayerWeenie()) {
@@ -89,7 +105,6 @@ void PlayScreen::OnWorldEntered() {
         his.Register(game_event::ResurrectionOffered, *this);
         his.Register(game_event::ConfirmationAsked, *this);
         his.Register(game_event::ScenesShown, *this);
-        GameEventRegistry::Listen(*this, game_event::PopupAnswered);
         weenie_call::BeginPlay(player);
     }
     OnWorldHidden(false);
@@ -115,7 +130,7 @@ void PlayScreen::Leave(bool waits) {
         weenie_call::KeepOptions(player);
     }
     if (waits) {
-        pleaseWait = Ask(InterfaceText("ID_Wait_PleaseWait"), PopupKind::Wait, false);
+        if (!pleaseWait) pleaseWait = Ask(InterfaceText("ID_Wait_PleaseWait"), PopupKind::Wait, false);
         while (!panels.empty())
             panels.pop_back();
     }
@@ -129,7 +144,7 @@ void PlayScreen::Leave(bool waits) {
 void PlayScreen::AskToLeave() {
     const bool isAsked = GetScreenManager()->Popups().IsOpen(farewell);
     if (isAsked) return Dismiss(farewell);
-    farewell = Ask(InterfaceText("ID_Play_Leave"), PopupKind::Confirmation, true);
+    farewell = Ask(InterfaceText(HasEntered() ? "ID_Play_Leave" : "ID_Play_TurnBack"), PopupKind::Confirmation, true);
 }
 
 bool PlayScreen::CloseWindow() const {
@@ -162,6 +177,7 @@ bool PlayScreen::IsAtRest() const {
 // A question and a story hear the key themselves, and what lies behind them stays.
 void PlayScreen::OnEscape() {
     if (GetScreenManager()->Popups().IsOpen(farewell)) return AskToLeave();
+    if (!hasLeft && !HasEntered()) return AskToLeave();
     if (hasLeft || mouseLook->HasPopups() || CloseWindow()) return;
     if (!CloseSides() && IsAtRest()) AskToLeave();
 }
@@ -349,6 +365,7 @@ void PlayScreen::KeepWindows() {
 void PlayScreen::OnMessage(uint32_t message, uintptr_t data) {
     if (message == ui_notice::Frame) {
         if (std::exchange(wantsToLeave, false)) Leave(true);
+        if (!hasLeft && !HasEntered()) AwaitWorld();
         if (GameClock::GameTime() >= keepTime) KeepWindows();
     } else if (message == ui_notice::BeforeRelayout) {
         placesBefore.emplace();
@@ -357,14 +374,16 @@ void PlayScreen::OnMessage(uint32_t message, uintptr_t data) {
         if (placesBefore) RestoreMovedWindows(*placesBefore);
         placesBefore.reset();
         OnLayoutChanged();
+    } else if (data == action::CANCEL) {
+        OnEscape();
+    } else if (!HasEntered()) {
+        return;  // the other keys are for the land
     } else if (data == action::INTERFACE) {
         if (!hasLeft) SetActive(!IsShown());
     } else if (data == action::USE) {
         weenie_call::UseSelected(PlayerWeenie());
     } else if (data == action::LEAVE) {
         wantsToLeave = true;
-    } else if (data == action::CANCEL) {
-        OnEscape();
     } else {
         TogglePanel(static_cast<uint32_t>(data));
     }

@@ -46,6 +46,8 @@ private:
     void OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t message, uintptr_t data) override;
 
     // --- the player comes and goes ---
+    void AwaitWorld();
+    bool HasEntered() const { return !panels.empty(); }
     void OnWorldEntered() override;
     void OnLogOutWanted() override { wantsToLeave = true; }
     void OnQuitWanted() override;
@@ -104,6 +106,7 @@ private:
     std::unique_ptr<StoryPanel> story;
     bool isStoryActive = false;  // one that he has to see
 
+    double awaitedSince = 0;  // the world, or an answer whether to go on waiting; in local time
     bool hasLeft = false, wantsToLeave = false;
     bool isPlaceReady = false;    // the land around him is there
     bool hasNoCinematic = false;  // nothing else is to be seen than the land

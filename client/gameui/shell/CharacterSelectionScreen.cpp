@@ -142,7 +142,7 @@ void CharacterSelectionScreen::OnContextChanged() {
     if (!context.HasCharacterSet() || !list) return;
     const CharacterSet& set = context.GetCharacterSet();
     const InstanceID before = GetSelectedId();
-    Say(wpstring());
+    Say(brought);  // whoever leaves the world gets a new list, too
     SetBusy(question != 0);
 
     const auto count = static_cast<uint32_t>(set.entries.size());
@@ -247,6 +247,7 @@ void CharacterSelectionScreen::PickCharacter() {
 void CharacterSelectionScreen::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t message,
                                                 uintptr_t data) {
     if (message == MouseReleaseOn) {
+        brought.Clear();
         const auto pressed = std::ranges::find(Buttons, elementId, &Button::name);
         return (this->*pressed->press)();
     }

@@ -22,7 +22,7 @@ public:
     ~CharacterSelectionScreen() override;
 
     // Something went wrong.
-    void SetArgument(const wpstring& text) override { Say(text); }
+    void SetArgument(const wpstring& text) override { Say(brought = text); }
     void OnContextChanged() override;
 
 private:
@@ -67,6 +67,7 @@ private:
     UILink<UIListBox> list;
     UILink<UIViewport> viewport;
     std::optional<CharacterRing> ring;
+    wpstring brought;  // what he reads until he does something
     bool isBusy = false;
     uint32_t heldButton = 0;  // of the mouse, over the characters
     InstanceID toDelete = InstanceID::Null;

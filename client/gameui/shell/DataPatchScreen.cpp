@@ -90,8 +90,12 @@ void DataPatchScreen::OnConnectFailed(const NetErrorRecord& why) {
         reason.Set(why.token, why.table);
     }
     if (!reason.IsValid()) reason = InterfaceText("ID_NetErr_Error");
-    reason.SetVariableLiteral(StringHash("HOST"), program.GetHost());
+    const std::u16string_view named = program.GetHost().AsView();
+    const std::u16string_view host = named.substr(0, named.find(u','));
+    const size_t colon = host.find(u':');  // behind which it brings a port of its own
+    reason.SetVariableLiteral(StringHash("HOST"), wpstring(host.substr(0, colon)));
     reason.SetVariableIntFormatted(StringHash("port"), program.GetPort(), false, 10);
+    if (colon != host.npos) reason.SetVariableLiteral(StringHash("port"), wpstring(host.substr(colon + 1)));
     reason.SetVariableUInt(StringHash("error"), program.GetCryptoErrorCode());
     StringInfo text = InterfaceText("ID_DataPatch_ConnectFailed");
     text.SetVariableStringInfo(StringHash("error"), reason);

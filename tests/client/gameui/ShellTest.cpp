@@ -185,12 +185,31 @@ TEST_F(ShellTest, WhoIsNamedGoesStraightIn) {
     EXPECT_TRUE(wantedCharacter.IsEmpty());
 }
 
+// He may try again, and then it answers.
+TEST_F(ShellTest, WhoWaitsForASilentWorldCanTurnBack) {
+    Begin();
+    const auto enter = [&](uint16_t port) {
+        characters->SetWorld(*Stage::world, {ServerHost, port});
+        Press("EnterButton");
+        ASSERT_TRUE(Comes("play"));
+        characters->SendIntoWorld(*characters->Clients().begin()->second);
+    };
+    enter(9999);
+    EXPECT_FALSE(Comes("characterselection", 20));
+    EXPECT_THAT(TextOf("QuestionText"), HasSubstr("does not answer"));
+    Press("YesButton");
+    ASSERT_TRUE(Comes("characterselection"));
+    enter(WorldPort);
+    EXPECT_TRUE(Until([&] { return client->ServerA() == 2; }, 5));
+}
+
 TEST_F(ShellTest, SaysWhyThereIsNoConnection) {
-    connectError = net_error::BadServerAddress;
+    connectError = net_error::Generic;
+    host = u"localhost:7404";
     ASSERT_TRUE(Comes("intro"));
     UIManager::Get()->OnActionPress(action::ACCEPT, 1);
     ASSERT_TRUE(Comes("disconnected"));
-    EXPECT_EQ(TextOf("ErrorText"), "There is no connection: localhost is not known.");
+    EXPECT_EQ(TextOf("ErrorText"), "There is no connection: localhost cannot be reached at port 7404.");
     Press("QuitButton");
     EXPECT_TRUE(hasQuit);
 }
@@ -202,11 +221,14 @@ TEST_F(ShellTest, ServerErrorsLeadToTheirScreens) {
     EXPECT_EQ(screens->GetPendingScreenId(), 0u);
     StringInfo own;
     own.SetLiteral(u"It snows.");
+    Press("EnterButton");
+    ASSERT_TRUE(Comes("play"));
     events.Fire(game_event::CharacterError, 5, own);
     EXPECT_EQ(screens->GetPendingScreenId(), UIName("characterselection"));
     seen = 0;
     ASSERT_TRUE(Comes("characterselection"));
-    EXPECT_EQ(TextOf("ErrorMsg"), "It snows.");
+    EXPECT_FALSE(Comes("play", 1));
+    EXPECT_EQ(TextOf("ErrorMsg"), "It snows.") << "also when the server has told anew who he can play";
 
     events.Fire(game_event::ConnectionLost);
     events.Fire(game_event::ConnectionLost);

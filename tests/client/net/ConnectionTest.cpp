@@ -273,6 +273,31 @@ TEST_F(ConnectionTest, OutlivesSilenceOnlyWithACookie) {
     EXPECT_TRUE(Until([&] { return bool(queues[queue_id::Chat].TakeFirst()); }));
 }
 
+// Whoever has no world yet has nothing without it. In one, he hears of others without harm.
+TEST_F(ConnectionTest, GivesUpSilentServers) {
+    constexpr double GivenUp = 350;
+    const platform::SocketAddress nobody{ServerHost, 9999};
+    ASSERT_TRUE(Connect().IsSuccess());
+    ASSERT_TRUE(Until([&] { return isConnected; }));
+    characters->SetWorld(*world, {ServerHost, WorldPort});
+    client->EnterWorld();
+    characters->SendIntoWorld(*characters->Clients().begin()->second);
+    ASSERT_TRUE(Until([&] { return client->ServerA() == 2; }));
+    const transport::Referral referral{.cookie = 7, .address = transport::WireAddress::Of(nobody), .recipientId = 9};
+    const std::span<const uint8_t> body = transport::BytesOf(referral);
+    characters->Clients().begin()->second->Send(standin::kind::Referral, {body.begin(), body.end()});
+    Wait(GivenUp, 100);
+    EXPECT_EQ(failures.size(), 1u);
+    EXPECT_EQ(lost, 0);
+
+    client->ResetAfterSwitch();
+    client->EnterWorld();
+    characters->SetWorld(*world, nobody);
+    characters->SendIntoWorld(*characters->Clients().begin()->second);
+    Wait(GivenUp, 100);
+    EXPECT_EQ(lost, 1);
+}
+
 TEST_F(ConnectionTest, EndsSoonWhenTheServerBeginsAnew) {
     ASSERT_TRUE(Connect().IsSuccess());
     ASSERT_TRUE(Until([&] { return isConnected; }));
