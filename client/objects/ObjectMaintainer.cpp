@@ -4,7 +4,6 @@
 #include "client/data/DataNames.h"
 #include "client/data/text/StringInfo.h"
 #include "client/events/GameEventRegistry.h"
-#include "client/objects/PlayerMovementControl.h"
 #include "client/objects/WeenieObject.h"
 #include "client/objects/world/WorldObject.h"
 #include "client/services/CrashReporter.h"
@@ -302,10 +301,6 @@ void ObjectMaintainer::Expire(InstanceID id) {
 void ObjectMaintainer::OnPlayerPut(const Position& place) {
     WorldObject* const object = FindWorldObject(playerId);
     if (object && playersFollower) playersFollower->PlaceTargetAt(*object, place);
-}
-
-void ObjectMaintainer::HoldPlayer(bool on) {
-    if (PlayerMovementControl* const keys = PlayerMovementControl::Get()) keys->SetSuspended(on);
 }
 
 void ObjectMaintainer::ScheduleExpiry(InstanceID id) {

@@ -74,7 +74,6 @@ public:
     bool WaitForCell(InstanceID id, uint32_t cellId) override;
     void ReturnToWorld(InstanceID id) override;
     void OnPlayerPut(const Position& place) override;
-    void HoldPlayer(bool on) override;
     void ScheduleExpiry(InstanceID id) override;
     void CancelExpiry(InstanceID id) override;
     void RemoveSoon(InstanceID id) override;

@@ -66,7 +66,6 @@ WorldObject* PlayerMovementControl::Controlled() const {
 
 void PlayerMovementControl::SetControlledObject(uint64_t instance) {
     controlled = static_cast<InstanceID>(instance);
-    isSuspended = false;
     reports.Begin(Controlled());
 }
 
@@ -88,8 +87,11 @@ void PlayerMovementControl::OnMotionPress() {
     if (object && object->GetMovementController()) object->GetMovementController()->CancelMoveTo();
 }
 
+// It ends as soon as he is moved.
 void PlayerMovementControl::StartAction(uint32_t motion) {
-    if (WorldObject* const object = Controlled()) (void)object->ApplyAnimationRecord(motion);
+    BehaviorParams wanted(motion);
+    wanted.clearable = 1;
+    if (WorldObject* const object = Controlled()) (void)object->ApplyEffectRecord(wanted);
 }
 
 void PlayerMovementControl::StopAction(uint32_t motion) {
@@ -117,7 +119,7 @@ bool PlayerMovementControl::Steer(InputActionDispatcher& input, const CameraMana
         return false;
     }
     if (!controller.HasHeadingTarget()) isTurningRound = false;
-    if (isSuspended) return false;
+    if (object.IsHeld()) return false;
 
     const bool isFree = camera && camera->IsFreeLook();
     const bool isSteered = isFree && (camera->SteersPlayer() || camera->IsFirstPerson());

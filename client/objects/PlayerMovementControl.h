@@ -29,8 +29,6 @@ public:
     // Before and after each step of the object, however many there are in a frame.
     void BeginStep(WorldObject& object) const;
     void EndStep(WorldObject& object);
-    // While something else moves him, keys do not.
-    void SetSuspended(bool on) { isSuspended = on; }
     // Whom the player selects: his object looks at it, if he wishes that, and the server learns of it.
     void SetPlayerTarget(InstanceID target);
 
@@ -55,7 +53,6 @@ private:
     static inline PlayerMovementControl* current = nullptr;
 
     InstanceID controlled = InstanceID::Null;
-    bool isSuspended = false;
     bool isTurningRound = false;  // by a key that turns him so far at once
     float turn = 0;               // to the left is more
     PlayerReports reports;

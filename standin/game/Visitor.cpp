@@ -181,6 +181,8 @@ void Visitor::Move(const PlayerMovementRecord& told) {
                          (!physics.position.cellId || physics.position.Distance(told.place) < reach);
     if (!isSound) return Put(Position(physics.position));
     lastMove = now;
+    // Who walks off ends what he was at.
+    if (told.hasMoved) std::erase_if(body.physics.motions, [](const BehaviorParams& each) { return each.clearable; });
     body.physics.position = told.place;
     body.physics.position.SetHeading(told.heading);
     const uint32_t flags =

@@ -38,7 +38,8 @@ using Targeting = MissileTargetingParameters;
 constexpr uint32_t HasSpeed = Targeting::HasWordA, HasPitch = Targeting::HasWordB, HasReach = Targeting::HasWordC;
 constexpr uint32_t AimsInCone = Targeting::Switch40, AimsAllAround = Targeting::Switch400;
 
-constexpr float Fastest = 1e9f;  // the square of what is much faster is no number
+constexpr float Fastest = 1e9f;   // the square of what is much faster is no number
+constexpr float Farthest = 1e6f;  // the world is not so large: no way leads there
 
 bool IsSound(const MissileParameters& parameters) {
     const auto isFinite = [&](Parameter which) { return std::isfinite(Measure(parameters, which)); };
@@ -55,9 +56,8 @@ bool IsSound(const Targeting& targeting) {
            isFinite(HasReach, targeting.WordC()) && targeting.Source().offset.IsFinite() &&
            targeting.Target().offset.IsFinite();
 }
-// The world is not so large, and nobody flees as fast: no way leads there.
+// Nobody flees as fast.
 bool IsSound(const MissileTarget& target) {
-    constexpr float Farthest = 1e6f;
     return target.aim.frame.IsValid() && target.aim.frame.origin.Length() <= Farthest &&
            target.velocity.Length() <= Fastest;
 }
@@ -385,6 +385,7 @@ Vector MissileController::BallisticVelocity(const Vector& offset, float seconds)
 // away is shot at as far as it goes.
 Vector MissileController::SolveBallistic(const Position& from, const Vector* present) const {
     const Vector offset = from.GetOffset(target.aim);
+    if (offset.Length() > Farthest) return FarthestShot(from);
     const Vector pull = flight.GetGravity();
     const float speed = std::max(PreferredSpeed(from), Tolerance);
     const auto velocityFor = [&](double seconds) { return BallisticVelocity(offset, static_cast<float>(seconds)); };
@@ -418,6 +419,10 @@ Vector MissileController::SolveBallistic(const Position& from, const Vector* pre
         const double time = FindNearest(shortest, longest, aside);
         if (aside(time) < Near * speed) return velocityFor(time);
     }
+    return FarthestShot(from);
+}
+
+Vector MissileController::FarthestShot(const Position& from) const {
     const float part = Sine(45 * RadiansPerDegree) * Measure(parameters, MaximumSpeed);
     const Vector level = Towards(from).Horizontal().Normalized();
     return level * part + Vector{0, 0, part};

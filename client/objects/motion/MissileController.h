@@ -67,6 +67,7 @@ private:
     // To meet the target after so long.
     Vector BallisticVelocity(const Vector& offset, float seconds) const;
     Vector SolveBallistic(const Position& from, const Vector* present) const;
+    Vector FarthestShot(const Position& from) const;
 
     IMissile& flight;
     IMover& mover;

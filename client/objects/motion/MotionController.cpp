@@ -364,6 +364,6 @@ bool MotionController::Serialize(PackCursor& cursor) {
            pack(0x20, speedScale) && pack(0x40, accelerationScale) && pack(0x80, hoverHeight) &&
            pack(0x400, controllerValue) && pack(0x800, controllerEntries) && pack(0x1000, groundKey) &&
            pack(0x100, interpolation) && pack(0x200, input) && acceleration.IsFinite() &&
-           angularAcceleration.IsFinite() && targetVelocity.IsFinite() && input.IsFinite() &&
+           angularAcceleration.IsFinite() && targetVelocity.IsFinite() && input.IsFinite() && accelerationScale >= 0 &&
            std::isfinite(speedScale + accelerationScale + hoverHeight);
 }

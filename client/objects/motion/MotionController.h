@@ -62,7 +62,10 @@ public:
     float GetUpperFraction() const override { return description ? description->factorB : 0; }
     void SetSpeedScale(float scale) override { speedScale = scale; }
     float GetSpeedScale() const override { return speedScale; }
-    void SetAccelerationScale(float scale) override { accelerationScale = scale; }
+    // None is less than 0.
+    void SetAccelerationScale(float scale) override {
+        if (scale >= 0) accelerationScale = scale;
+    }
     float GetAccelerationScale() const override { return accelerationScale; }
     void SetHoverHeight(float height) override { hoverHeight = height; }
     void ClearHoverHeight() override { hoverHeight = DefaultHeight; }

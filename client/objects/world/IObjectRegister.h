@@ -33,8 +33,6 @@ public:
     // The server has sent the player there: his view goes along at once, and he enters when everything around is
     // loaded.
     virtual void OnPlayerPut(const Position& /*place*/) {}
-    // While the player's object plays what moves it, his keys do not.
-    virtual void HoldPlayer(bool /*on*/) {}
 
     // --- when it goes ---
     // With all that it carries, unless it comes back in time.

@@ -232,8 +232,9 @@ public:
 
     void SetVelocity(const Vector& newVelocity) override;
     void SetVelocityReported(const Vector& newVelocity) { SetVelocity(newVelocity), reportedVelocity = newVelocity; }
-    void SetOmega(const Vector& newOmega) { omega = newOmega; }
-    void SetLocalOmega(const Vector& newOmega) { omega = position.LocalToGlobalVec(newOmega); }
+    // Nothing turns much faster than one can see.
+    void SetOmega(const Vector& newOmega);
+    void SetLocalOmega(const Vector& newOmega) { SetOmega(position.LocalToGlobalVec(newOmega)); }
     // These take it off the ground.
     void LaunchWithVelocity(const Vector& newVelocity) override;
     void AddVelocity(const Vector& change) { LaunchWithVelocity(velocity + change); }
@@ -479,10 +480,13 @@ public:
     // Its parts are drawn, or not, and so is what hangs on that holding point; 0 for all.
     bool ActivateParts(uint32_t holdingPoint) override { return SwitchParts(holdingPoint, true); }
     bool DeactivateParts(uint32_t holdingPoint) override { return SwitchParts(holdingPoint, false); }
+    void ResetMovement(double delay, double fade) override;
     void AnimateChildren(float value, float seconds) override;
     void AnimateChildrenParameter(uint32_t parameter, float value, float seconds) override;
     void BeginPlayerControl() override;
     void EndPlayerControl() override;
+    // His keys do not move him.
+    bool IsHeld() const { return isHeld; }
     void CameraReset() override;
     void CameraMove1(float seconds, float fadeTime) override;
     void CameraMove2(float seconds, float fadeTime) override;
@@ -667,4 +671,5 @@ private:
     InstanceID targetId = InstanceID::Null, sourceId = InstanceID::Null;
     float controlValueA = 0, controlValueB = 0;
     bool hasMarkerTrail = false;
+    bool isHeld = false;
 };

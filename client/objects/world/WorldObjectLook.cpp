@@ -44,8 +44,16 @@ bool WorldObject::ApplyEffectRecord(const BehaviorParams& motion) {
     if (IsAnimationPaused()) return TellMotionStatus(motion.requestId, motion_status::Paused), true;
     if (!SetUpdateAnimation(true) || !visual) return false;
     if (motion.subject != InstanceID::Null) sourceId = motion.subject;
+    if (motion.word3) (void)SetStyle(0, motion.word3);
     (void)visual->PlayMotion(motion);
+    for (size_t i = 0; motion.word128 && i < children.size(); i++)
+        (void)children[i].object->ApplyAnimationRecord(motion.motion);
     return true;
+}
+
+// It was its last movement. The player's own object stays.
+void WorldObject::ResetMovement(double delay, double fade) {
+    if (known) known->FadeAndRemove(id, fade, delay);
 }
 
 bool WorldObject::ApplyEffectRecordWithStyle(uint32_t style, const BehaviorParams& motion) {

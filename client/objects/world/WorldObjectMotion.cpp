@@ -293,6 +293,12 @@ Vector WorldObject::ClampVelocity(const Vector& wanted) const {
     return wanted.LengthSquared() > most * most ? wanted.Normalized() * most : wanted;
 }
 
+void WorldObject::SetOmega(const Vector& newOmega) {
+    constexpr float Fastest = 36000;
+    const auto limited = [&](float part) { return std::clamp(part, -Fastest, Fastest); };
+    omega = {limited(newOmega.x), limited(newOmega.y), limited(newOmega.z)};
+}
+
 void WorldObject::PushFrom(InstanceID target, float speed, bool scaleByDistance, float lift) {
     const WorldObject* const other = known ? known->FindWorldObject(target) : nullptr;
     if (!other || other == this) return;

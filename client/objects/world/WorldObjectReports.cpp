@@ -112,14 +112,18 @@ void WorldObject::UpdateLook(float seconds) {
 
 // --- what the player's own movements do to him and to his view ------------------------------------------------------
 
+// Whatever keys or the server had him do ends, or he would go on with it for as long.
 void WorldObject::BeginPlayerControl() {
-    if (!IsPlayer()) return;
-    if (IMotionController* const controller = GetMovementController()) controller->SetHeadingTarget(GetHeading());
-    known->HoldPlayer(true);
+    isHeld = IsPlayer();
+    IMotionController* const controller = isHeld ? GetMovementController() : nullptr;
+    if (!controller) return;
+    controller->CancelMoveTo();
+    controller->SetMotionInput({});
+    controller->SetHeadingTarget(GetHeading());
 }
 
 void WorldObject::EndPlayerControl() {
-    if (IsPlayer()) known->HoldPlayer(false);
+    isHeld = false;
 }
 
 void WorldObject::CameraReset() {

@@ -15,7 +15,7 @@ void WorldObject::ApplyPhysicsDescFlags(const WorldCreation& nature) {
 
 void WorldObject::ApplyPhysicsDesc(const PhysicsDesc& told) {
     if (GetMovementController()) SetVelocity(told.velocity);
-    omega = told.omega;
+    SetOmega(told.omega);
     impulse = told.impulse;
     SetMotionScale(told.motionScale);
     SetJumpScale(told.jumpScale);

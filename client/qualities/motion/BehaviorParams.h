@@ -16,7 +16,7 @@ public:
 
     uint32_t motion = 0;
     float speed = 1;
-    uint32_t word3 = 0;
+    uint32_t word3 = 0;        // a style that it takes with it; 0 for none
     uint32_t repeatCount = 1;  // a cyclic motion is complete after so many cycles
     DataID effectScript = 0;
     uint32_t effect = 0;  // lasts as long as the motion
@@ -29,19 +29,19 @@ public:
     Vector offset;
     // Switches: 0 is off.
     uint32_t reportAtFadeOut = 0;
-    uint32_t clearable = 0;
+    uint32_t clearable = 0;  // it ends when its player moves it
     uint32_t cameraMove1 = 0;
     uint32_t cameraMove2 = 0;
     uint32_t cameraFixedRate = 0;
     uint32_t cameraReset = 0;
     uint32_t fadeParts = 0;
-    uint32_t word128 = 0;
-    uint32_t hold = 0;
+    uint32_t word128 = 0;  // those whom it carries do the same
+    uint32_t hold = 0;  // its player cannot move it meanwhile
     uint32_t listed = 1;
     uint32_t word140 = 0;
-    uint32_t notCounted = 0;  // does not hold its layer open
-    uint32_t resetMovement = 0;
-    uint32_t requestId = 0;  // under which the outcome is told, if it is not 0
+    uint32_t notCounted = 0;     // does not hold its layer open
+    uint32_t resetMovement = 0;  // afterwards it is gone
+    uint32_t requestId = 0;      // under which the outcome is told, if it is not 0
 
     bool IsSet() const { return motion != 0; }
     uint32_t GetRequestId() const { return requestId; }

@@ -262,6 +262,7 @@ void VisualObject::FollowParameters() {
 }
 
 bool VisualObject::SetMotionParameter(uint32_t callbackId, uint32_t id, float value, float seconds) {
+    if (!isShared) MakeParameterTable();
     const bool isSet = parameters && parameters->SetValue(callbackId, id, value, seconds);
     if (isSet && seconds == 0) FollowParameters();
     return isSet;

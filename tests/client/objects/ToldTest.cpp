@@ -7,6 +7,8 @@
 #include "client/render/frame/RenderFrame.h"
 #include "client/scene/WorldView.h"
 #include "core/GameClock.h"
+#include "core/ids/MotionStates.h"
+#include "core/ids/Motions.h"
 #include "platform/StandingClock.h"
 #include "tests/platform/Sandbox.h"
 #include "tools/place/LandPlaces.h"
@@ -96,6 +98,50 @@ TEST_F(ToldTest, ThePlayerIsWhereTheServerTellsHimAnew) {
     Run(30);
     ASSERT_TRUE(player->IsInWorld());
     EXPECT_LT((player->GetPosition().GetOffset(At(there))).HorizontalLength(), 3);
+}
+
+// A request may change the style of whoever plays it, have those join in whom he carries, and be his last.
+TEST_F(ToldTest, WhatARequestAsksForBesideItsMovementIsDone) {
+    constexpr InstanceID Rider{8};
+    Tell(Other, green + Vector{0, 6, 0});
+    Tell(Rider, green + Vector{3, 6, 0});
+    Run(3);
+    WorldObject* const horse = Objects().FindWorldObject(Other);
+    WorldObject* const rider = Objects().FindWorldObject(Rider);
+    ASSERT_TRUE(horse && rider && rider->AttachTo(horse, WorldObject::NoPoint));
+    BehaviorParams last(motion::Greet);
+    last.word3 = motion_state::Fight;
+    last.word128 = last.resetMovement = 1;
+    for (WorldObject* const each : {horse, player}) {
+        ASSERT_TRUE(each->ApplyEffectRecord(last));
+        EXPECT_EQ(each->GetVisual()->GetTargetElement(), motion_state::Fight);
+    }
+    EXPECT_TRUE(rider->IsPlaying(motion::Greet));
+    Run(10);
+    EXPECT_FALSE(Objects().FindWorldObject(Other));
+    EXPECT_TRUE(player->IsInWorld());
+}
+
+TEST_F(ToldTest, WhoIsHeldStopsAndStays) {
+    IMotionController& controller = *player->GetMovementController();
+    controller.SetMotionInput({0, 1, 0});
+    Run(1);
+    BehaviorParams falls(motion::Sit);
+    falls.hold = 1;
+    ASSERT_TRUE(player->ApplyEffectRecord(falls));
+    EXPECT_TRUE(player->IsHeld());
+    Run(2);
+    EXPECT_TRUE(player->GetVelocity().IsNearZero());
+    player->VisualCommand(motion::Sit);
+    EXPECT_FALSE(player->IsHeld());
+}
+
+TEST_F(ToldTest, ThingsFadeBeforeTheyGo) {
+    constexpr DataID Spear = 0x04BF398B;  // spear.set
+    WorldObject* const spear = Objects().CreateLocalObject(Spear, 1);
+    ASSERT_TRUE(spear && spear->PlaceAt(At(green), true));
+    Run(1.3);
+    EXPECT_NEAR(spear->GetVisual()->GetOpacity(), 0.5f, 0.3f);
 }
 
 }  // namespace

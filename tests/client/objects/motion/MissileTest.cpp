@@ -180,7 +180,14 @@ TEST_F(MissileTest, RefuseWhatCannotBe) {
         EXPECT_EQ(missile.Step(0.1f), MissileResult::NoTarget);
         EXPECT_TRUE(missile.GetPosition().frame.origin.IsFinite());
     }
+    // Or of where it is itself. What is slow would take for ever.
+    kind.SetGroup(1, {0.0f, 0.0f});
     ASSERT_EQ(flight.Start(kind, aim), MissileResult::Ok);
+    missile.Put(At({0, 1e9f, 0}));
+    flight.SetLaunchState({0, 5, 0}, {{}, At({}), {}, true});
+    GameClock::AdvanceTo(GameClock::GameTime() + 1);
+    EXPECT_EQ(missile.Step(0.1f), MissileResult::Ok);
+    EXPECT_TRUE(flight.GetLastVelocity().IsFinite());
 
     const Bytes packed = Packed(flight);
     PlainMissile other(place, InstanceID{6}, Person);

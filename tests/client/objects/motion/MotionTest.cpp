@@ -79,6 +79,8 @@ TEST_F(MotionTest, WishesAreDoubted) {
     EXPECT_EQ(mover.Motion().GetMotionInput(), Vector());
     mover.Motion().SetMotionInput({1, 1, 0});
     EXPECT_NEAR(mover.Motion().GetMotionInput().Length(), 1, 1e-5f);
+    mover.Motion().SetAccelerationScale(-1);
+    EXPECT_EQ(mover.Motion().GetAccelerationScale(), 1);
     mover.Motion().Update(0);
     mover.Motion().Update(-1);
     EXPECT_EQ(mover.Motion().GetAcceleration(), Vector());

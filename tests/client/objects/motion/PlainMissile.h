@@ -11,6 +11,7 @@ public:
 
     MissileController& Flight() { return controller; }
     const Position& GetPosition() const { return body.position; }
+    void Put(const Position& place) { body.position = place; }
     float Speed() const { return controller.GetLastVelocity().Length(); }
 
     MissileResult Step(float dt) {

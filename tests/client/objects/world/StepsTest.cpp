@@ -82,6 +82,15 @@ TEST_F(StepsTest, EndsATurnOnTheHeadingThatItCrosses) {
     }
 }
 
+TEST_F(StepsTest, IsTurnedHoweverFastItIsSaidToTurn) {
+    WorldObject& top = PutDown(green);
+    PhysicsDesc told;
+    told.omega = {0, 1e30f, 3e38f};
+    top.ApplyPhysicsDesc(told);
+    Run(1);
+    EXPECT_TRUE(top.GetFrame().IsValid());
+}
+
 TEST_F(StepsTest, WadesThenSwimsAndComesOutAgain) {
     const Vector bank{1745, 1420, 0};
     WorldObject& guard = PutDown(bank, 0);
