@@ -20,7 +20,7 @@ CommandResult CommandLine::Submit(CommandContext* context, const wpstring& line)
     std::u16string_view command = text.AsView();
     if (!command.starts_with(prefix.AsView())) {
         const wpstring name = ConsoleText("ID_DefaultCommand");
-        return registry.Execute(context, wpstring::Concat(wpstring::Concat(name, u" "), text), OpenQuote::IsText);
+        return registry.Execute(context, wpstring::Concat(wpstring::Concat(name, u" "), text));
     }
     while (!prefix.IsEmpty() && command.starts_with(prefix.AsView()))
         command.remove_prefix(prefix.Length());

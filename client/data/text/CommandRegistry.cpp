@@ -13,16 +13,14 @@ View Trimmed(View text) {
     return text.substr(0, text.find_last_not_of(Blanks) + 1);
 }
 
-// Takes the first word off the line. False for a quote without an end that is no text.
-bool TakeWord(View& line, View& word, OpenQuote openQuote) {
-    const bool isOpen = line.starts_with(u'"') && line.find(u'"', 1) == View::npos;
-    if (isOpen && openQuote == OpenQuote::Fails) return false;
-    const bool isQuoted = line.starts_with(u'"') && !isOpen;
+// Takes the first word off the line.
+View TakeWord(View& line) {
+    const bool isQuoted = line.starts_with(u'"') && line.find(u'"', 1) != View::npos;
     if (isQuoted) line.remove_prefix(1);
     const size_t end = isQuoted ? line.find(u'"') : std::min(line.find_first_of(Blanks), line.size());
-    word = line.substr(0, end);
+    const View word = line.substr(0, end);
     line = Trimmed(line.substr(end + isQuoted));
-    return true;
+    return word;
 }
 
 }  // namespace
@@ -49,7 +47,7 @@ uint32_t CommandRegistry::GetFlags(const wpstring& name) const {
     return command ? command->flags : UnknownFlags;
 }
 
-CommandResult CommandRegistry::Execute(CommandContext* context, const wpstring& line, OpenQuote openQuote) const {
+CommandResult CommandRegistry::Execute(CommandContext* context, const wpstring& line) const {
     if (!context || line.IsEmpty()) return CommandResult::Nothing;
     View rest = Trimmed(line.AsView());
     if (rest.empty()) return CommandResult::Blank;
@@ -57,8 +55,7 @@ CommandResult CommandRegistry::Execute(CommandContext* context, const wpstring& 
     std::vector<wpstring> words;
     wpstring behindName;
     while (!rest.empty()) {
-        View word;
-        if (!TakeWord(rest, word, openQuote)) return CommandResult::Nothing;
+        const View word = TakeWord(rest);
         if (word.empty()) continue;
         if (words.empty()) behindName = wpstring(rest);
         words.emplace_back(word);

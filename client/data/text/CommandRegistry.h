@@ -2,8 +2,8 @@
 
 // The commands of the console by their names, which are compared without regard to case.
 //
-// A line is a command and its words. A word in double quotes may hold blanks. In what players say, a quote without an
-// end is a character like any other.
+// A line is a command and its words. A word in double quotes may hold blanks. A quote without an end is a character
+// like any other, since most of what follows a command is what players say.
 
 #include <functional>
 #include <vector>
@@ -19,7 +19,7 @@ public:
 // A command may answer other numbers of its own.
 enum class CommandResult : uint32_t {
     Done = 1,
-    Nothing = 2,  // no context, no line, or a quote without an end
+    Nothing = 2,  // no context, or no line
     Unknown = 3,
     Blank = 5,
 };
@@ -37,8 +37,6 @@ struct CommandHandler {
     std::function<CommandResult(CommandContext&, const wpstring& name, bool isListing, wpstring& text)> describe;
 };
 
-enum class OpenQuote : uint8_t { Fails, IsText };
-
 class CommandRegistry {
 public:
     static constexpr uint32_t UnknownFlags = 1;
@@ -51,7 +49,7 @@ public:
     const wpstring* FindAlias(const wpstring& name) const { return aliases.Find(KeyOf(name)); }
     uint32_t GetFlags(const wpstring& name) const;
 
-    CommandResult Execute(CommandContext* context, const wpstring& line, OpenQuote openQuote = OpenQuote::Fails) const;
+    CommandResult Execute(CommandContext* context, const wpstring& line) const;
     // Of one command, or a list of all when there is no name. Appends the list.
     CommandResult Describe(CommandContext* context, const wpstring& name, wpstring& out) const;
 

@@ -61,7 +61,7 @@ TEST_F(CommandLineTest, RunsCommands) {
              {u"/say \"two words\" third", 1, "say(\"two words\" third)|say|two words|third"},
              {u"/say \"\" it's", 1, "say(\"\" it's)|say|it's"},
              {u"/\"dance\" on", 1, "dance(on)|dance|on"},
-             {u"/dance \"on", 2, ""},
+             {u"/dance \"on and on", 1, "dance(\"on and on)|dance|\"on|and|on"},
              {u"/\"\"", 3, ""},
              {u"/fly", 3, ""},
              {u" hello all", 1, "say(hello all)|say|hello|all"},
