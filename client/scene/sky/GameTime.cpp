@@ -41,6 +41,10 @@ GameTime::Date GameTime::ComputeCalendarAt(double time) const {
     return date;
 }
 
+bool GameTime::IsInYears(double time) const {
+    return std::abs(std::floor((time + zeroOffset) / YearLength()) + firstYear) < INT32_MAX;
+}
+
 double GameTime::Time() const {
     return GameClock::GameTime() * rate + offset;
 }
@@ -68,7 +72,9 @@ void GameTime::Tick() {
 }
 
 bool GameTime::SetRate(double newRate) {
+    constexpr double LongestStay = 1e6;  // nobody plays for so many seconds
     if (!(static_cast<float>(newRate) > Tolerance)) return false;
+    if (!IsInYears((GameClock::GameTime() + LongestStay) * newRate + offset)) return false;
     const float fraction = dayFraction;
     const uint32_t day = DayNumber();
     rate = newRate;
@@ -82,7 +88,9 @@ bool GameTime::SetRate(double newRate) {
 
 // One of 1 and more is on a later day, one below 0 on an earlier one.
 bool GameTime::SetDayFraction(float fraction) {
-    offset += static_cast<double>(fraction - dayFraction) * static_cast<double>(dayLength);
+    const double ahead = static_cast<double>(fraction - dayFraction) * static_cast<double>(dayLength);
+    if (!IsInYears(Time() + ahead)) return false;
+    offset += ahead;
     if (Time() < 0) offset += static_cast<double>(dayLength);
     isTimeSet = true;
     dayStart = -1;

@@ -65,7 +65,8 @@ public:
 
     // Once a frame, from the game clock.
     void Tick();
-    // The calendar goes on from where it is. False, and nothing changes, for a rate that hardly moves.
+    // The calendar goes on from where it is. False, and nothing changes, for a rate that hardly moves, and for whatever
+    // leads out of the years that can be counted.
     bool SetRate(double newRate);
     bool SetDayFraction(float fraction);
     // Set by SetDayFraction; whoever reads it takes it back.
@@ -98,6 +99,7 @@ private:
     // In calendar time. `dayStart` is where that day began.
     Date DateAt(double time, double& dayStart) const;
     int32_t PeriodAt(double fraction) const;
+    bool IsInYears(double time) const;
     double Time() const;
     void StartDay(double time);
 

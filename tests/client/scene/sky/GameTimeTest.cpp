@@ -78,6 +78,14 @@ TEST_F(GameTimeTest, GoesOnFromWhereItIsWhenItsRateOrHourChanges) {
         EXPECT_EQ(calendar.DayNumber(), before + static_cast<uint32_t>(static_cast<int32_t>(day)));
         EXPECT_NEAR(calendar.DayFraction(), 0.25f, 1e-3f);
     }
+    const GameTime::Date before = calendar.Now();
+    for (const float bad : {INFINITY, -INFINITY, NAN, 1e30f}) {
+        EXPECT_FALSE(calendar.SetDayFraction(bad)) << bad;
+        EXPECT_FALSE(calendar.SetRate(bad)) << bad;
+        MoveTo(7750);
+        calendar.Tick();
+        EXPECT_EQ(calendar.Now(), before) << bad;
+    }
 }
 
 TEST_F(GameTimeTest, LoadsWhatHasDays) {
