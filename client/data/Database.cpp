@@ -197,6 +197,14 @@ DataID Database::MapDataID(uint32_t key, uint32_t map) {
     return inner ? inner->MapID(key) : 0;
 }
 
+void Database::Keep(RefHandle<DataObject> object) {
+    const DataID id = object->GetID();
+    DataObjectCache& cache = *GetTypeCache(object->GetType());
+    if (const auto old = RefHandle<DataObject>::Adopt(cache.Find(id))) cache.Remove(*old);
+    cache.Add(*object);
+    kept[id] = std::move(object);
+}
+
 void Database::FlushCaches(uint32_t type) {
     for (const auto& cache : caches) {
         if (cache && (type == 0 || cache->Type().type == type)) cache->Flush();

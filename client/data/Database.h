@@ -10,6 +10,7 @@
 
 #include <array>
 #include <functional>
+#include <map>
 #include <memory>
 #include <set>
 #include <vector>
@@ -32,6 +33,8 @@ public:
     RefHandle<DataObject> Get(uint32_t requestKind, const QualifiedDataID& id);
     // What is in memory, loaded or not.
     RefHandle<DataObject> GetCachedObject(const QualifiedDataID& id);
+    // An object that no file has, in place of the one that has its id. It stays as long as the database.
+    void Keep(RefHandle<DataObject> object);
     bool Exists(const QualifiedDataID& id) { return HasInFile(id); }
     // Whether pictures are there in their full size.
     virtual bool HasHighResolution() const { return false; }
@@ -122,6 +125,7 @@ private:
     void ReportUnreadable(const QualifiedDataID& id) { Report(id, "the data file is damaged there"); }
 
     std::array<std::unique_ptr<DataObjectCache>, data_type::End - data_type::First> caches;
+    std::map<DataID, RefHandle<DataObject>> kept;
     const bool isRuntime;
     DataID rootMap = 0;
     DependencyObserver* dependencyObserver = nullptr;

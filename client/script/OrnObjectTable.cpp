@@ -320,6 +320,11 @@ void OrnObjectTable::Grow() {
     lastGrow = GameClock::GameTime();
 }
 
+uint32_t OrnObjectTable::Count() const {
+    return static_cast<uint32_t>(
+        std::count_if(entries, entries + capacity, [&](auto& each) { return IsCurrent(each); }));
+}
+
 uint32_t OrnObjectTable::FreeUnreachable() {
     uint32_t freed = 0;
     for (uint32_t i = 0; i < capacity; i++) {

@@ -62,6 +62,8 @@ public:
     OrnHandle LoadInstance(uint32_t dataId, ScriptedGameObject* owner, bool& isStored);
     // The same for the same id. The object comes into memory when it is first used.
     OrnHandle HandleForDataId(uint32_t dataId);
+    // Another object is stored there now. Who holds the old one keeps it.
+    void ForgetDataId(uint32_t dataId) { dataIdHandles.Erase(dataId); }
     // A string that lives as long as the table.
     OrnHandle AddConstant(uint32_t glueType, void* native);
 
@@ -145,6 +147,8 @@ public:
 
     uint32_t Capacity() const { return capacity; }
     uint32_t Collections() const { return collections; }
+    // Entries that are not known to be dead.
+    uint32_t Count() const;
     // Entries that the last collection reached.
     uint32_t LiveCount() const { return liveCount; }
     OrnInterpreter& Machine() const { return machine; }

@@ -69,7 +69,7 @@ constexpr NativeMethod MachineMethods[] = {
      }>},
     {11, "FormatObjectTable", Plain<[](OrnContext& context, StaticReceiver, OrnReferred<wpstring> text) {
          const OrnObjectTable& objects = context.Machine().Objects();
-         text->Format(u"objects:\n  total: %lu, size: %lu\n", objects.LiveCount(), objects.Capacity());
+         text->Format(u"objects:\n  total: %lu, size: %lu\n", objects.Count(), objects.Capacity());
          return true;
      }>},
     {12, "FormatPerf", Plain<[](OrnContext& context, StaticReceiver, OrnReferred<wpstring> text) {

@@ -1,6 +1,5 @@
 #include "client/glue/library/ScriptClassData.h"
 
-#include "client/data/DataObjectCache.h"
 #include "client/data/Database.h"
 #include "client/script/OrnObjectGraph.h"
 #include "client/script/ScriptCall.h"
@@ -27,14 +26,12 @@ uint32_t ScriptClassData::Save(OrnInterpreter& machine, OrnHandle object, DataID
     if (!database || !record || TypeOfDataID(id) != Type) return 0;
     const std::vector<uint8_t> bytes = ReencodeGraph(machine, GraphBytes(machine.Objects(), object, GraphRoot::Whole));
 
-    const auto saved = RefHandle<ScriptClassData>::Adopt(new ScriptClassData);
+    auto saved = RefHandle<ScriptClassData>::Adopt(new ScriptClassData);
     saved->SetID(id);
     if (record->glueType == 0) saved->classIndex = record->classIndex;
     if (bytes.empty() || !saved->graph.Append(bytes.data(), bytes.size())) return 0;
-    DataObjectCache& cache = *database->GetTypeCache(Type);
-    if (const auto old = RefHandle<DataObject>::Adopt(cache.Find(id))) cache.Remove(*old);
-    cache.Add(*saved);
-    database->OnObjectCached(*saved);
+    database->Keep(std::move(saved));
+    machine.Objects().ForgetDataId(id);
     return static_cast<uint32_t>(bytes.size());
 }
 

@@ -32,15 +32,29 @@ class Ledger : IPreproc = 300
         if (ClassDataLookup.FindClassData(2, 8) != null) return "";
         return found.Tell() + visits;
     }
+    // How many of many are found as they were saved last.
+    int SaveMany() = 0x12
+    {
+        for (int i = 0; i < 800; i++) {
+            visits = i;
+            ClassDataLookup.CallClassData(this, 3, i as uint % 400);
+            ClassDataLookup.FindClassData(3, i as uint % 400);
+        }
+        int found = 0;
+        for (int i = 0; i < 400; i++)
+            found += ((ClassDataLookup.FindClassData(3, i as uint) as Ledger).visits == i + 400) as int;
+        return found;
+    }
 }
 )";
 
 // What a function of the class's one object answers.
-wpstring Ask(uint16_t function) {
+template <class Answer = wpstring>
+Answer Ask(uint16_t function) {
     const std::unique_ptr<OrnProcess> process =
         OrnProcess::ForClassName(*ScriptHost::Global()->Interpreter(), "Ledger");
     if (!process) return {};
-    const ScriptCall<wpstring()> ask{static_cast<uint32_t>(process->ObjectClass()) << 16 | function};
+    const ScriptCall<Answer()> ask{static_cast<uint32_t>(process->ObjectClass()) << 16 | function};
     return ask(process.get()).value;
 }
 
@@ -81,6 +95,7 @@ TEST_F(ClassData, BringsBackTheOneObjectOfAClass) {
 TEST_F(ClassData, IsSavedByScripts) {
     ASSERT_TRUE(GameScriptHost::Restart());
     EXPECT_EQ(Ask(0x11), u"Eva50");
+    EXPECT_EQ(Ask<int32_t>(0x12), 400);
     OrnInterpreter& machine = *ScriptHost::Global()->Interpreter();
     EXPECT_EQ(ScriptClassData::Save(machine, NullHandle, ScriptClassData::IdOf(1, 1)), 0u);
     EXPECT_EQ(ScriptClassData::Save(machine, machine.ClassInstanceHandle("Ledger"), LibraryId), 0u);
