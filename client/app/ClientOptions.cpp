@@ -5,6 +5,7 @@
 #include "client/app/ClientApplication.h"
 #include "client/data/text/StringTableInfo.h"
 #include "client/render/D3DRenderDriver.h"
+#include "client/script/FlagWords.h"
 #include "client/services/CrashReporter.h"
 #include "client/services/LaunchSettings.h"
 #include "client/services/ReportFlags.h"
@@ -112,9 +113,9 @@ void ClientApplication::RegisterOptions(CommandLineArgTable& table) {
         {Value, 0, "watsondll", "<string>: Specify a DLL that will be included in a watson debug report.",
          [](const PString& value) { return CrashReporter::AddModule(value), true; }},
         {Value, 0, "wfilelog", "<32 bitmask>: Specifies bitmask for weenie file logging.",
-         [=](const PString& value) { return launchSettings.scriptFileLogMask = numberOf(value), true; }},
+         [=](const PString& value) { return scriptFlags.a = numberOf(value), true; }},
         {Value, 0, "wprintlog", "<32 bitmask>: Specifies bitmask for weenie printf logging.",
-         [=](const PString& value) { return launchSettings.scriptPrintLogMask = numberOf(value), true; }},
+         [=](const PString& value) { return scriptFlags.b = numberOf(value), true; }},
         {Value, 0, "dbwlib", "<wlib name> : Specifies the exact wlib contained in the datfiles to use.",
          [](const PString& value) { return launchSettings.libraryName = value, true; }},
         {Switch, 0, "kchat", "Use the Brasken chat room system.", &chat},

@@ -14,8 +14,6 @@ struct LaunchSettings {
     // For the script host; see its operations of similar names.
     std::optional<PString> diskLibraryPath;
     std::optional<PString> libraryName;
-    uint32_t scriptFileLogMask = 0;
-    uint32_t scriptPrintLogMask = 0;
 };
 
 inline LaunchSettings launchSettings;

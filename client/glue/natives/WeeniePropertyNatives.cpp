@@ -21,6 +21,8 @@ struct WeenieProperties : PropertyFunctions<WeenieObject, kind> {
     FUNCTION(inquire, Inq, Kind), FUNCTION(get, Get, Kind), FUNCTION(has, Has, Kind), \
         FUNCTION(hasLocal, HasLocal, Kind), FUNCTION(set, Set, Kind)
 
+constexpr NativeFunction PositionProperty = Native<WeenieProperties<PropertyKind::Position>::Get>;
+
 constexpr NativeMethod QualityMethods[] = {
     KIND(Int, 1, 3, 5, 8, 6),
     KIND(LongInt, 97, 99, 101, 104, 102),
@@ -30,10 +32,16 @@ constexpr NativeMethod QualityMethods[] = {
     KIND(String, 33, 35, 37, 40, 38),
     KIND(DID, 41, 43, 45, 48, 46),
     KIND(IID, 49, 51, 53, 56, 54),
-    KIND(Position, 57, 59, 61, 64, 62),
+    FUNCTION(57, Inq, Position),
+    FUNCTION(61, Has, Position),
+    FUNCTION(64, HasLocal, Position),
+    FUNCTION(62, Set, Position),
     KIND(StringInfo, 70, 71, 73, 75, 74),
     KIND(Dword, 76, 77, 79, 81, 80),
+    // GetPosition answers where the object is.
+    {59, "GetPositionProperty", PositionProperty},
     // Older libraries know some by another number.
+    {60, "GetPositionProperty", PositionProperty},
     FUNCTION(4, Get, Int),
     FUNCTION(100, Get, LongInt),
     FUNCTION(18, Get, Bool),
@@ -41,7 +49,6 @@ constexpr NativeMethod QualityMethods[] = {
     FUNCTION(36, Get, String),
     FUNCTION(44, Get, DID),
     FUNCTION(52, Get, IID),
-    FUNCTION(60, Get, Position),
     FUNCTION(72, Get, StringInfo),
     FUNCTION(78, Get, Dword),
 

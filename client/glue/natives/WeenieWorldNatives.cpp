@@ -293,6 +293,7 @@ constexpr NativeMethod WorldMethods[] = {
      }>},
     {76, "TestRay", Native<[](WeenieObject& object, OrnReferred<LOSParameters> sight) {
          WorldObject* const thing = object.GetWorldObject();
+         sight->PrepareWorkingRay();
          return thing && thing->TestRay(*sight);
      }>},
     // Whom it looks at.

@@ -9,6 +9,7 @@
 #include "client/data/text/StringTableInfo.h"
 #include "client/events/GameEventRegistry.h"
 #include "client/render/D3DRenderDriver.h"
+#include "client/script/FlagWords.h"
 #include "client/services/LaunchSettings.h"
 #include "client/services/ReportFlags.h"
 #include "core/config/BoolOption.h"
@@ -68,7 +69,7 @@ TEST_F(OptionsTest, ReachThoseWhoGoByThem) {
     EXPECT_EQ(launchSettings.diskLibraryPath, PString()) << "from the disk, wherever it lies there";
     EXPECT_EQ(launchSettings.libraryName, "main");
     EXPECT_EQ(launchSettings.autonomyLevel, 0u);
-    EXPECT_EQ(launchSettings.scriptFileLogMask, 3u);
+    EXPECT_EQ(scriptFlags.a, 3u);
     EXPECT_EQ(ReportFlags::Get(), 0x11u);
     EXPECT_TRUE(D3DRenderDriver::WriteDxDiagReport().IsEmpty());
     uint32_t value = 0;
