@@ -14,7 +14,6 @@
 #include "core/ids/Maps.h"
 #include "core/ids/ScriptLibraries.h"
 #include "platform/File.h"
-#include "platform/win/HeldKeys.h"
 #include "platform/win/MessageLoop.h"
 
 namespace {
@@ -44,17 +43,28 @@ public:
         return object ? object->library : nullptr;
     }
 
+    int32_t DescriptionInt(uint32_t id, uint32_t property, int32_t ifUnset) override {
+        const QualifiedDataID wanted(GetDataTypeInfo(Qualities::Type).first | id, Qualities::Type);
+        Database* const database = GetDatabase();
+        if (!database || !database->Exists(wanted)) return 0;
+        const auto description = FetchData<Qualities>(wanted.id);
+        int32_t value = ifUnset;
+        if (description) description->InqInt(property, value);
+        return description ? value : 0;
+    }
+
     AssertionChoice AskAboutAssertion(const PString& report) override {
         constexpr uint32_t OfScripts = 0x80;  // of the report flags, too
         if (!ReportFlags::Test(ReportFlags::ShowAssertions | OfScripts)) return AssertionChoice::NotAsked;
-        switch (CrashDialog::RunThreaded("Orn Assertion Failed", ReportRecord(report))) {
+        CrashDialog::HeldKeys held;
+        switch (CrashDialog::RunThreaded("Orn Assertion Failed", ReportRecord(report), 0, &held)) {
             case ReportChoice::Debug: return AssertionChoice::Debug;
             case ReportChoice::End: return AssertionChoice::EndProgram;
             case ReportChoice::NothingShown: return AssertionChoice::NotAsked;
             case ReportChoice::Ignore: break;
         }
-        if (platform::IsShiftHeld()) return AssertionChoice::IgnoreAll;
-        return platform::IsControlHeld() ? AssertionChoice::IgnorePlace : AssertionChoice::GoOn;
+        if (held.isShift) return AssertionChoice::IgnoreAll;
+        return held.isControl ? AssertionChoice::IgnorePlace : AssertionChoice::GoOn;
     }
     void EndProgram() override { platform::PostQuitMessage(0); }
 };

@@ -41,6 +41,12 @@ const uint32_t* OrnBreakpoints::PlaceOf(const OrnContext& context) const {
     return stopped == &context && stoppedAt == context.ip ? context.ip : context.ip - 1;
 }
 
+uint32_t OrnBreakpoints::InstructionAt(uint32_t place) const {
+    const std::vector<uint32_t> all = Instructions();
+    const auto behind = std::ranges::upper_bound(all, place);
+    return behind == all.begin() ? place : behind[-1];
+}
+
 void OrnBreakpoints::EndStep() {
     if (!std::exchange(step, 0)) return;
     Mark();

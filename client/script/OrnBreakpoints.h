@@ -55,8 +55,11 @@ public:
 
     // The instruction by which it is known where a context is: the next one, or the call that it comes from.
     const uint32_t* PlaceOf(const OrnContext& context) const;
+    // Where the instruction begins that the place lies in, as calls have several words.
+    uint32_t InstructionAt(uint32_t place) const;
 
     bool heedsScripts = true;  // that ask for the debugger themselves
+    bool isHelpTold = false;
 
     // Asked by the machine in front of each marked instruction.
     bool StopsAt(OrnContext& context);

@@ -153,6 +153,8 @@ void OrnDebugConsole::Say(const char* format, const Arguments&... arguments) {
 bool OrnDebugConsole::Run(OrnContext& running) {
     context = &running;
     machine.Breakpoints().EndStep();
+    if (!std::exchange(machine.Breakpoints().isHelpTold, true))
+        Say("For help, type \"help\" (but without the quotes).\n\n");
     Say("[Breaked%s]\n", machine.Program().PlaceText(machine.Breakpoints().PlaceOf(running)));
     PString file;
     uint32_t line = 0;
@@ -279,7 +281,8 @@ std::optional<uint32_t> OrnDebugConsole::PlaceOf(const Values& values) const {
     const OrnBreakpoints& breakpoints = machine.Breakpoints();
     const std::string_view name = values.name.AsView();
     if (values.numbers.empty() && name.empty())
-        return static_cast<uint32_t>(breakpoints.PlaceOf(*context) - machine.Program().Code().Words());
+        return breakpoints.InstructionAt(
+            static_cast<uint32_t>(breakpoints.PlaceOf(*context) - machine.Program().Code().Words()));
     if (!values.numbers.empty()) {
         PString file = values.name;
         uint32_t line = 0;

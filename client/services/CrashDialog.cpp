@@ -8,6 +8,7 @@
 #include "core/RegistryValues.h"
 #include "platform/win/Clipboard.h"
 #include "platform/win/Dialog.h"
+#include "platform/win/HeldKeys.h"
 #include "platform/win/MessageBox.h"
 #include "platform/win/TextDialog.h"
 
@@ -38,6 +39,7 @@ struct Failure {
     const ReportRecord& record;
     uint32_t options;
     bool showsStack;
+    CrashDialog::HeldKeys held{};
 
     PString Report() const {
         PString text;
@@ -79,7 +81,7 @@ intptr_t RunSimple(const Failure& failure) {
     return platform::RunTextDialog(dialog);
 }
 
-intptr_t RunAdvanced(const Failure& failure) {
+intptr_t RunAdvanced(Failure& failure) {
     const bool canDebug = !(failure.options & CrashDialog::CannotDebug);
     const bool canIgnore = !(failure.options & CrashDialog::CannotIgnore);
     PString title;
@@ -99,6 +101,7 @@ intptr_t RunAdvanced(const Failure& failure) {
     dialog.onCommand = [&](Window window, int32_t id) {
         if (id == Mail) MailOnce(window, failure, Copy);
         if (id == Copy) CopyReport(window, failure);
+        failure.held = CrashDialog::HeldKeys::Now();
         if (id == Quit) platform::EndDialog(window, Ended);
         if (id == Debug || id == ShowStack || (id == Ignore && canIgnore)) platform::EndDialog(window, id);
     };
@@ -119,7 +122,11 @@ ReportChoice AskInBox(const PString& caption, const PString& summary, uint32_t o
 
 }  // namespace
 
-ReportChoice CrashDialog::Run(const PString& caption, const ReportRecord& record, uint32_t options) {
+CrashDialog::HeldKeys CrashDialog::HeldKeys::Now() {
+    return {platform::IsShiftHeld(), platform::IsControlHeld()};
+}
+
+ReportChoice CrashDialog::Run(const PString& caption, const ReportRecord& record, uint32_t options, HeldKeys* held) {
     const StepAsideGuard stepAside(StepAsideGuard::Pair::Inline);
     Failure failure{caption, record, options,
                     !ReportFlags::Test(ReportFlags::HideStack) || RegistryFlag("AlwaysShowStack")};
@@ -132,6 +139,7 @@ ReportChoice CrashDialog::Run(const PString& caption, const ReportRecord& record
         }
         result = RunAdvanced(failure);
     }
+    if (held) *held = failure.held;
     switch (result) {
         case Ended: return ReportChoice::End;
         case Ignore: return ReportChoice::Ignore;
@@ -140,13 +148,16 @@ ReportChoice CrashDialog::Run(const PString& caption, const ReportRecord& record
     }
 }
 
-ReportChoice CrashDialog::RunThreaded(const PString& caption, const ReportRecord& record, uint32_t options) {
+ReportChoice CrashDialog::RunThreaded(const PString& caption, const ReportRecord& record, uint32_t options,
+                                      HeldKeys* held) {
     if (EmergencyCleanup::HasBegun()) return ReportChoice::End;
     const StepAsideGuard stepAside(StepAsideGuard::Pair::Threaded);
     ReportChoice choice = ReportChoice::NothingShown;
     RunOnDialogThread([&] {
-        choice = Run(caption, record, options);
-        if (choice == ReportChoice::NothingShown) choice = AskInBox(caption, record.Summary(), options);
+        choice = Run(caption, record, options, held);
+        if (choice != ReportChoice::NothingShown) return;
+        choice = AskInBox(caption, record.Summary(), options);
+        if (held) *held = HeldKeys::Now();
     });
     return choice;
 }

@@ -92,6 +92,7 @@ TEST_F(DebuggerTest, ShowsWhereItIsAndWhatIsThere) {
         {"", "101 Syntax Error: parse error\n"},
         {"list 1 2", "101 Syntax Error: parse error\n"},
         {"b add nowhere.orn:3", "There is no such place in the program.\n"},
+        {"b once add", "in Purse.Add (purse.orn, line 9)\n"},
         {"b once add Purse.Keep", "Breakpoint "},
     };
     for (const auto& [command, reply] : rows)
