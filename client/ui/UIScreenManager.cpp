@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "client/data/Database.h"
 #include "client/scene/WorldView.h"
 #include "client/services/CrashReporter.h"
 
@@ -36,6 +37,7 @@ void UIScreenManager::SwitchScreen() {
     const wpstring argument = std::exchange(pendingArgument, {});
     current = found->second ? found->second() : nullptr;
     if (!current) return;
+    if (Database* const database = GetDatabase()) database->FlushCaches();  // what the old one alone needed
     if (!argument.IsEmpty()) current->SetArgument(argument);
     current->SetActive(true);
     CrashReporter::DebugPrint("Screen: %s", name.ForLog());
