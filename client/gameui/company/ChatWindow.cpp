@@ -207,7 +207,9 @@ wpstring ChatWindow::Addressed(const wpstring& line) const {
     wpstring text = line;
     text.Trim(Blanks);
     const auto channel = std::ranges::find(chat_channel::All, devotedChannel, &ChatChannel::bit);
-    const bool isCommand = text.AsView().starts_with(u'/');
+    wpstring expanded = text;  // his own commands may stand for others
+    if (!PlayerWeenie()->ExpandMarkers(expanded)) return line;
+    const bool isCommand = expanded.AsView().starts_with(u'/');
     if (isCommand || channel == std::end(chat_channel::All) || !channel->command) return line;
     const wpstring command = FirstWordOf(channel->command);
     if (command.IsEmpty()) return line;

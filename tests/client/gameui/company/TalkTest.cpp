@@ -92,6 +92,25 @@ TEST_F(TalkTest, KeysBeginCommands) {
     EXPECT_EQ(LogOf("ChatWindow1"), "There is no such command. /help lists all of them.");
 }
 
+TEST_F(TalkTest, OwnCommandsStandForWhatIsTypedOften) {
+    WeenieObject& player = *PlayerWeenie();
+    const auto expand = [&](wpstring text) {
+        EXPECT_TRUE(player.ExpandMarkers(text));
+        return std::string(text.ToNarrow().Text());
+    };
+    for (const char16_t* const line : {u"/alias inn  Meet ;target at the \"inn", u"/alias in-n no", u"/alias"})
+        EXPECT_EQ(player.SubmitCommandLine(line), CommandResult::Done);
+    EXPECT_EQ(expand(u"/tell Eva, ;inn"), "/tell Eva, Meet  at the \"inn") << "he has selected nobody";
+    EXPECT_EQ(player.SubmitCommandLine(u"/alias ;inn"), CommandResult::Done);
+    EXPECT_EQ(expand(u";inn"), ";inn");
+    RunFrame();
+    EXPECT_EQ(LogOf("ChatWindow1"),
+              ";inn stands for: Meet ;target at the \"inn\n"
+              "Its name can have letters and digits alone.\n"
+              ";inn stands for: Meet ;target at the \"inn\n"
+              ";inn stands for nothing any more.");
+}
+
 TEST_F(TalkTest, OptionsHoldOnceTheyAreApplied) {
     Strike(action::OPTIONS);
     ASSERT_TRUE(IsSeen("OptionField"));
@@ -229,7 +248,7 @@ TEST_P(CommandWordsTest, NoTwoCommandsShareOne) {
          {"ID_Say", "ID_Tell", "ID_Reply", "ID_Emote", "ID_FellowshipChat", "ID_AllegianceChat", "ID_FactionChat",
           "ID_GeneralChannelChat", "ID_TradeChannelChat", "ID_RegionChannelChat", "ID_FriendCommand",
           "ID_UnfriendCommand", "ID_FriendsCommand", "ID_IgnoreCommand", "ID_HeedCommand", "ID_AssistCommand",
-          "ID_HelpCommand"}) {
+          "ID_HelpCommand", "ID_AliasCommand"}) {
         const std::vector<wpstring> words = AddTokenizedEntries(InterfaceText(command).ToString(), u";:,");
         EXPECT_FALSE(words.empty()) << command;
         for (const wpstring& each : words)
