@@ -35,7 +35,7 @@ constexpr uint32_t ShortcutIcon = UIName("ShortcutIcon"), ShortcutNumber = UINam
                    ShortcutActive = UIName("active"), TellsGhosted = UIName("broadcast_when_ghosted");
 constexpr uint32_t MostRows = UIName("max_rows"), Border = UIName("border_size"), RowHeight = UIName("row_height");
 
-// Actions that have no names, as nobody binds them yet: the fields of the second row, and pages.
+// SHORTCUT_11 to SHORTCUT_20, and SHORTCUTS_PAGE_1 to SHORTCUTS_PAGE_10.
 constexpr uint32_t SecondRow = 0x4100005F, FirstPage = 0x41000035;
 
 enum ItemChange : uint32_t { AllItems = 0x40000001, ItemPending = 0x40000005 };
