@@ -20,7 +20,7 @@
 //
 // The last id is no id itself, unless it is the only one. More unused objects than the soft limit are let go one by
 // one, more than the hard limit are never kept. Endings are parted by blanks; the first is the type's own. No class
-// stands for Lbo, Shell, LightCache and Cdb.
+// stands for Lbo, Shell, LightCache, ObstacleDesc, FmtDataType and Cdb.
 // clang-format off
 #define DATA_TYPES(TYPE)                                                                                              \
     TYPE(LandBlock,               0x40000050, 0,          0,          Cell,  128, 128, "", "")                        \

@@ -174,8 +174,7 @@ bool WeenieObject::MatchesFilter(const EtherealWeenieType& filter) const {
     return filter.mask & (low | uint64_t{high} << 32);
 }
 
-// --- what its properties say of its world object
-// ----------------------------------------------------------------------
+// --- what its properties say of its world object --------------------------------------------------------------------
 
 DataID WeenieObject::GetWorldDataID() const {
     return GetDID(other_property::Looks);
@@ -225,8 +224,7 @@ bool WeenieObject::SetStaysOnGround(bool on) {
     return worldObject != nullptr;
 }
 
-// --- its script
-// -------------------------------------------------------------------------------------------------------
+// --- its script -----------------------------------------------------------------------------------------------------
 
 void WeenieObject::PostFunctionCall(uint32_t functionId) {
     if (process) ::PostFunctionCall(*process, functionId);
@@ -244,8 +242,7 @@ uint32_t WeenieObject::RememberWait(const ScriptWait& wait, OrnLater<int32_t> re
     return lastRequest;
 }
 
-// --- commands
-// ---------------------------------------------------------------------------------------------------------
+// --- commands -------------------------------------------------------------------------------------------------------
 
 CommandResult WeenieObject::SubmitCommandLine(const wpstring& line) {
     CommandLine* const commandLine = CommandLine::Get();
@@ -291,8 +288,7 @@ void WeenieObject::ShowText(uint32_t kind, const StringInfo& text) {
     weenie_call::ShowText(process.get(), kind, text);
 }
 
-// --- what it is told
-// --------------------------------------------------------------------------------------------------
+// --- what it is told ------------------------------------------------------------------------------------------------
 
 void WeenieObject::OnCreated() {
     if (worldObject) {
@@ -351,8 +347,7 @@ void WeenieObject::OnMovementReturn(const MovementReturn& outcome) {
     weenie_call::Arrived(process.get(), outcome.status);
 }
 
-// --- whom it notices, and who notices it
-// ------------------------------------------------------------------------------
+// --- whom it notices, and who notices it ----------------------------------------------------------------------------
 
 bool WeenieObject::LookAround(const DetectionParameters& wanted, Noticed answer) {
     if (!worldObject) return false;
@@ -372,8 +367,7 @@ bool WeenieObject::MayBeNoticed(const DetectionParameters& wanted, DetectionProf
     return !wanted.weenieFilter.mask || MatchesFilter(wanted.weenieFilter);
 }
 
-// --- missiles and stories: its script knows the rules
-// -----------------------------------------------------------------
+// --- missiles and stories: its script knows the rules ---------------------------------------------------------------
 
 void WeenieObject::OnMissileEvent(MissileEvent event) {
     const auto& told = event == MissileEvent::RangeEnded ? weenie_call::RangeEnded : weenie_call::FlightTimeEnded;

@@ -8,12 +8,6 @@
 #include "core/ids/Enumerations.h"
 #include "platform/IniFile.h"
 
-namespace {
-
-// The enumerations whose names are the sections and entries of the preferences file.
-
-}  // namespace
-
 Option::~Option() {
     Link(source, nullptr);
     Link(target, nullptr);

@@ -1,7 +1,7 @@
 #pragma once
 
-// Every setting of the client, a row each. Whoever adds one writes its row here, its name into the enumeration of
-// preferences and its texts into the string table of options, and then has it:
+// Every setting of the client, a row each. Whoever adds one writes its row here, its name into preferences.emp in
+// sample/data/vantor/emp, its texts into options.stt in sample/data/local_*/stringtable, and then has it:
 //
 //     const BoolOption shadows{OptionNamed("LandscapeCloudShadows")};
 //     if (shadows.GetValue()) ...

@@ -295,8 +295,7 @@ void PlayScreen::OnWorldHidden(bool isHidden) {
     ShowJourney();
 }
 
-// --- a story
-// ----------------------------------------------------------------------------------------------------------
+// --- a story --------------------------------------------------------------------------------------------------------
 
 void PlayScreen::OnScenesShown(WeenieObject&, const gmSceneInfoList& scenes) {
     if (!story) story = std::make_unique<StoryPanel>(*this, scenes, true);

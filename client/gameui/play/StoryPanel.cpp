@@ -61,8 +61,7 @@ StoryPanel::~StoryPanel() {
     DestroyElement(background);
 }
 
-// --- it begins when the screen is dark and all of it is there
-// -----------------------------------------------------------
+// --- it begins when the screen is dark and all of it is there -------------------------------------------------------
 
 void StoryPanel::Load() {
     constexpr uint32_t ForPlaying = 0x40000007;
@@ -92,8 +91,7 @@ void StoryPanel::Begin() {
     ListenToMessage(ui_notice::Frame);
 }
 
-// --- it is told
-// ---------------------------------------------------------------------------------------------------------
+// --- it is told -----------------------------------------------------------------------------------------------------
 
 void StoryPanel::OnMessage(uint32_t message, uintptr_t data) {
     if (message == ui_notice::ActionPressed) {
@@ -136,8 +134,7 @@ void StoryPanel::Enter(uint32_t frame) {
     }
 }
 
-// --- it ends
-// ------------------------------------------------------------------------------------------------------------
+// --- it ends --------------------------------------------------------------------------------------------------------
 
 void StoryPanel::Stop() {
     if (!std::exchange(isRunning, false)) return;

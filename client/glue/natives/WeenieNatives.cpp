@@ -14,8 +14,7 @@
 
 namespace {
 
-// --- commands: a function of the object's script runs each, and another tells of it
-// --------------------------------------
+// --- commands: a function of the object's script runs each, and another tells of it ---------------------------------
 
 using Functions = WeenieObject::CommandFunctions;
 
@@ -83,8 +82,7 @@ constexpr NativeMethod CommandMethods[] = {
 };
 const NativeType scriptCommands(124, "ScriptCommands", CommandMethods);
 
-// --- how long objects are kept
-// -------------------------------------------------------------------------------------------
+// --- how long objects are kept --------------------------------------------------------------------------------------
 
 constexpr NativeMethod WeenieCacheMethods[] = {
     {30, "ScheduleExpiry", Native<[](WeenieObject& object) {
@@ -100,8 +98,7 @@ constexpr NativeMethod WeenieCacheMethods[] = {
 };
 const NativeType weenieCache(125, "WeenieCache", WeenieCacheMethods, NativeType::OfScriptClass);
 
-// --- for developers
-// ------------------------------------------------------------------------------------------------------
+// --- for developers -------------------------------------------------------------------------------------------------
 
 constexpr NativeMethod BaseMethods[] = {
     {1, "GetProcessIndex",
@@ -111,8 +108,7 @@ constexpr NativeMethod BaseMethods[] = {
 };
 const NativeType weenieScriptBase(126, "WeenieScriptBase", BaseMethods, NativeType::OfScriptClass);
 
-// --- what every script of a game object can do
-// ---------------------------------------------------------------------------
+// --- what every script of a game object can do ----------------------------------------------------------------------
 
 // Waits until the language has the text, and goes when it was told.
 class TextRequest final : public RequestCallback {
