@@ -46,6 +46,8 @@ public:
     // --- what it is told for its next step ---
     // Ends its moves (IMotionController::StopAll).
     virtual bool PlaceAt(const Position& place, bool allowSlide) = 0;
+    // This step leads there, whatever is in the way.
+    virtual void CarryTo(const Position& place) = 0;
     virtual void SetVelocity(const Vector& velocity) = 0;
     // It leaves the ground.
     virtual void LaunchWithVelocity(const Vector& velocity) = 0;

@@ -9,9 +9,10 @@ void InterpolationController::Add(const IMotionController::Report& report, bool 
     if (!report.place.frame.IsValid() || !report.input.IsFinite() || !velocity.IsFinite()) return;
     if (!isActive) {
         path.Clear();
-        stallTime = markerTime = 0;
-        isThere = false;
+        isThere = isTakenAlong = false;
         isActive = true;
+        leap.reset();
+        reached = report.time - Moment;  // he has yet to go there
     }
     const auto part = [](float value) { return std::clamp(value, -1.0f, 1.0f); };
     InterpolationNode node;
@@ -21,51 +22,80 @@ void InterpolationController::Add(const IMotionController::Report& report, bool 
     node.isOwnMove = report.isOwnMove;
     node.velocity = velocity;
     node.event = event;
+    if (path.IsEmpty() || node.time > path.LastNode().time) sinceLast = 0;
     path.Append(node, isMarker);
 }
 
 void InterpolationController::Reset() {
     if (!isActive) return;
     isActive = false;
+    isTakenAlong = false;
     mover.SetMoveBudget(-1);
     mover.ClearMoveDirection();
     controller.EnableLeash(true);
 }
 
 Vector InterpolationController::Update(float seconds, Heading& heading) {
+    constexpr float Far = 15, Reached = 0.5f;
+    constexpr double Late = 1, Silence = 1;
     if (mover.IsRemotelyDriven()) Reset();
     if (!isActive) return {};
     const Position here = mover.GetPosition();
+    path.PruneBefore(reached);
     const InterpolationManager::Closest closest = path.ClosestPoint(here);
+    const float aside = here.Distance(closest.place);
+    if (aside > Far) return JumpToEnd(heading);
+
+    sinceLast += static_cast<double>(seconds);
+    const double last = path.LastNode().time, now = last + sinceLast;
+    if (isTakenAlong || std::min(now - Late, last) > reached) return TakeAlong(seconds, here, now, heading);
+    if (leap) {
+        if (mover.HasContact()) return {};
+        mover.SetVelocity({leap->x, leap->y, mover.GetVelocity().z});
+        leap.reset();
+    }
+    const bool isInAir = mover.GetMotionMode() == motion_state::Air, isOnTheWay = aside < OnTheWay;
+    // A flight takes as long as his player's, whatever its way.
+    if (aside < Reached) reached = isInAir ? reached + static_cast<double>(seconds) : std::max(reached, closest.time);
+    if (aside > AtMarker) reached = std::min(reached, last - Moment);  // its end he reaches exactly
+
     const float pace = FindPace(here, closest);
     const float step = controller.ScaleInput({0, 1, 0}, false).Length() * std::min(pace, 1.0f) * seconds;
-    Position goal = path.PointAt(closest.distance + step);
-    // Who has come down goes on behind the part of the way that led through the air.
-    if (mover.HasContact() && controller.GetMotionValues().GetValue(MotionValues::SpeedUp) == 0) {
-        for (float ahead = closest.distance + 2 * step;
-             step > Tolerance && ahead < path.LastNode().distance + step &&
-             here.GetOffset(goal).HorizontalLength() < std::min(step, std::fabs(here.GetOffset(goal).z));
-             ahead += step)
-            goal = path.PointAt(ahead);
-    }
+    const Position goal = path.PointAt(closest.distance + step);
     const bool isOwnMove = path.IsOwnMoveAt(closest.distance);
-
-    constexpr float AtMarker = 0.1f;
-    if (here.Distance(goal) < AtMarker && ConsumeMarker(seconds, closest.distance, heading)) return {};
-    const bool isOnTheWay = here.Distance(closest.place) < OnTheWay;
+    if (ConsumeMarker(here, closest.distance, heading)) return {};
     heading = isOnTheWay ? goal.frame.GetHeading() : here.HeadingTo(goal);
     isThere = HasArrived(here, heading);
-    const bool isInAir = mover.GetMotionMode() == motion_state::Air;
-    if (!isInAir && !isThere && !CheckProgress(seconds, closest.distance)) return JumpToEnd(heading);
 
     const Vector way = here.GetOffset(goal);
     ApplyDirection(way);
     if (isOwnMove) mover.ResetSequencer();
-    if (isThere && mover.GetVelocity().LengthSquared() < Tolerance) Reset();
-    if (isThere || isInAir || way.Length() < Tolerance) return {};
+    // Whoever goes on is told of again and again. He stops when nothing more is heard of him.
+    const bool isSilent = sinceLast > Silence && closest.time > last;
+    if (isSilent || (isThere && mover.GetVelocity().LengthSquared() < Tolerance)) Reset();
+    if (isSilent || isThere || isInAir || way.Length() < Tolerance) return {};
     // Who cannot rise by himself comes up with the ground.
     const bool rises = controller.GetMotionValues().GetValue(MotionValues::SpeedUp) != 0;
     return here.GlobalToLocalVec((rises ? way : way.Horizontal()).Normalized()) * pace;
+}
+
+// Something keeps him that did not keep his player, or he has come off his way. He follows a little behind him until he
+// can go on by himself.
+Vector InterpolationController::TakeAlong(float seconds, const Position& here, double now, Heading& heading) {
+    constexpr double Behind = 0.6;
+    constexpr float Gain = 5, Soon = 0.2f, There = 0.1f;
+    reached = std::min(now - Behind, path.LastNode().time);
+    path.SkipTo(reached);
+    Position goal = path.PlaceAt(reached);
+    const Vector velocity = path.VelocityAt(reached), way = here.GetOffset(goal);
+    const float length = way.Length(), most = (velocity.Length() + Gain) * seconds;
+    const float step = std::min(length * std::min(seconds / Soon, 1.0f), most);
+    isTakenAlong = length > There;
+    heading = goal.frame.GetHeading();
+    if (length > Tolerance) goal.frame.origin -= way * ((length - step) / length);
+    mover.CarryTo(goal);
+    mover.SetVelocity(velocity);
+    return {};
 }
 
 // So he neither strays from his way nor goes past its end, whatever his speed.
@@ -93,41 +123,37 @@ bool InterpolationController::HasArrived(const Position& here, Heading& heading)
     return distance < There;
 }
 
-// False after two seconds at the same part of the way, or far from its end.
-bool InterpolationController::CheckProgress(float seconds, float distance) {
-    constexpr float Patience = 2, Far = 15;
-    stallTime = path.Prune(distance) > 0 ? 0 : stallTime + seconds;
-    return stallTime < Patience && mover.GetPosition().Distance(path.LastNode().place) <= Far;
-}
-
 // True when there is a marker, whether or not it could be passed: he does nothing else meanwhile.
-bool InterpolationController::ConsumeMarker(float seconds, float distance, Heading& heading) {
-    constexpr float Patience = 3;
-    const InterpolationNode* const found = path.MarkerAt(distance);
+bool InterpolationController::ConsumeMarker(const Position& here, float distance, Heading& heading) {
+    constexpr float Higher = 1;
+    const InterpolationNode* const found = path.MarkerAt(distance, Higher);
     if (!found) return false;
+    // He may be told of when he had left the ground already.
+    const Vector way = here.GetOffset(found->place);
+    const bool isBelow = mover.HasContact() && way.z > 0 && way.z < Higher;
+    if ((isBelow ? way.HorizontalLength() : way.Length()) > AtMarker) return false;
     const InterpolationNode marker = *found;
     heading = marker.place.frame.GetHeading();
-    const bool isDone = Apply(marker);
-    isActive = true;  // putting him there ended all his moves
-    markerTime = isDone ? 0 : markerTime + seconds;
-    if (markerTime > Patience) {
-        JumpToEnd(heading);
-    } else if (!isDone) {
-        return true;
+    if (Apply(here, marker)) {
+        path.PassMarker();
+        reached = marker.time;
     }
-    path.PassMarker();
+    isActive = true;  // putting him there ended all his moves
     return true;
 }
 
-bool InterpolationController::Apply(const InterpolationNode& marker) {
-    mover.PlaceAt(marker.place, true);
+bool InterpolationController::Apply(const Position& here, const InterpolationNode& marker) {
+    if (here.Distance(marker.place) < AtMarker) mover.PlaceAt(marker.place, true);
     if (marker.event == IMotionController::Event::Launch) {
         mover.LaunchWithVelocity(marker.velocity);
         return true;
     }
     const Vector own = controller.LimitVelocity(marker.place.GlobalToLocalVec(marker.velocity));
     mover.SetVelocity(marker.place.LocalToGlobalVec(own));
-    if (mover.Jump()) return true;
+    if (mover.Jump()) {
+        if (mover.HasContact()) leap = mover.GetVelocity();
+        return true;
+    }
     if (mover.HasContact()) return false;
     mover.LaunchWithVelocity(marker.velocity);  // he was told of when he had left the ground already
     return true;
@@ -147,5 +173,6 @@ Vector InterpolationController::JumpToEnd(Heading& heading) {
 bool InterpolationController::Serialize(PackCursor& cursor) {
     const bool isDone = PackBool32(cursor, isActive) && path.Serialize(cursor) && !(isActive && path.IsEmpty());
     if (!isDone && cursor.IsUnPacking()) isActive = false;
+    if (isActive && cursor.IsUnPacking()) reached = path.ClosestPoint(mover.GetPosition()).time;
     return isDone;
 }

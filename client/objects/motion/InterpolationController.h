@@ -1,8 +1,10 @@
 #pragma once
 
 // Leads an object along the way that the server tells of it: not from place to place at once, but by what it would do
-// itself. It begins with the first report, and rests when the object has arrived and stands. Who has fallen far behind,
-// or gets no further, is put down where he was last seen.
+// itself. It begins with the first report, and rests when the object has arrived and stands. Who gets no further is taken
+// along, through whatever keeps him; who is far away is put down where he was last seen.
+
+#include <optional>
 
 #include "client/objects/motion/IMover.h"
 #include "client/objects/motion/InterpolationManager.h"
@@ -27,16 +29,17 @@ public:
     bool Serialize(PackCursor& cursor) override;
 
 private:
-    static constexpr float OnTheWay = 1;  // so near to it
+    static constexpr float OnTheWay = 1, AtMarker = 0.1f;  // so near to it
+    static constexpr double Moment = 0.01;                 // seconds
 
     void Add(const IMotionController::Report& report, bool isMarker, const Vector& velocity,
              IMotionController::Event event);
     float FindPace(const Position& here, const InterpolationManager::Closest& closest) const;
     bool HasArrived(const Position& here, Heading& heading);
     void ApplyDirection(const Vector& way);
-    bool CheckProgress(float seconds, float distance);
-    bool ConsumeMarker(float seconds, float distance, Heading& heading);
-    bool Apply(const InterpolationNode& marker);
+    Vector TakeAlong(float seconds, const Position& here, double now, Heading& heading);
+    bool ConsumeMarker(const Position& here, float distance, Heading& heading);
+    bool Apply(const Position& here, const InterpolationNode& marker);
     Vector JumpToEnd(Heading& heading);
 
     MotionController& controller;
@@ -44,6 +47,8 @@ private:
     InterpolationManager path;
     bool isActive = false;
     bool isThere = false;
-    float stallTime = 0;
-    float markerTime = 0;  // for which one could not be passed
+    bool isTakenAlong = false;
+    std::optional<Vector> leap;  // that begins when it has crouched
+    double reached = 0;          // when it was told to be where it is now
+    double sinceLast = 0;        // seconds since the last report
 };

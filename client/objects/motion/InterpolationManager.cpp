@@ -64,6 +64,45 @@ uint32_t InterpolationManager::Prune(float distance) {
     return removed;
 }
 
+void InterpolationManager::PruneBefore(double time) {
+    bool isShorter = false;
+    for (; nodes.size() > 1 && nodes[1].time <= time && !IsAhead(nodes.front()); isShorter = true)
+        nodes.pop_front();
+    if (isShorter) MeasureAgain();
+}
+
+void InterpolationManager::SkipTo(double time) {
+    for (const InterpolationNode& node : nodes) {
+        if (node.time <= time) passed = std::max(passed, node.marker);
+    }
+    PruneBefore(time);
+}
+
+size_t InterpolationManager::FindSegment(double time) const {
+    size_t segment = 0;
+    while (segment + 1 < nodes.size() && nodes[segment + 1].time <= time)
+        segment++;
+    return segment;
+}
+
+Position InterpolationManager::PlaceAt(double time) const {
+    const size_t segment = FindSegment(time);
+    Position place = nodes[segment].place;
+    if (segment + 1 == nodes.size()) return place;
+    const InterpolationNode &node = nodes[segment], &next = nodes[segment + 1];
+    const double share = (time - node.time) / (next.time - node.time);
+    place.Interpolate(node.place, next.place, share > 0 ? static_cast<float>(std::min(share, 1.0)) : 0);
+    return place;
+}
+
+Vector InterpolationManager::VelocityAt(double time) const {
+    const size_t segment = FindSegment(time);
+    if (segment + 1 == nodes.size()) return {};
+    const InterpolationNode &node = nodes[segment], &next = nodes[segment + 1];
+    constexpr double Soonest = 0.01;
+    return node.place.GetOffset(next.place) / static_cast<float>(std::max(next.time - node.time, Soonest));
+}
+
 size_t InterpolationManager::FindSegment(float distance) const {
     size_t segment = 0;
     while (segment + 1 < nodes.size() && nodes[segment + 1].distance <= distance && !IsAhead(nodes[segment]))
@@ -104,11 +143,10 @@ bool InterpolationManager::IsOwnMoveAt(float distance) const {
     return nodes[FindSegment(distance)].isOwnMove != 0;
 }
 
-const InterpolationNode* InterpolationManager::MarkerAt(float distance) const {
-    constexpr float Near = 0.1f;
+const InterpolationNode* InterpolationManager::MarkerAt(float distance, float near) const {
     const size_t segment = FindSegment(distance);
     for (size_t i = segment; i < std::min(segment + 2, nodes.size()); i++) {
-        if (nodes[i].marker == passed + 1 && std::fabs(distance - nodes[i].distance) < Near) return &nodes[i];
+        if (nodes[i].marker == passed + 1 && std::fabs(distance - nodes[i].distance) < near) return &nodes[i];
     }
     return nullptr;
 }
@@ -120,7 +158,7 @@ Vector InterpolationManager::WaySinceLast() const {
 }
 
 InterpolationManager::Closest InterpolationManager::ClosestPoint(const Position& from) const {
-    Closest closest{nodes.front().place, nodes.front().distance};
+    Closest closest{nodes.front().place, nodes.front().distance, nodes.front().time};
     float nearest = FLT_MAX;
     for (size_t i = 0; i < nodes.size() && !IsAhead(nodes[i]); i++) {
         const InterpolationNode& node = nodes[i];
@@ -132,7 +170,8 @@ InterpolationManager::Closest InterpolationManager::ClosestPoint(const Position&
         const float distance = (begin + way * fraction).LengthSquared();
         if (distance > nearest) continue;
         nearest = distance;
-        closest = {node.place, node.distance + length * fraction};
+        const double seconds = (isLast ? std::max(GameClock::GameTime(), node.time) : nodes[i + 1].time) - node.time;
+        closest = {node.place, node.distance + length * fraction, node.time + seconds * static_cast<double>(fraction)};
         if (!isLast) closest.place.frame.InterpolateRotation(node.place.frame, nodes[i + 1].place.frame, fraction);
         closest.place.frame.origin = node.place.frame.origin + way * fraction;
     }

@@ -39,18 +39,26 @@ public:
     void Append(InterpolationNode node, bool isMarker);
     // Forgets what lies behind, but for the place where the rest begins. Answers how many places went.
     uint32_t Prune(float distance);
+    // Forgets what it did before, except for a marker that has not been passed.
+    void PruneBefore(double time);
+    // The same, and nothing happens at those markers any more.
+    void SkipTo(double time);
 
     // Behind the last place it goes on as it did there.
     Position PointAt(float distance) const;
     Vector InputAt(float distance) const;
     bool IsOwnMoveAt(float distance) const;
-    // The next marker, if it is here.
-    const InterpolationNode* MarkerAt(float distance) const;
+    // Where it was then, and how fast on its way.
+    Position PlaceAt(double time) const;
+    Vector VelocityAt(double time) const;
+    // The next marker, if it is here, or so near on the way.
+    const InterpolationNode* MarkerAt(float distance, float near = 0.1f) const;
     void PassMarker() { passed++; }
 
     struct Closest {
         Position place;
         float distance = 0;
+        double time = 0;
     };
     // With where it must have come to since the last report.
     Closest ClosestPoint(const Position& from) const;
@@ -62,6 +70,7 @@ private:
     bool IsAhead(const InterpolationNode& node) const { return node.marker > passed; }
     // The place behind which the distance lies; the next one may not be there.
     size_t FindSegment(float distance) const;
+    size_t FindSegment(double time) const;
     float FractionAt(size_t segment, float distance) const;
     // From the last place to where it must be now.
     Vector WaySinceLast() const;

@@ -195,6 +195,7 @@ public:
     bool EnterWorldAt(const Position& place, bool slides);
     // Wherever it is now. Its moves end.
     bool PlaceAt(const Position& place, bool allowSlide) override;
+    void CarryTo(const Position& place) override;
     void LeaveWorld() override;
     // Out of the world, to that place; it enters as soon as there is a cell.
     void MoveToPosition(const Position& place);
@@ -620,6 +621,7 @@ private:
     std::optional<float> omegaZLimit;
     float submergeDepth = 0;
     bool hasWater = false, isLevitating = false;
+    bool isCarriedOn = false;  // in this step
     uint32_t askedInStep = 0;
     CellBase* cell = nullptr;
     DrawEntryList links;

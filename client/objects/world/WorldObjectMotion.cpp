@@ -98,7 +98,7 @@ void WorldObject::StepMotion(float seconds, Frame& way) {
     if (!controller) return;
     TestWater();
     controller->Update(seconds);
-    if (!IsInWorld()) return;
+    if (!IsInWorld() || std::exchange(isCarriedOn, false)) return;
     Accelerate(*controller);
     angularAccel = controller->GetAngularAcceleration();
     FollowTracker(seconds);
@@ -160,15 +160,18 @@ void WorldObject::FollowTracker(float seconds) {
 
 Vector WorldObject::LimitWay(Vector way) {
     if (GetMotionMode() == motion_state::Air) return way;
+    float most = std::numeric_limits<float>::max();
     if (moveBudget >= 0) {
         const float length = way.HorizontalLength();
+        most = moveBudget;
         if (length > moveBudget) {
             const Vector direction = length < Tolerance ? Vector() : way.Horizontal() / length;
             way = direction * moveBudget + Vector{0, 0, way.z};
         }
         moveBudget -= length;
     }
-    if (moveDirection) way = moveDirection->Horizontal() * way.Length() + Vector{0, 0, way.z};
+    // However fast it slides down a slope.
+    if (moveDirection) way = moveDirection->Horizontal() * std::min(way.Length(), most) + Vector{0, 0, way.z};
     return way;
 }
 

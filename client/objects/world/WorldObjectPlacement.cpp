@@ -135,6 +135,16 @@ bool WorldObject::PlaceAt(const Position& place, bool allowSlide) {
     return isPlaced;
 }
 
+void WorldObject::CarryTo(const Position& place) {
+    Position next = place;
+    CellBase* const found = NormalizePosition(next) ? ::GetCell(next.cellId) : nullptr;
+    if (!found) return;
+    position = next;
+    if (found != cell) ChangeCell(*found);
+    RelinkToCells();
+    isCarriedOn = true;
+}
+
 WorldObject::Placed WorldObject::PlaceWithTransition(const SetPositionStruct& request) {
     Placed result = Placed::NoMove;
     {

@@ -222,12 +222,18 @@ TEST_F(MotionTest, GivesUpWhatCannotBeFollowed) {
     EXPECT_EQ(mover.GetPosition().frame.origin.y, 16);
     EXPECT_FALSE(mover.Motion().IsInterpolating());
 
+    // What keeps him has not kept his player: he is taken past it.
     place.wall = 17;
     mover.Motion().AddInterpolationNode(report(20));
-    Run(1.5f, 0.1f);
+    Run(0.9f, 0.1f);
     EXPECT_EQ(mover.GetPosition().frame.origin.y, 17);
-    Run(1, 0.1f);
-    EXPECT_EQ(mover.placements, 2u);
+    for (int i = 0; i < 15; i++) {
+        const Position before = mover.GetPosition();
+        Step(0.1f);
+        EXPECT_LT(mover.GetPosition().Distance(before), 0.6f);
+    }
+    EXPECT_NEAR(mover.GetPosition().frame.origin.y, 20, 0.1f);
+    EXPECT_EQ(mover.placements, 1u);
     place.wall = 100;
 
     // He is put down while he turns, and keeps the way that he faces there.

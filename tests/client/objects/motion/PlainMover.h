@@ -12,7 +12,7 @@
 
 class PlainMover final : public IMover {
 public:
-    // What his ground is like: he goes no farther north than the wall, and south of the shore it is three metres deep.
+    // What his ground is like: nobody gets north through the wall, and south of the shore it is three metres deep.
     struct Place {
         float wall = FLT_MAX;
         float shore = -FLT_MAX;
@@ -39,6 +39,7 @@ public:
         if (contact) groundTime += dt;
         FindMode();
         controller->Update(dt);
+        if (std::exchange(isCarried, false)) return;
         const Vector acceleration = FindAcceleration();
         Vector way = velocity * dt + acceleration * (dt * dt / 2);
         if (mode != motion_state::Air) way = Guide(way);
@@ -91,6 +92,10 @@ public:
         controller->StopAll();
         placements++;
         return true;
+    }
+    void CarryTo(const Position& newPlace) override {
+        position = newPlace;
+        isCarried = true;
     }
     void SetVelocity(const Vector& newVelocity) override { velocity = newVelocity; }
     void LaunchWithVelocity(const Vector& newVelocity) override {
@@ -205,7 +210,7 @@ private:
     void StandOnGround() {
         constexpr float StepDown = 0.4f;
         Vector& origin = position.frame.origin;
-        if (origin.y > place.wall) {
+        if (origin.y > place.wall && before.frame.origin.y <= place.wall) {
             origin.y = place.wall;
             velocity.y = std::min(velocity.y, 0.0f);
         }
@@ -229,7 +234,7 @@ private:
     Position before;
     Vector velocity, omega, reported;
     uint32_t mode = motion_state::Ground;
-    bool contact = true;
+    bool contact = true, isCarried = false;
     float groundTime = 1;
     std::optional<Heading> headingTarget;
     std::optional<float> omegaLimit;
