@@ -237,10 +237,11 @@ void Being::Turn(double now) {
 
 // --- what it does ---
 
-void Being::Play(uint32_t motion, uint32_t times) {
+void Being::Play(uint32_t motion, uint32_t times, While kind) {
     constexpr uint32_t Always = 1'000'000;
     BehaviorParams behavior(motion);
     behavior.repeatCount = times ? times : Always;
+    (kind == While::HeIsHeld ? behavior.hold : behavior.clearable) = 1;
     std::erase_if(body.physics.motions, [motion](const BehaviorParams& each) { return each.motion == motion; });
     if (!times) body.physics.motions.push_back(behavior);
     realm.TellSeers(*this, PlayMotion, behavior);

@@ -42,6 +42,18 @@ private:
     const unsigned before = platform::DefaultCodePage();
 };
 
+// As kings count themselves.
+std::u16string NumberOf(int number) {
+    constexpr std::pair<int, std::u16string_view> Signs[] = {{100, u"C"}, {90, u"XC"}, {50, u"L"}, {40, u"XL"}, {10, u"X"},
+                                                             {9, u"IX"},  {5, u"V"},   {4, u"IV"}, {1, u"I"}};
+    std::u16string signs;
+    for (const auto& [value, sign] : Signs) {
+        for (; number >= value; number -= value)
+            signs += sign;
+    }
+    return signs;
+}
+
 }  // namespace
 
 CharacterShelf::CharacterShelf(CharacterSet first, std::string ownFolder)
@@ -150,13 +162,28 @@ InstanceID CharacterShelf::NewId(InstanceID wanted) {
     return wanted;
 }
 
+// Names are taken once in a world: for who is there already comes one of the others, and in the end another of the name.
+CharacterEntry CharacterShelf::ReplaceTaken(const CharacterEntry& wanted) const {
+    if (wanted.id == InstanceID::Null || !IsTaken(wanted.name)) return wanted;
+    CharacterEntry other = wanted;
+    for (const CharacterEntry& each : beginners.moreEntries) {
+        other.name = each.name;
+        other.visual = each.visual;
+        if (!IsTaken(other.name)) return other;
+    }
+    other = wanted;
+    for (int number = 2; IsTaken(other.name); number++)
+        other.name = wpstring::Concat(wanted.name, (u" " + NumberOf(number)).c_str());
+    return other;
+}
+
 CharacterShelf::Characters& CharacterShelf::Of(const std::string& account) {
     const auto [found, isNew] = accounts.try_emplace(account);
     Characters& characters = found->second;
     for (const CharacterEntry& entry : isNew ? beginners.entries : CharacterSet::Entries()) {
         auto character = std::make_unique<Character>();
         character->account = account;
-        character->entry = entry;
+        character->entry = ReplaceTaken(entry);
         if (entry.id != InstanceID::Null) character->entry.id = NewId(entry.id);
         Write(*character);  // who is never played is there the next time, too
         characters.push_back(std::move(character));
@@ -269,6 +296,7 @@ void CharacterShelf::TellSet(Session& client, const std::string& account) {
     CharacterSet set = beginners;
     set.account = PString(account);
     set.entries.clear();
+    set.moreEntries.clear();
     for (const auto& character : Of(account))
         set.entries.push_back(character->entry);
     Tell(client, AllCharacters, set);

@@ -64,6 +64,7 @@ private:
     uint32_t Make(GameServer& server, Session& client, const gmCharGenResult& choices, CharacterEntry& made);
     // Null when there is no such character.
     Character* Mark(GameServer& server, Session& client, InstanceID id, bool waitsForDeletion);
+    CharacterEntry ReplaceTaken(const CharacterEntry& wanted) const;
     Characters& Of(const std::string& account);
     bool IsTaken(const wpstring& name) const;
     InstanceID NewId(InstanceID wanted);

@@ -30,6 +30,7 @@ enum NativeMessage : uint32_t {
     PlayersScript = 0x10066,
     ObjectsScript = 0x10067,
     StoryBegins = 0x100A8,
+    TargetForPlayer = 0x10096,
     TextForPlayer = 0x100C6
 };
 
@@ -118,6 +119,9 @@ constexpr NativeMethod BeingMethods[] = {
     {29, "GetThing", Plain<[](Being& being) { return being.name.ToWide(); }>},
 
     {20, "Play", Plain<[](Being& being, uint32_t motion, uint32_t times) { being.Play(motion, times); }>},
+    // Until it is stopped, and meanwhile he stays where he is.
+    {34, "PlayHeld",
+     Plain<[](Being& being, uint32_t motion) { being.Play(motion, 0, Being::While::HeIsHeld); }>},
     // A motion, and what happens at its beats. What flies then the clients' scripts know (sample/scripts/hunter.orn).
     {39, "PlayStory",
      Plain<[](Being& being, const PhysicsStory& story) { being.realm.TellSeers(being, StoryBegins, story); }>},
@@ -191,6 +195,9 @@ constexpr NativeMethod VisitorMethods[] = {
          if (canGo) visitor.SendAfter(other);
          return canGo;
      }>},
+    // Whom he may want to select. He does, unless his options or a fight keep him from it.
+    {17, "ProposeTarget",
+     Plain<[](Visitor& visitor, Being& other) { visitor.TellOf(visitor, TargetForPlayer, other.id); }>},
     // For him alone the other one is so.
     {6, "ShowIntOf", Plain<ShowProperty<PropertyKind::Int>>},
     {7, "ShowBoolOf", Plain<ShowProperty<PropertyKind::Bool>>},

@@ -25,6 +25,7 @@ public:
             const Account* const account = accounts.Check({Credentials::Ticket, name, ticket});
             return account && account->isKeeper;
         };
+        server.KeepListsIn(".run/friends.txt");
         server.tell = [](const std::string& what) { std::printf("presence: %s\n", what.c_str()); };
         http.Serve("/presence", [this](const HttpRequest& request) {
             PresencePost post;

@@ -65,6 +65,7 @@ PresencePost PresenceServer::Answer(const PresencePost& post, double now) {
 }
 
 void PresenceServer::Turn(double now) {
+    WriteLists();
     for (auto each = people.begin(); each != people.end();) {
         if (now - each->second.lastHeard < LongestSilence) {
             ++each;
@@ -125,9 +126,10 @@ uint32_t PresenceServer::Do(Person& asker, const PresenceNote& request, Presence
     }
 }
 
-uint32_t PresenceServer::Change(std::set<Name>& list, const Name& name, bool adds) const {
+uint32_t PresenceServer::Change(std::set<Name>& list, const Name& name, bool adds) {
+    areListsNews = true;
     if (!adds) return list.erase(name) ? uint32_t{0} : NotInList;
-    if (name.empty() || name.size() > LongestName || !isAccount(platform::ToUtf8(name))) return InvalidUser;
+    if (name.empty() || !FitsIntoLine(name) || name.size() > LongestName || !isAccount(platform::ToUtf8(name))) return InvalidUser;
     if (list.size() >= MostFriends) return 0xC112001A;  // too many
     return list.insert(name).second ? uint32_t{0} : AlreadyInList;
 }

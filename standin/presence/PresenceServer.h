@@ -38,6 +38,9 @@ public:
     // What happens, for whoever keeps a log. No ticket is among it.
     std::function<void(const std::string& what)> tell = [](const auto&) {};
 
+    // Who is whose friend is there again when the server begins anew. What changes is written with the next turn.
+    void KeepListsIn(const std::string& file);
+
     // What waits for the session, after its notes have been answered. One that is not known any more gets a post
     // without a session.
     PresencePost Answer(const PresencePost& post, double now);
@@ -62,7 +65,9 @@ private:
     };
 
     uint32_t Do(Person& asker, const PresenceNote& request, PresenceNote& answer);
-    uint32_t Change(std::set<Name>& list, const Name& name, bool adds) const;
+    uint32_t Change(std::set<Name>& list, const Name& name, bool adds);
+    static bool FitsIntoLine(const Name& name);
+    void WriteLists();
     uint32_t SayTo(Person& speaker, const PresenceNote& request);
     // By the name that he bears in the game.
     uint32_t Call(Person& person, const std::u16string& place);
@@ -82,6 +87,8 @@ private:
 
     std::map<uint64_t, Person> people;  // by their sessions
     std::map<Name, Lists> lists;
+    std::string listsFile;
+    bool areListsNews = false;
     uint32_t calls = 0;  // for help
 };
 

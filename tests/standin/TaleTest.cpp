@@ -15,6 +15,7 @@ protected:
         Answers = 0x0101,
         Buys = 0x0404,
         Makes = 0x0501,
+        Strikes = 0x0801,
         Wakes = 0x0802,
         Question = 0x0101,
         Quest = 0x0102,
@@ -106,6 +107,11 @@ protected:
         PackBuffer answer;
         return answer.Append(question) && answer.Append(int32_t{yes}) && SendToScript(Answers, answer, false);
     }
+    static int32_t Number(const standin::Being& being, uint32_t property) {
+        int32_t value = 0;
+        (void)being.GetQualities().InqInt(property, value);
+        return value;
+    }
     int64_t IdIn(InstanceID container, const char* thing) {
         int64_t found = 0;
         realm->ForEachBeing([&](const standin::Being& each) {
@@ -162,7 +168,7 @@ TEST_F(TaleTest, LeadsFromTheGuardToTheLight) {
     EXPECT_TRUE(Passes([&] { return IsNear(1108.5f, 1815); })) << "and on to the mine";
     EXPECT_FALSE(Hears("FerryAsksBack", 4)) << "she has only just come";
 
-    GoTo("brass");
+    GoTo("brass_heap");
     ASSERT_TRUE(Says(true, "BrassAsks"));
     EXPECT_TRUE(Passes([&] { return Has("brass"); }));
     EXPECT_TRUE(Notes("NextForge"));
@@ -174,6 +180,16 @@ TEST_F(TaleTest, LeadsFromTheGuardToTheLight) {
     }
     const float behind = At("pale").GetPlace().Distance(Self().GetPlace());
     EXPECT_TRUE(behind > 4 && behind < 14) << "the pale thing is " << behind << " m behind her";
+    Self().GetQualities().SetInt(int_property::Health, 1000);
+    const auto harm = [this] { return Number(Self(), int_property::Harm); };
+    EXPECT_EQ(harm(), 0);
+    EXPECT_TRUE(Hears("PaleHunts", 60)) << "she has stayed for too long";
+    EXPECT_TRUE(Passes([&] { return harm() > 0; }));
+    PackBuffer foe;
+    ASSERT_TRUE(foe.Append(static_cast<int64_t>(At("pale").id)) && SendToScript(Strikes, foe, false));
+    EXPECT_TRUE(Hears("PaleLetsGo", 60));
+    const int32_t hurt = harm();
+    EXPECT_TRUE(Passes([&] { return harm() < hurt; })) << "wounds heal";
 
     GoTo("smith");
     ASSERT_TRUE(Says(true, "SmithAsks"));
@@ -242,7 +258,7 @@ TEST_F(TaleTest, BearsWithWhoDoesEverythingWrong) {
     EXPECT_TRUE(Passes([&] { return isDead; }, 90)) << "it bites";
     PackBuffer nothing;
     EXPECT_TRUE(SendToScript(Wakes, nothing, false));
-    EXPECT_TRUE(Passes([&] { return IsNear(1657, 1284); }));
+    EXPECT_TRUE(Passes([&] { return IsNear(1108.5f, 1815); })) << "the ferryman has found her";
     quests.clear();
     BeginClient();
     Enter();

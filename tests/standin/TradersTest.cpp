@@ -58,6 +58,8 @@ protected:
         beginners.entries.resize(1);
         beginners.entries[0].id = InstanceID{0x20000000'00000001};
         beginners.entries[0].name = u"Anna";
+        beginners.moreEntries.resize(1);
+        beginners.moreEntries[0].name = u"Marta";
         shelf.emplace(beginners, In("characters"));
         shelf->ListenTo(*characters);
         realm.emplace(*characters, *world, *shelf, book);
@@ -152,6 +154,16 @@ protected:
 };
 
 // Each has a lantern from the beginning. The offers' state is 1 when a trade opens, and one more with each change.
+TEST_F(TradersTest, NobodyIsCalledLikeAnother) {
+    const auto nameOf = [this](const Trader& who) {
+        return std::string(realm->Find(who.id)->AsVisitor()->character.entry.name.ToNarrow().Text());
+    };
+    EXPECT_EQ(nameOf(*anna), "Anna");
+    EXPECT_EQ(nameOf(*bo), "Marta");
+    Enter(bo, "cy", InstanceID{0x20000000'00000003});
+    EXPECT_EQ(nameOf(*bo), "Anna II");
+}
+
 TEST_F(TradersTest, NobodyGetsWhatHeHasNotSeen) {
     const int64_t oil = Put(*anna, "oil", 7), spear = Put(*bo, "spear");
     Begin();

@@ -276,14 +276,27 @@ void PlayScreen::ShowJourney() {
 }
 
 void PlayScreen::OnPlayerRelocated() {
-    isPlaceReady = false;
+    isPlaceReady = isStoryEnding = false;
     if (!isStoryActive) ShowJourney();
 }
 
 void PlayScreen::OnLandReady() {
     if (std::exchange(isPlaceReady, true)) return;
-    std::exchange(isStoryActive, false) ? UpdateStory({}) : ShowJourney();
+    isStoryEnding = isStoryActive;
+    hasNoCinematic |= isStoryActive;
+    ShowJourney();
     GetScreenManager()->GetSceneView().TellWhenDrawn();
+}
+
+// A story that he has to see on his way hides the end of the journey, too: the land is drawn behind it until all of it is
+// ready.
+void PlayScreen::EndStoryOfJourney() {
+    if (!isStoryEnding) return;
+    WorldView& world = GetScreenManager()->GetSceneView();
+    world.Enable();
+    if (world.HasScene() && world.IsSceneEffectActive()) return;
+    isStoryActive = isStoryEnding = false;
+    UpdateStory({});
 }
 
 void PlayScreen::OnSceneDrawn() {
@@ -366,6 +379,7 @@ void PlayScreen::OnMessage(uint32_t message, uintptr_t data) {
         if (std::exchange(wantsToLeave, false)) Leave(true);
         if (!hasLeft && !HasEntered()) AwaitWorld();
         if (GameClock::GameTime() >= keepTime) KeepWindows();
+        EndStoryOfJourney();
     } else if (message == ui_notice::BeforeRelayout) {
         placesBefore.emplace();
         (void)weenie_call::GetWindowPlaces(PlayerWeenie(), *placesBefore);

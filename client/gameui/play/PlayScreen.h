@@ -83,6 +83,7 @@ private:
     void OnSceneDrawn() override;
     void OnWorldHidden(bool isHidden) override;
     void ShowJourney();
+    void EndStoryOfJourney();
 
     // --- a story ---
     void OnScenesShown(WeenieObject& source, const gmSceneInfoList& scenes) override;
@@ -105,6 +106,7 @@ private:
     std::optional<MouseLookCursorPanel> mouseLook;
     std::unique_ptr<StoryPanel> story;
     bool isStoryActive = false;  // one that he has to see
+    bool isStoryEnding = false;  // with his journey
 
     double awaitedSince = 0;  // the world, or an answer whether to go on waiting; in local time
     bool hasLeft = false, wantsToLeave = false;

@@ -301,6 +301,18 @@ TEST_F(PlayScreenTest, AStoryIsToldUntilItsEndOrHeHasEnough) {
     RunFrame();
     EXPECT_EQ(told(), "nothing");
     EXPECT_TRUE(World().IsEnabled());
+
+    // Or until he has come to the end of his way.
+    Tell(game_event::StoryToggled, true, TwoPictures());
+    Pass(1);
+    EXPECT_EQ(told(), "first");
+    Tell(game_event::PlayerRelocated);
+    Pass(1);
+    EXPECT_EQ(told(), "first");
+    Tell(game_event::LandReady);
+    Pass(3);
+    EXPECT_EQ(told(), "nothing");
+    EXPECT_TRUE(World().IsEnabled());
 }
 
 // --- whom he selects ------------------------------------------------------------------------------------------------

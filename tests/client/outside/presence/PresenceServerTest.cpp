@@ -1,5 +1,6 @@
 // Two players at the stand-in service.
 
+#include <filesystem>
 #include <gtest/gtest.h>
 
 #include "client/qualities/records/Presence.h"
@@ -64,6 +65,25 @@ TEST_F(PresenceServerTest, FriendsSeeEachOtherComeAndGo) {
     EXPECT_EQ(news.notes.at(0).kind, PresenceNote::Friend);
     EXPECT_EQ(news.notes.at(0).number, 0u);
     EXPECT_EQ(server.Answer({bo, {}}, 7).session, 0u) << "he has to come in anew";
+}
+
+TEST_F(PresenceServerTest, FriendsAreReadBackFromTheirFile) {
+    const std::string folder = testing::TempDir() + "kept-friends";
+    std::filesystem::remove_all(folder);
+    server.KeepListsIn(folder + "/friends.txt");
+    const uint64_t ada = Enter(u"Ada");
+    for (const char16_t* const name : {u"Bo", u"K\u00e4the Two", u"x\nbo\tfriend\tada"})
+        Ask(ada, {.kind = PresenceNote::AddFriend, .name = name});
+    Ask(ada, {.kind = PresenceNote::AddIgnored, .name = u"Cy"});
+    Ask(ada, {.kind = PresenceNote::RemoveFriend, .name = u"Bo"});
+    server.Turn(1);
+
+    Ask(ada, {.kind = PresenceNote::RemoveFriend, .name = u"K\u00e4the Two"}, 1);
+    server.KeepListsIn(folder + "/friends.txt");
+    const PresencePost friends = Ask(ada, {.kind = PresenceNote::ListFriends}, 1);
+    ASSERT_EQ(friends.notes.at(0).people.size(), 1u);
+    EXPECT_EQ(friends.notes[0].people[0].name, u"k\u00e4the two");
+    std::filesystem::remove_all(folder);
 }
 
 TEST_F(PresenceServerTest, NobodyIsCalledLikeAnother) {
