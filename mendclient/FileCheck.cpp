@@ -19,12 +19,14 @@ void FileCheck::Work() {
     Names excluded, wanted;
     if (const Result read = ReadExclusions(excluded); Failed(read))
         ReportMend("couldn't get the exclusion list, error 08%08x", read);
+    const bool hasToDelete = std::ranges::any_of(files, &PatchFile::IsToDelete);
     for (const PatchFile& file : files)
-        if (!file.IsToDelete()) wanted.insert(PlainPath(file.Name()));
+        if (hasToDelete && !file.IsToDelete()) wanted.insert(KeyOf(file.Name()));
+    seen.reserve(files.size());
     for (PatchFile& file : files) {
         if (proxy->IsAborted()) break;
         number++;
-        const PSWideString name = PlainPath(file.Name());
+        const std::u16string name = KeyOf(file.Name());
         if (excluded.contains(name)) {
             ReportMend("Excluding %ls\n", file.Name());
             continue;
@@ -36,12 +38,18 @@ void FileCheck::Work() {
         const FileStage stage = Classify(file);
         if (stage == FileStage::None) continue;
         if (stage == FileStage::Download) bytes += file.GetSize();
-        if (!file.IsToDelete() && !file.HasTextAOnly()) ClearTheWay(name);
+        if (!file.IsToDelete() && !file.HasTextAOnly()) ClearTheWay(PlainPath(file.Name()));
         accepted.push_back({std::move(file), stage});
     }
     std::ranges::stable_partition(accepted, &PatchFile::IsToDelete, &AcceptedFile::file);
     state.cache.Save();
     result = Ok;
+}
+
+std::u16string FileCheck::KeyOf(const PSWideString& name) {
+    std::u16string key(PlainPath(name).GetView());
+    std::ranges::transform(key, key.begin(), [](char16_t c) { return platform::ToLower(c); });
+    return key;
 }
 
 void FileCheck::Finish() {
@@ -62,7 +70,7 @@ Result FileCheck::ReadExclusions(Names& excluded) const {
     SplitAtChar(text, '\n', lines);
     for (PSString& line : lines) {
         line.Trim(true, true, " \t\r\f");
-        if (!line.IsEmpty()) excluded.insert(PlainPath(ToWide(line)));
+        if (!line.IsEmpty()) excluded.insert(KeyOf(ToWide(line)));
     }
     return Ok;
 }
@@ -84,7 +92,7 @@ void FileCheck::ClearTheWay(const PSWideString& name) {
 }
 
 void FileCheck::Remove(const PSWideString& name) {
-    if (!seen.insert(PlainPath(name)).second) return;
+    if (!seen.insert(KeyOf(name)).second) return;
     PatchFile file;
     file.parts[0] = name;
     accepted.push_back({std::move(file), FileStage::Apply});
@@ -106,7 +114,7 @@ FileStage FileCheck::Classify(const PatchFile& file) {
 
 // In folders that are missing, of which a new installation has many, no file is looked for.
 bool FileCheck::HasFolder(const FilePath& path) {
-    const auto [known, isNew] = folders.try_emplace(path.Directory());
+    const auto [known, isNew] = folders.try_emplace(std::u16string(DirectoryPart(path.Path())));
     if (isNew) known->second = path.Parent().IsDirectory();
     return known->second;
 }

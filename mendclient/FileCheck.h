@@ -3,7 +3,8 @@
 // Compares the game's folder with the server's list: which files are to be fetched, and which lie ready. Files are read
 // for that, so it is a session's work. What goes comes first, since new files may need its place.
 
-#include <set>
+#include <unordered_map>
+#include <unordered_set>
 
 #include "mendclient/PatchSession.h"
 #include "mendclient/PatchState.h"
@@ -21,13 +22,9 @@ public:
     void Finish() override;
 
 private:
-    // Plain paths, as the system finds files: letters' case does not matter.
-    struct ByName {
-        bool operator()(const PSWideString& a, const PSWideString& b) const {
-            return platform::CompareNoCase(a.CString(), b.CString()) < 0;
-        }
-    };
-    using Names = std::set<PSWideString, ByName>;
+    // Plain paths in small letters: the system finds files whatever the case of theirs.
+    using Names = std::unordered_set<std::u16string>;
+    static std::u16string KeyOf(const PSWideString& name);
 
     void Work() override;
     Result ReadExclusions(Names& excluded) const;
@@ -45,7 +42,7 @@ private:
     int64_t bytes = 0;   // to be fetched
     std::deque<AcceptedFile> accepted;
     Names seen;
-    std::map<PSWideString, bool, ByName> folders;  // that were looked for, and whether they are there
+    std::unordered_map<std::u16string, bool> folders;  // that were looked for, and whether they are there
 };
 
 }  // namespace online

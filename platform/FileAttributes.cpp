@@ -1,5 +1,6 @@
 #include "platform/FileAttributes.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <fcntl.h>
 #include <filesystem>
@@ -21,8 +22,13 @@ uint64_t TimeOf(const statx_timestamp& time) {
 }
 
 bool ReadExtendedStatus(const std::string& path, struct statx& status) {
-    return statx(AT_FDCWD, ResolvePath(path).c_str(), 0, STATX_BASIC_STATS | STATX_BTIME, &status) == 0 ||
-           FailWithErrno();
+    const auto ask = [&status](const std::string& spelled) {
+        return statx(AT_FDCWD, spelled.c_str(), 0, STATX_BASIC_STATS | STATX_BTIME, &status) == 0;
+    };
+    // Nearly all paths are spelled as on the disk.
+    std::string written = path;
+    std::replace(written.begin(), written.end(), '\\', '/');
+    return ask(written) || (errno == ENOENT && ask(ResolvePath(written))) || FailWithErrno();
 }
 
 }  // namespace

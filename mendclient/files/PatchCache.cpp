@@ -50,12 +50,13 @@ void PatchCache::Serialize(OrvelleArchive& archive) {
         return;
     }
     if (count > archive.Remaining()) return archive.Fail();
+    entries.reserve(count);
     for (; count > 0; count--) {
         PSWideString path;
         Entry entry;
         serialize(path, entry);
         if (archive.HasFailed()) return;
-        entries.emplace_hint(entries.end(), std::move(path), std::move(entry));
+        entries.emplace(std::move(path), std::move(entry));
     }
 }
 

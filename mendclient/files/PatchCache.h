@@ -7,7 +7,7 @@
 // damaged costs time, nothing else.
 
 #include <functional>
-#include <map>
+#include <unordered_map>
 
 #include "mendclient/files/FileHash.h"
 #include "online/FilePath.h"
@@ -49,15 +49,15 @@ private:
         uint64_t written = 0;
         uint32_t size = 0;
     };
-    struct ByText {
-        bool operator()(const PSWideString& a, const PSWideString& b) const { return a.GetView() < b.GetView(); }
+    struct TextHash {
+        size_t operator()(const PSWideString& text) const { return std::hash<std::u16string_view>()(text); }
     };
 
     // For a file whose attributes are known.
     PSWideString CachedHash(const FilePath& file) const;
     void Keep(const FilePath& file, const PSWideString& hash);
 
-    std::map<PSWideString, Entry, ByText> entries;  // by their paths
+    std::unordered_map<PSWideString, Entry, TextHash> entries;  // by their paths
     FilePath cacheFile;
     Ref<CryptProvider> provider;
     bool isChanged = false;

@@ -31,7 +31,7 @@ std::vector<std::byte> Md5(std::span<const std::byte> bytes) {
 std::string HashOfFile(const std::string& path, uint64_t size) {
     platform::File file;
     platform::Digest digest(platform::Algorithm::Md5);
-    std::vector<std::byte> room(1 << 20);
+    std::vector<std::byte> room(std::min<uint64_t>(size, 1 << 20));
     if (!file.Open(path, {.sharing = platform::Sharing::All})) return {};
     while (size > 0) {
         const size_t read = file.Read(room.data(), std::min<uint64_t>(size, room.size()));
