@@ -165,11 +165,12 @@ void MainWindow::ApplyDisplayMode() {
     DeviceSettings settings = device->Settings();
     const bool isMade = RenderDevice::Recreate(mode, settings);
 
-    // A window that stays one keeps its place.
-    const uint32_t keepPlace = wasFullScreen || mode.isFullScreen ? 0 : place::NoMove;
+    // A window that stays one keeps its place, as far as there is room for it.
+    platform::PixelRect rect = PlaceFor(mode);
+    if (!wasFullScreen && !mode.isFullScreen)
+        rect = platform::MoveIntoSight(platform::PixelRect::Of(window.ScreenRect().Corner(), rect.Extent()));
     window.SetStyle(StyleFor(mode));
-    window.Place(PlaceFor(mode), place::FrameChanged | keepPlace,
-                 mode.isFullScreen ? platform::OrderTopMost : platform::OrderNotTopMost);
+    window.Place(rect, place::FrameChanged, mode.isFullScreen ? platform::OrderTopMost : platform::OrderNotTopMost);
     window.Show(platform::ShowMode::Normal);
     window.Activate();
     if (!isMade) {

@@ -40,6 +40,10 @@ struct DisplayMetrics {
 };
 const DisplayMetrics& GetDisplayMetrics();
 
+// Where a window is seen whole, with its title bar as far as there is room for that: moved as little as it takes, on the
+// monitor where most of it lies.
+PixelRect MoveIntoSight(const PixelRect& place);
+
 // The window below a top-level one, for the graphics device: made with WindowSpec::openGl it has 8 bits for each
 // colour, 24 for depth and 8 for the stencil, and takes an OpenGL context on any thread. Null with the picture display.
 SDL_Window* SdlWindow(Window window);

@@ -339,6 +339,16 @@ const DisplayMetrics& GetDisplayMetrics() {
     return Screen::Get().Metrics();
 }
 
+PixelRect MoveIntoSight(const PixelRect& place) {
+    const PixelRect monitor = Screen::Get().MonitorAt(place);
+    const int32_t lowest = std::max(monitor.top, monitor.bottom - place.Height()),
+                  furthest = std::max(monitor.left, monitor.right - place.Width());
+    return PixelRect::Of(
+        {std::clamp(place.left, monitor.left, furthest),
+         std::clamp(place.top, std::min(monitor.top + theme::CaptionHeight(), lowest), lowest)},
+        place.Extent());
+}
+
 SDL_Window* SdlWindow(Window window) {
     Desktop* const desktop = Screen::Get().GetDesktop();
     return desktop ? desktop->Native(window) : nullptr;

@@ -161,6 +161,7 @@ private:
     void MakeNative(NativeWindow& native, const WindowWish& wish);
     void FollowWindow(NativeWindow& native, const WindowWish& wish);
     void FollowFrame(NativeWindow& native, const WindowWish& wish);
+    static void FillScreen(SDL_Window* window);
     void FollowShown(NativeWindow& native, const WindowWish& wish);
     void TakeFocus(NativeWindows::iterator to);
     void Upload(NativeWindow& native, Window window);
@@ -650,7 +651,7 @@ void SdlDesktop::FollowFrame(NativeWindow& native, const WindowWish& wish) {
     if (std::exchange(native.hasCaption, wish.HasCaption()) != wish.HasCaption())
         SDL_SetWindowBordered(native.window, wish.HasCaption() ? SDL_TRUE : SDL_FALSE);
     if (native.fillsScreen) {
-        if (!filledScreen) SDL_SetWindowFullscreen(native.window, SDL_WINDOW_FULLSCREEN_DESKTOP);
+        if (!filledScreen) FillScreen(native.window);
         return;
     }
     if ((filledScreen || before.Extent() != wish.place.Extent()) && !wish.place.IsEmpty()) {
@@ -659,6 +660,16 @@ void SdlDesktop::FollowFrame(NativeWindow& native, const WindowWish& wish) {
     }
     if (filledScreen || before.Corner() != wish.place.Corner())
         SDL_SetWindowPosition(native.window, wish.place.left, wish.place.top);
+}
+
+// Where no window manager does it, nobody else gives the window the screen's size.
+void SdlDesktop::FillScreen(SDL_Window* window) {
+    SDL_Rect bounds;
+    if (SDL_GetDisplayBounds(std::max(SDL_GetWindowDisplayIndex(window), 0), &bounds) == 0) {
+        SDL_SetWindowSize(window, bounds.w, bounds.h);
+        SDL_SetWindowPosition(window, bounds.x, bounds.y);
+    }
+    SDL_SetWindowFullscreen(window, SDL_WINDOW_FULLSCREEN_DESKTOP);
 }
 
 void SdlDesktop::FollowShown(NativeWindow& native, const WindowWish& wish) {
