@@ -127,7 +127,9 @@ public:
     void GiveLayer(std::unique_ptr<UILayer> own);
     bool HasOwnLayer() const { return ownLayer != nullptr; }
     void SetZ(uint32_t newZ);
-    // Puts the element where its layout wants it, on a screen and in a parent of their present sizes.
+    // Where its layout wants it, on a screen and in a parent of their present sizes.
+    platform::PixelRect LayoutPlace() const;
+    // Puts it there.
     virtual void Relayout();
     // The element stands in its tree: edges without an anchor stay from now on where they are. Widgets that make or
     // look for other elements do it here, and call the base last.

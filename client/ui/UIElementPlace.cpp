@@ -67,7 +67,7 @@ Size UIElement::DesignSizeAround(const UIElement& child) const {
     return SizeOf(DesignRectOf(lists, Lists(lists.FindState(state), child.GetId()) ? state : ui_state::Stateless));
 }
 
-void UIElement::Relayout() {
+PixelRect UIElement::LayoutPlace() const {
     const UIRectRecord design = DesignRect();
     Size drawnFor, now;
     if (parent) {
@@ -89,9 +89,14 @@ void UIElement::Relayout() {
         if (description->right == UIAnchor::None) place.right = present.right;
         if (description->bottom == UIAnchor::None) place.bottom = present.bottom;
     }
+    return place;
+}
+
+void UIElement::Relayout() {
+    const PixelRect place = LayoutPlace();
     SetSize(place.Width(), place.Height());
     MoveTo(place.left, place.top);
-    SetZ(design.z);
+    SetZ(DesignRect().z);
 }
 
 void UIElement::TellLocation() {

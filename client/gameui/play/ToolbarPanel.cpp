@@ -1,6 +1,7 @@
 #include "client/gameui/play/ToolbarPanel.h"
 
 #include <algorithm>
+#include <limits>
 #include <utility>
 
 #include "client/events/GameEventRegistry.h"
@@ -17,7 +18,8 @@
 namespace {
 
 constexpr UIName Bar("ToolbarField"), LeftSide("LeftSidePanel"), RightSide("RightSidePanel");
-constexpr uint32_t Talk[] = {UIName("ChatWindow1"), UIName("ChatWindow2")};
+constexpr uint32_t Talk[] = {UIName("ChatWindow1"), UIName("ChatWindow2")}, Shortcuts = UIName("ShortcutField");
+constexpr int32_t Gap = 8;  // between windows
 constexpr uint32_t DismountButton = UIName("DismountButton"), ConsignmentsButton = UIName("ConsignmentsButton"),
                    RightWing = UIName("RightWingField"), LeftWing = UIName("LeftWingField"),
                    Dismount = UIName("dismount"), Consignments = UIName("consignments"), Alert = UIName("alert"),
@@ -73,6 +75,22 @@ void ShowKey(UIElement& button, uint32_t action, StringInfo& hint) {
     hint = withKey;
 }
 
+// Null when the player has put it where he wants it.
+UIElement* FindUnmoved(uint32_t name) {
+    UIElement* const window = UIManager::Get()->FindElement(name);
+    FourFloatRecord place;
+    return window && window->SaveLocation(place) && place.edges == window->GetSavedLocation().edges ? window : nullptr;
+}
+
+// It counts as unmoved from then on, too.
+void MoveUnmoved(UIElement& window, platform::Point to) {
+    if (window.GetScreenPlace() == to) return;
+    FourFloatRecord place;
+    window.MoveTo(to.x, to.y);
+    if (window.SaveLocation(place)) window.SetSavedLocation(place);
+    GameEventRegistry::Tell(game_event::LayoutChanged);
+}
+
 // At a page, or at its index.
 void SetHelpOpen(bool on, uint32_t page = 0) {
     HelpComponent* const help = HelpComponent::Get();
@@ -115,6 +133,8 @@ ToolbarPanel::ToolbarPanel(UIController& parent, std::span<const PanelRow> panel
     ShowWing(bar, DismountButton, RightWing, Dismount, false);
     ShowWing(bar, ConsignmentsButton, LeftWing, Consignments, false);
     ListenToMessage(ui_notice::ActionPressed);
+    ListenToMessage(ui_notice::Frame);
+    ListenToElement(Shortcuts, ui_message::LocationChanged);
     ListenToElement(DismountButton, ui_message::MouseRelease);
     ListenToElement(ConsignmentsButton, ui_message::MouseRelease);
     for (const auto& each : HelpButtons) {
@@ -153,7 +173,11 @@ void ToolbarPanel::Refresh() {
     PlaceSides();
 }
 
-void ToolbarPanel::OnMessage(uint32_t, uintptr_t data) {
+void ToolbarPanel::OnMessage(uint32_t message, uintptr_t data) {
+    if (message == ui_notice::Frame) {
+        if (std::exchange(wantsPlaces, false)) PlaceSides();
+        return;
+    }
     if (!IsShown()) return;
     switch (data) {
         case action::CLICK_RIGHT: return Toggle(action::EXAMINATION);
@@ -171,6 +195,7 @@ void ToolbarPanel::Toggle(uint32_t action) {
 }
 
 void ToolbarPanel::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t message, uintptr_t data) {
+    if (elementId == Shortcuts) wantsPlaces = true;  // once the player's own places are known
     if (message == ui_message::SetShowState) {
         const bool isHelp =
             std::ranges::any_of(HelpButtons, [&](const auto& each) { return each.button == elementId; });
@@ -201,33 +226,42 @@ void ToolbarPanel::OnShownOrHidden(uint32_t field) {
 // Each side knows how much of the screen above it belongs to others.
 void ToolbarPanel::PlaceSides() {
     if (!leftSide || !rightSide) return;
-    const auto isTooHigh = [](const UIElement& side) {
-        return side.GetScreenPlace().y < side.GetIntProperty(PrecludeHeight);
-    };
-    const int32_t left = leftSide->GetScreenPlace().x;
-    if (isTooHigh(*leftSide)) leftSide->MoveTo(left, leftSide->GetIntProperty(PrecludeHeight));
-    ClearTalk();
-    hasOneSide = isTooHigh(*rightSide);
+    const int32_t highest = leftSide->GetIntProperty(PrecludeHeight);
+    platform::Point left = leftSide->LayoutPlace().Corner(), right = rightSide->LayoutPlace().Corner();
+    left.y = std::max(left.y, highest);
+    left.y = std::max(std::min(left.y, PlaceTalk(left) - Gap - leftSide->GetHeight()), highest);
+    leftSide->MoveTo(left.x, left.y);
+    hasOneSide = right.y < rightSide->GetIntProperty(PrecludeHeight);
+    if (hasOneSide) right = left;
+    rightSide->MoveTo(right.x, right.y);
     if (!hasOneSide) return;
-    rightSide->MoveTo(left, leftSide->GetScreenPlace().y);
     const auto open = std::ranges::find_if(
         entries, [](const Entry& each) { return each.row.group != PanelGroup::None && each.panel->IsShown(); });
     if (open != entries.end()) OnShownOrHidden(open->row.field);
 }
 
-// What people say is read beside an open window, where there is no room below. Whoever put it elsewhere finds it there.
-void ToolbarPanel::ClearTalk() const {
-    constexpr int32_t Gap = 8, Little = 16;
-    const int32_t left = leftSide->GetScreenPlace().x, bottom = leftSide->GetScreenPlace().y + leftSide->GetHeight();
-    int32_t x = left + leftSide->GetWidth() + Gap;
+// What people say is read above the shortcuts, however many rows these have; on a screen that has no room for it below an
+// open window of the left side, beside that. Whoever put it elsewhere finds it there. Answers how far down such a window
+// may reach.
+int32_t ToolbarPanel::PlaceTalk(platform::Point side) const {
+    constexpr int32_t Little = 16;
+    const UIElement* const shortcuts = UIManager::Get()->FindElement(Shortcuts);
+    const int32_t bottom = side.y + leftSide->GetHeight();
+    int32_t end = std::numeric_limits<int32_t>::max(), beside = side.x + leftSide->GetWidth() + Gap;
     for (const uint32_t name : Talk) {
-        UIElement* const window = UIManager::Get()->FindElement(name);
-        FourFloatRecord place;
-        const bool isMoved = !window || !window->SaveLocation(place) || place.edges != window->GetSavedLocation().edges;
-        if (isMoved || window->GetScreenPlace().y + Little > bottom) return;
-        window->MoveTo(std::exchange(x, left), window->GetScreenPlace().y);
-        if (window->SaveLocation(place)) window->SetSavedLocation(place);
+        UIElement* const window = FindUnmoved(name);
+        if (!window) continue;
+        const platform::PixelRect usual = window->LayoutPlace();
+        platform::Point place = usual.Corner();
+        if (shortcuts) place.y = std::min(place.y, shortcuts->GetScreenPlace().y - Gap - usual.Height());
+        if (usual.top + Little <= bottom) {
+            place.x = std::exchange(beside, side.x);
+        } else {
+            end = std::min(end, place.y);
+        }
+        MoveUnmoved(*window, place);
     }
+    return end;
 }
 
 void ToolbarPanel::ShowHints() {

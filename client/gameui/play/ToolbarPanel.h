@@ -34,7 +34,7 @@ private:
     void Toggle(uint32_t action);
     void OnShownOrHidden(uint32_t field);
     void PlaceSides();
-    void ClearTalk() const;
+    int32_t PlaceTalk(platform::Point side) const;
     void ShowHints();
 
     UIElement* bar = nullptr;
@@ -42,5 +42,6 @@ private:
     UIElement* rightSide = nullptr;
     std::vector<Entry> entries;
     bool hasOneSide = false;
+    bool wantsPlaces = false;  // for the sides, and what is said
     bool wasHelpOpen = false;
 };

@@ -367,10 +367,11 @@ void ShortcutPanel::FitRows() {
 
 // The lower edge stays where it is.
 void ShortcutPanel::SetRows(uint32_t rows, int32_t height) {
-    const int32_t top = bar->GetY() + bar->GetHeight() - height;
     if (height != bar->GetHeight()) {
+        const platform::Point before = bar->GetScreenPlace();
+        const int32_t top = before.y + bar->GetHeight() - height;
         bar->SetSize(bar->GetWidth(), height);
-        bar->MoveTo(bar->GetX(), top);
+        bar->MoveTo(before.x, top);
     }
     list->SetIntProperty(MostRows, static_cast<int32_t>(rows));
     list->SetSize(list->GetWidth(), height - bar->GetIntProperty(Border));

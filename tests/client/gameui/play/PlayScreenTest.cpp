@@ -233,21 +233,43 @@ TEST_F(PlayScreenTest, WindowsStayWhereThePlayerPutThem) {
 }
 
 TEST_F(PlayScreenTest, WindowsLeaveTheBarsTheRadarAndTheTalkInSight) {
-    ChangeScreen(800, 600);
     const auto place = PlaceOf;
-    const char* before = nullptr;
-    for (const auto& [action, field] :
-         {std::pair(action::SKILLS, "SkillField"), std::pair(action::NAVIGATION, "NavigationField"),
-          std::pair(action::INVENTORY, "InventoryField"), std::pair(action::OPTIONS, "OptionField")}) {
-        Strike(action);
-        ASSERT_TRUE(IsSeen(field)) << field;
-        for (const char* const other : {"HealthField", "VigorField", "RadarField", "ToolbarField", "ChatWindow1"})
-            EXPECT_TRUE(Intersect(place(field), place(other)).IsEmpty()) << field << " covers " << other;
-        EXPECT_FALSE(before && IsSeen(before)) << before << " would lie below " << field;
-        before = field;
+    const auto meet = [&](const char* one, const char* other) {
+        return !Intersect(place(one), place(other)).IsEmpty();
+    };
+    for (const auto& [width, height] : {std::pair(800, 600), std::pair(1024, 768)}) {
+        ChangeScreen(width, height);
+        const char* before = nullptr;
+        for (const auto& [action, field] :
+             {std::pair(action::SKILLS, "SkillField"), std::pair(action::NAVIGATION, "NavigationField"),
+              std::pair(action::INVENTORY, "InventoryField"), std::pair(action::OPTIONS, "OptionField")}) {
+            Strike(action);
+            ASSERT_TRUE(IsSeen(field)) << field;
+            for (const char* const other : {"HealthField", "VigorField", "RadarField", "ToolbarField", "ChatWindow1"})
+                EXPECT_FALSE(meet(field, other)) << field << " covers " << other;
+            EXPECT_FALSE(before && IsSeen(before) && meet(before, field)) << before << " would lie below " << field;
+            before = field;
+        }
     }
-    ChangeScreen(1024, 768);
     EXPECT_EQ(place("ChatWindow1").left, 8) << "there is room below the windows again";
+}
+
+TEST_F(PlayScreenTest, TheTalkGivesWayToMoreShortcuts) {
+    const platform::PixelRect bar = PlaceOf("ShortcutField"), talk = PlaceOf("ChatWindow1");
+    const auto show = [this](uint32_t rows) {
+        weenie_call::SetShortcutRows(PlayerWeenie(), rows);
+        TellPlayer(game_event::OptionsChanged);
+        RunFrame();
+        RunFrame();
+    };
+    show(2);
+    EXPECT_EQ(PlaceOf("ShortcutField"), (platform::PixelRect{bar.left, bar.top - 40, bar.right, bar.bottom}));
+    EXPECT_EQ(PlaceOf("ChatWindow1"), talk - platform::Point(0, 40));
+    show(1);
+    EXPECT_EQ(PlaceOf("ChatWindow1"), talk);
+    Find("ChatWindow1").MoveTo(100, 580);
+    show(5);
+    EXPECT_EQ(PlaceOf("ChatWindow1").Corner(), platform::Point(100, 580)) << "he wants it there";
 }
 
 // --- a story --------------------------------------------------------------------------------------------------------
