@@ -19,7 +19,8 @@ constexpr uint32_t AfterRelayout = 0xFFFF0008;
 
 // Kinds of actions that the interface tells apart.
 namespace ui_action {
-constexpr bool IsWheel(uint32_t action) {
+// It comes by the same messages as a click.
+constexpr bool IsWheel(uintptr_t action) {
     return action == action::WHEEL_UP || action == action::WHEEL_DOWN;
 }
 constexpr bool IsMouse(uint32_t action) {

@@ -104,9 +104,9 @@ void OptionSlider::Show(const float& value) {
         bar->SetFloatProperty(ui_scroll::Position[0], (std::clamp(value, least, most) - least) / (most - least));
 }
 
-void OptionSlider::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t, uintptr_t) {
+void OptionSlider::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t, uintptr_t data) {
     constexpr float Step = 0.1f;
-    if (!IsOwn(sender)) return;
+    if (!IsOwn(sender) || ui_action::IsWheel(data)) return;
     if (elementId != SliderBar) {
         float least = 0, most = 0;
         option.GetRange(least, most);

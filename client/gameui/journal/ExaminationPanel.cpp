@@ -81,6 +81,7 @@ void ExaminationPanel::OnElementMessage(uint32_t elementId, UIElement* sender, u
         isTextLate |= !isLayingOut;
         return;
     }
+    if (ui_action::IsWheel(data)) return;
     SidePanel::OnElementMessage(elementId, sender, message, data);
     const auto tab = std::ranges::find(Tabs, elementId, [](const auto& each) { return each.name; });
     if (tab == std::end(Tabs) || !IsShown() || !sender || sender->GetStateId() == DisabledTab) return;

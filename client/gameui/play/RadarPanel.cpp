@@ -247,8 +247,9 @@ void RadarPanel::Listen(const WorldObject& player) {
 
 // --- what the player does -------------------------------------------------------------------------------------------
 
-void RadarPanel::OnElementMessage(uint32_t elementId, UIElement*, uint32_t message, uintptr_t) {
+void RadarPanel::OnElementMessage(uint32_t elementId, UIElement*, uint32_t message, uintptr_t data) {
     if (message == ui_message::DrawDone) return DrawMarks();
+    if (ui_action::IsWheel(data)) return;
     if (elementId == BaseField && underMouse != InstanceID::Null) weenie_call::Select(PlayerWeenie(), underMouse);
     if (elementId == CoordBoxButton) ToggleCoordinates();
     if (message != ui_message::LocationChanged) return;

@@ -150,7 +150,8 @@ void SelectionOverlay::OnMessage(uint32_t message, uintptr_t data) {
     weenie_call::SetShowsNamePlates(player, showsPlates);
 }
 
-void SelectionOverlay::OnElementMessage(uint32_t, UIElement* sender, uint32_t, uintptr_t) {
+void SelectionOverlay::OnElementMessage(uint32_t, UIElement* sender, uint32_t, uintptr_t data) {
+    if (ui_action::IsWheel(data)) return;
     const InstanceID object{sender->GetInt64Property(overlay_name::ObjectId)};
     if (object != InstanceID::Null) weenie_call::Select(PlayerWeenie(), object);
 }

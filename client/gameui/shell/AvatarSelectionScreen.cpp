@@ -114,11 +114,11 @@ void AvatarSelectionScreen::HoldThings(const gmRaceSexInfo& look, SceneFigure& f
     }
 }
 
-void AvatarSelectionScreen::OnElementMessage(uint32_t, UIElement*, uint32_t message, uintptr_t) {
+void AvatarSelectionScreen::OnElementMessage(uint32_t, UIElement*, uint32_t message, uintptr_t data) {
     if (message == MouseReleaseOn) return Leave(screen_name::Characters);
     if (message != ui_message::MousePressTop) {
         isPicking = true;
-    } else {
+    } else if (!ui_action::IsWheel(data)) {
         Choose();
     }
 }

@@ -161,9 +161,9 @@ void BookPanel::GoTo(uint32_t newPage) {
 
 // --- the mouse ------------------------------------------------------------------------------------------------------
 
-void BookPanel::OnElementMessage(uint32_t elementId, UIElement*, uint32_t, uintptr_t) {
+void BookPanel::OnElementMessage(uint32_t elementId, UIElement*, uint32_t, uintptr_t data) {
     if (elementId == BookCloseButton) return SetActive(false);
-    if (!IsShown() || !window) return;
+    if (!IsShown() || !window || ui_action::IsWheel(data)) return;
     switch (elementId) {
         case Picture: return page < pageCount ? GoTo(page + 1) : SetActive(false);
         case CopyButton:

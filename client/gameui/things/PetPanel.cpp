@@ -233,7 +233,7 @@ void PetPanel::Command(uint32_t button) const {
 
 void PetPanel::Press(UIElement* row, uintptr_t action) {
     const Pet* const pet = PetOf(row);
-    if (!pet) return;
+    if (!pet || ui_action::IsWheel(action)) return;
     const InstanceID id = pet->id;
     weenie_call::Select(PlayerWeenie(), id);
     const Pet* const still = Find(id);

@@ -90,7 +90,8 @@ void UIButton::Toggle() {
 void UIButton::OnMousePress(int32_t x, int32_t y, uint32_t action, bool& isHandled) {
     UIElement::OnMousePress(x, y, action, isHandled);
     if (IsMoving() || IsResizing()) return;
-    if (!GetProperty(ui_property::MouseEventPassthrough)) isHandled = true;
+    // The wheel is for the list around it.
+    if (!GetProperty(ui_property::MouseEventPassthrough) && !ui_action::IsWheel(action)) isHandled = true;
     if (IsClick(action)) {
         isPressed = true;
         UpdateState();

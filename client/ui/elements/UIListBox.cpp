@@ -19,6 +19,8 @@ constexpr uint32_t AllowLargeItemScroll = UIName("allow_largeitem_scroll");
 constexpr uint32_t AllowUnevenAtEnd = UIName("allow_uneven_at_end");
 constexpr uint32_t NewView = UIName("new_view");
 
+constexpr int32_t PartsOfView = 4;
+
 constexpr UIAxis BothAxes[] = {UIAxis::Horizontal, UIAxis::Vertical};
 
 int32_t RoundUp(int32_t value, int32_t step) {
@@ -416,7 +418,9 @@ void UIListBox::Scroll(const UIScrollControls::Command& command) {
     const int32_t goal = GetIntProperty(ui_list::GoalView[index], NoGoal);
     const int32_t from = goal == NoGoal ? View(axis) : goal;
     const int32_t cell = std::min(CellAt(axis, from), CellCount(axis) - 1);
-    const int32_t line = StartsOf(axis)[static_cast<size_t>(cell) + 1] - StartsOf(axis)[static_cast<size_t>(cell)];
+    // No step passes what was not seen yet: of an item as high as the list, it shows the next part.
+    const int32_t size = StartsOf(axis)[static_cast<size_t>(cell) + 1] - StartsOf(axis)[static_cast<size_t>(cell)],
+                  line = HasEqualCells() ? size : std::min(size, std::max(VisibleSize(axis) / PartsOfView, 1));
     const int32_t step = command.kind == Kind::Line ? line : std::max(VisibleSize(axis) - line, line);
     GoTo(axis, command.isForward ? std::min(from + step, LastView(axis)) : std::max(from - step, 0));
 }
@@ -436,7 +440,7 @@ void UIListBox::OnMousePress(int32_t x, int32_t y, uint32_t action, bool& isHand
     UIElement::OnMousePress(x, y, action, isHandled);
     if (IsMoving() || IsResizing()) return;
     if (ui_action::IsWheel(action)) {
-        controls.ForwardWheel(action, isHandled);
+        if (!controls.ForwardWheel(action, isHandled)) return;  // it may stand in a list that has one
     } else if (action != action::CLICK_LEFT && action != action::DOUBLE_CLICK_LEFT) {
         return;
     } else if (GetProperty(ClickSelect)) {

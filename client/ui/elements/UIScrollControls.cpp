@@ -95,10 +95,11 @@ UIScrollControls::Command UIScrollControls::Read(uint32_t elementId, UIElement* 
     return {};
 }
 
-void UIScrollControls::ForwardWheel(uint32_t action, bool& isHandled) const {
+bool UIScrollControls::ForwardWheel(uint32_t action, bool& isHandled) const {
     UIElement* const vertical = Find(bars[1]);
     UIElement* const bar = vertical ? vertical : Find(bars[0]);
-    if (!bar || bar->IsMouseOver()) return;
+    if (!bar || bar->IsMouseOver()) return bar;
     const platform::Point place = UIManager::Get()->GetCursorPlace() - bar->GetScreenPlace();
     bar->OnMousePress(place.x, place.y, action, isHandled);
+    return true;
 }

@@ -57,8 +57,8 @@ public:
     void Show(UIAxis axis, const View& view, bool isSetByBar = false) const;
     // What a message to the owner means.
     Command Read(uint32_t elementId, UIElement* sender, uint32_t message) const;
-    // The wheel turns the bar from anywhere on the owner. On the bar itself that happens already.
-    void ForwardWheel(uint32_t action, bool& isHandled) const;
+    // The wheel turns the bar from anywhere on the owner. On the bar itself that happens already. False without a bar.
+    bool ForwardWheel(uint32_t action, bool& isHandled) const;
     bool HasBar(UIAxis axis) const { return bars[static_cast<int>(axis)] != 0; }
 
 private:

@@ -168,7 +168,7 @@ bool UIText::EraseSelection() {
 void UIText::OnMousePress(int32_t x, int32_t y, uint32_t action, bool& isHandled) {
     UIElement::OnMousePress(x, y, action, isHandled);
     if (IsMoving() || IsResizing() || !IsMouseOverTop()) return;
-    if (ui_action::IsWheel(action)) return controls.ForwardWheel(action, isHandled);
+    if (ui_action::IsWheel(action)) return void(controls.ForwardWheel(action, isHandled));
     if (action != action::CLICK_LEFT || (!isEditable && !isSelectable)) return;
     if (isEditable) Activate();
     MoveCaretToCursor();

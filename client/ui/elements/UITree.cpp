@@ -242,7 +242,7 @@ void UITree::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t me
 void UITree::OnMousePress(int32_t x, int32_t y, uint32_t action, bool& isHandled) {
     UIElement::OnMousePress(x, y, action, isHandled);
     if (IsMoving() || IsResizing()) return;
-    if (ui_action::IsWheel(action)) return controls.ForwardWheel(action, isHandled);
+    if (ui_action::IsWheel(action)) return void(controls.ForwardWheel(action, isHandled));
     if (action != action::CLICK_LEFT && action != action::DOUBLE_CLICK_LEFT) return;
     const auto found = std::ranges::find_if(GetChildren(), [](const UIElement* child) { return child->IsMouseOver(); });
     if (found != GetChildren().end()) SelectNode(*found, true);
