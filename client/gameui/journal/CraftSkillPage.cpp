@@ -4,6 +4,7 @@
 
 #include "client/gameui/journal/SkillTexts.h"
 #include "client/glue/calls/CraftCalls.h"
+#include "client/glue/calls/SelectionCalls.h"
 #include "client/glue/calls/TaleCalls.h"
 #include "core/GameClock.h"
 #include "core/ids/Layouts.h"
@@ -36,6 +37,7 @@ void ExamineCraft(uint32_t kind, uint32_t id) {
     ExaminationRequest request;
     request.kind = kind;
     request.secondaryId = id;
+    weenie_call::Select(PlayerWeenie(), InstanceID::Null);
     weenie_call::Examine(PlayerWeenie(), request);
 }
 
@@ -87,6 +89,7 @@ CraftSkillPage::CraftSkillPage(UIController& parent)
 void CraftSkillPage::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t message, uintptr_t data) {
     const uint32_t id = IdOf(sender);
     if (message == ui_message::NotDragable) return DragRecipe(id);
+    if (ui_action::IsWheel(data)) return;
     switch (elementId) {
         case ForwardButton: return GoForward(id);
         case BackButton: return GoBack();

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "client/gameui/journal/SkillTexts.h"
+#include "client/glue/calls/SelectionCalls.h"
 #include "client/glue/calls/SkillCalls.h"
 #include "client/glue/calls/SystemCalls.h"
 #include "client/glue/calls/TaleCalls.h"
@@ -18,7 +19,8 @@ constexpr uint32_t SkillName = UIName("SelectedName"), SkillInfo = UIName("MiscT
                    SkillIcon = UIName("SelectedIcon"), ModifyField = UIName("ModifyField");
 constexpr uint32_t TrainButton = UIName("TrainButton"), UntrainButton = UIName("UntrainButton"),
                    RaiseButton = UIName("RaiseButton"), CancelUntrainButton = UIName("CancelUntrainButton"),
-                   CraftTab = UIName("CraftTab");
+                   CraftTab = UIName("CraftTab"), OwnWindow = UIName("SkillField"),
+                   WindowBeside = UIName("ExaminationField");
 constexpr uint32_t ShortcutType = UIName("Token_ShortcutType"), ShortcutData = UIName("Token_ShortcutData"),
                    AbilityShortcut = 0x40000001;
 constexpr uint32_t SelectedState = UIName("selected"), CanRaise = UIName("canraise"), CannotTrain = UIName("greyed"),
@@ -48,9 +50,18 @@ void Examine(uint32_t kind, uint32_t subject) {
     weenie_call::Examine(PlayerWeenie(), request);
 }
 
+// On a low screen the window would take the place of this one, where a skill is learned. There it is opened by its own
+// button.
+bool HasWindowBeside() {
+    const UIElement* const own = UIManager::Get()->FindElement(OwnWindow);
+    const UIElement* const other = UIManager::Get()->FindElement(WindowBeside);
+    return !own || !other || own->GetScreenPlace() != other->GetScreenPlace();
+}
+
 void ExamineInWindow(uint32_t kind, uint32_t subject) {
+    weenie_call::Select(PlayerWeenie(), InstanceID::Null);
     Examine(kind, subject);
-    GameEventRegistry::Tell(game_event::ExaminationWanted);
+    if (HasWindowBeside()) GameEventRegistry::Tell(game_event::ExaminationWanted);
 }
 
 StringInfo LevelText(const skill_text::Level& level, bool tellsChange) {
@@ -124,7 +135,10 @@ void SkillTreePage::OnElementMessage(uint32_t elementId, UIElement* sender, uint
             return Ask(InterfaceText("ID_Skill_UntrainCancelConfirm"), [](const WeenieObject* who, uint32_t skill) {
                 if (weenie_call::IsBeingUntrained(who, skill)) weenie_call::CancelUntraining(who);
             });
-        default: history.clear(); PressCategory(elementId);
+        default:
+            if (ui_action::IsWheel(data)) return;
+            history.clear();
+            PressCategory(elementId);
     }
 }
 
