@@ -131,9 +131,17 @@ void Being::BeTakenBy(Being& bearer, uint32_t point) {
     });
 }
 
+void Being::LeaveHand() {
+    PhysicsDesc& physics = body.physics;
+    if (physics.parent.id == InstanceID::Null) return;
+    physics.parent = {};
+    physics.stamps[PlaceStamp]++;
+    realm.TellSeers(*this, TakenOut, physics.stamps[PlaceStamp]);
+}
+
 void Being::PutInto(InstanceID newContainer) {
     Stop();
-    body.physics.parent = {};
+    LeaveHand();
     body.physics.position = {};
     container = newContainer;
     GetQualities().SetIID(other_property::Container, container);
@@ -144,12 +152,8 @@ void Being::Put(const Position& place) {
     constexpr float Near = 100;  // farther away, it is a journey
     Stop();
     if (container != InstanceID::Null) PutInto(InstanceID::Null);
+    LeaveHand();
     PhysicsDesc& physics = body.physics;
-    if (physics.parent.id != InstanceID::Null) {
-        physics.parent = {};
-        physics.stamps[PlaceStamp]++;
-        realm.TellSeers(*this, TakenOut, physics.stamps[PlaceStamp]);
-    }
     const bool isFar = physics.position.cellId && physics.position.Distance(place) > Near;
     physics.position = place;
     physics.stamps[PuttingStamp]++;

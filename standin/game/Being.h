@@ -112,6 +112,9 @@ protected:
     CreateObjectBody body;
 
 private:
+    // For all who see it.
+    void LeaveHand();
+
     Qualities qualities;
     std::unique_ptr<OrnProcess> script;
 
