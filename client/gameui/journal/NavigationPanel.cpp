@@ -107,6 +107,7 @@ void NavigationPanel::OnMessage(uint32_t, uintptr_t) {
 }
 
 void NavigationPanel::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t message, uintptr_t data) {
+    if (ui_action::IsWheel(data)) return;
     for (const auto& each : OverviewButtons) {
         if (elementId != each.button) continue;
         ShowMarksLarge();
@@ -256,10 +257,8 @@ NavigationPanel::Marker NavigationPanel::MakeMarker(DataID icon, const StringInf
                                                     uint32_t cell) const {
     UIElement* const element = CreateElementFromLayout(layout::Toolbar, MarkerTemplate);
     if (!element) return {};
-    if (icon) {
-        element->SetImage(icon, image_mode::BlendTiles);
-        element->SetSize(element->GetImage().Width(), element->GetImage().Height());
-    }
+    if (icon) element->SetImage(icon, image_mode::BlendTiles);
+    element->SetSize(element->GetImage().Width(), element->GetImage().Height());
     element->SetTooltipText(hint);
     element->SetParent(area);
     return {element, object, cell};

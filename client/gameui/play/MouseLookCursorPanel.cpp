@@ -76,7 +76,7 @@ void MouseLookCursorPanel::OnPopupsChanged(bool hasGone) {
 void MouseLookCursorPanel::Apply() {
     const bool isOn = isMouseLook && popups == 0;
     if (CameraManager* const camera = CameraManager::Get()) {
-        camera->SetFreeLook(isOn);
+        if (camera->IsFreeLook() != isOn) camera->SetFreeLook(isOn);  // which ends the view like a map
         camera->SetFirstPerson(isFirstPerson);
     }
     if (GetInputManager()) GetInputManager()->SetMouseLook(isOn);

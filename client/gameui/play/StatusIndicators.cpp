@@ -1,6 +1,7 @@
 #include "client/gameui/play/StatusIndicators.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "client/events/GameEventRegistry.h"
 #include "client/gameui/common/Player.h"
@@ -45,6 +46,7 @@ bool VitaeStatusIndicator::IsFull() const {
 }
 
 void VitaeStatusIndicator::OnVitaeChanged(WeenieObject&, float current, float step, float experience) {
+    if (std::isnan(current + step + experience)) return;
     const bool isFull = !(current < 100);
     StringInfo text = InterfaceText(isFull ? "ID_Indicator_TT_FullVitae" : "ID_Indicator_TT_VitaeStatus");
     if (!isFull) {

@@ -176,7 +176,11 @@ KeyBinding* KeyboardScreen::SelectedKey() {
 void KeyboardScreen::OnKeyCapture(uint32_t inputCode, uint32_t modifierCode, const wpstring&) {
     using namespace input_code;
     KeyBinding* const target = SelectedKey();
-    if (!target || question) return;
+    if (!target || question) {
+        held = held == inputCode ? 0 : inputCode;
+        return;
+    }
+    if (std::exchange(held, 0) == inputCode) return;
     if (inputCode == MouseButton || inputCode == MouseX || inputCode == MouseY || inputCode == MouseWheel) return;
     if (DirectInputManager::IsModifierKey(inputCode)) return;
     pressed = {inputCode, modifierCode};
