@@ -1,5 +1,7 @@
 // Texts of the sample that stand in places of one size, in each of its languages: each has room there.
 
+#include "client/input/DirectInputManager.h"
+#include "client/input/InputCodes.h"
 #include "client/ui/UITexts.h"
 #include "client/ui/elements/UIListBox.h"
 #include "client/ui/elements/UIMenu.h"
@@ -67,6 +69,15 @@ TEST_P(TextsTest, HaveRoom) {
     UIListBox& actions = *Find("list_box").AsListBox();
     for (int32_t i = 0; i < actions.Count(); i += 3)
         ExpectFits(*actions.GetItem(i), actions.GetItem(i)->AsText()->GetText());
+    StringInfo keys = InterfaceText("ID_Keyboard_key_meta");
+    keys.SetVariableStringInfo(StringHash("key2"), InterfaceText("DIKEYBOARD_LSHIFT"));
+    for (uint32_t scanCode = 1; scanCode < 256; scanCode++) {
+        const StringInfo key = InterfaceText(InputNameByCode(input_code::Key + scanCode).Text());
+        const bool isModifier = DirectInputManager::IsModifierKey(input_code::Key + scanCode);
+        if (!key.IsValid() || isModifier) continue;
+        keys.SetVariableStringInfo(StringHash("key"), key);
+        ExpectFits(*actions.GetItem(1), keys.ToString());
+    }
 }
 
 INSTANTIATE_TEST_SUITE_P(In, TextsTest, testing::Values(language::English, language::German),
