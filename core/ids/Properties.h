@@ -28,6 +28,10 @@ namespace property
   const uint32_t LightIntensity = 0x40000009; // 1073741833
   const uint32_t LightSpecular = 0x4000000A; // 1073741834
 
+  // How things are seen: however far away, not in the mirror of water, in no shade, or not at all.
+  const uint32_t IsSeenFromAfar = 0x40000014; // 1073741844
+  const uint32_t IsNotMirrored = 0x40000015; // 1073741845
+
   // Cameras.
   const uint32_t CameraPlace = 0x4000001E; // 1073741854
   const uint32_t CameraView = 0x4000001F; // 1073741855
@@ -68,6 +72,7 @@ namespace property
   const uint32_t PushInDeepWaterSpeed = 0x4000004A; // 1073741898
   const uint32_t PushInDeepWaterAcceleration = 0x4000004B; // 1073741899
   const uint32_t PushesInOwnAxes = 0x4000004C; // 1073741900
+  const uint32_t IsNotSeen = 0x4000004D; // 1073741901
 
   // Land blocks.
   const uint32_t EnvironmentKind = 0x40000051; // 1073741905
@@ -77,6 +82,7 @@ namespace property
   const uint32_t ViewDistance = 0x40000059; // 1073741913
   const uint32_t AmbientColor = 0x4000005A; // 1073741914
   const uint32_t LightSecondKind = 0x4000005B; // 1073741915
+  const uint32_t IsNotShaded = 0x4000005C; // 1073741916
 
   // Indoor cells.
   const uint32_t CellAppearance = 0x4000005D; // 1073741917

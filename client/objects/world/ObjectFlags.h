@@ -1,6 +1,6 @@
 #pragma once
 
-// What an object in the world is told to be (objectFlags), what it is at the moment (stateBits), and how it is shown
+// What an object in the world is told to be (objectFlags), what it is at the moment (stateBits), and how it is seen
 // (stateFlags).
 //
 // Flags without a meaning of their own are kept for those who set and ask them.
@@ -34,6 +34,15 @@ constexpr uint32_t IgnoreContactPlane = 0x80000000;
 
 constexpr uint32_t Initial = 0x208604;
 }  // namespace object_flag
+
+namespace seen_flag {
+constexpr uint32_t NotMirrored = 0x1;  // in water
+constexpr uint32_t FromAfar = 0x2;     // however far away it is
+constexpr uint32_t NotShaded = 0x4;    // by what stands between it and the sun
+constexpr uint32_t InPlaceLight = 0x8;
+
+constexpr uint32_t Initial = InPlaceLight;
+}  // namespace seen_flag
 
 // Of the server's words on an object, those that are newer count.
 namespace update_stamp {

@@ -646,7 +646,7 @@ private:
     Vector scale{1, 1, 1};
     float reach = 0;  // from its origin
     Vector reportedVelocity;
-    uint32_t stateFlags = 8;
+    uint32_t stateFlags = seen_flag::Initial;
     float drawDistance = std::numeric_limits<float>::max();
     float playerDistance = std::numeric_limits<float>::max();
     float presence = 1;

@@ -4,6 +4,7 @@
 #include "client/data/properties/EntityDesc.h"
 #include "client/objects/world/WorldObject.h"
 #include "client/qualities/appearance/AppliedAppearanceKey.h"
+#include "core/ids/Properties.h"
 
 // --- its movements --------------------------------------------------------------------------------------------------
 
@@ -43,7 +44,6 @@ bool WorldObject::SetAnimationRecord(uint32_t mode) {
 bool WorldObject::ApplyEffectRecord(const BehaviorParams& motion) {
     if (IsAnimationPaused()) return TellMotionStatus(motion.requestId, motion_status::Paused), true;
     if (!SetUpdateAnimation(true) || !visual) return false;
-    if (motion.subject != InstanceID::Null) sourceId = motion.subject;
     if (motion.word3) (void)SetStyle(0, motion.word3);
     (void)visual->PlayMotion(motion);
     for (size_t i = 0; motion.word128 && i < children.size(); i++)
@@ -197,7 +197,7 @@ bool WorldObject::ApplyDescGroups(const PropertyCollection& properties) {
     return isWhole;
 }
 
-bool WorldObject::ApplyPropertyGroup(uint32_t kind, const BaseProperty& property) {
+bool WorldObject::ApplyPropertyGroup(uint32_t kind, const BaseProperty& told) {
     enum Kind : uint32_t {
         Thing = 0x40000001,
         Shown = 0x40000002,
@@ -205,25 +205,26 @@ bool WorldObject::ApplyPropertyGroup(uint32_t kind, const BaseProperty& property
         Camera = 0x40000007,
         D = 0x4000000D
     };
-    // How it is shown, by a truth value.
+    // How it is seen, by a truth value.
     struct Switch {
         uint32_t property, bit;
     };
-    constexpr Switch Switches[] = {{0x40000014, 0x2}, {0x40000015, 0x1}, {0x4000005C, 0x4}};
-    constexpr uint32_t NotDrawn = 0x4000004D;
+    constexpr Switch Switches[] = {{property::IsSeenFromAfar, seen_flag::FromAfar},
+                                   {property::IsNotMirrored, seen_flag::NotMirrored},
+                                   {property::IsNotShaded, seen_flag::NotShaded}};
 
     bool on = false;
-    const bool isTruth = property.Value().Get(on);
-    if (kind == Ethereal) return isTruth && ethereal.SetBit(property.GetName(), on);
+    const bool isTruth = told.Value().Get(on);
+    if (kind == Ethereal) return isTruth && ethereal.SetBit(told.GetName(), on);
     if (kind != Thing && kind != Shown && kind != Camera && kind != D) return false;
     if (!groupProperties) groupProperties = std::make_unique<PropertyCollection>();
-    groupProperties->Set(property);
+    groupProperties->Set(told);
     if (kind != Shown) return kind != D;
-    if (isTruth && property.GetName() == NotDrawn) {
+    if (isTruth && told.GetName() == property::IsNotSeen) {
         SetFlag(object_flag::DrawnA, !on);
         return true;
     }
-    const auto found = std::ranges::find(Switches, property.GetName(), &Switch::property);
+    const auto found = std::ranges::find(Switches, told.GetName(), &Switch::property);
     if (!isTruth || found == std::end(Switches)) return false;
     SetStateFlags(found->bit, on);
     return true;

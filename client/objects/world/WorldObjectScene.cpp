@@ -98,11 +98,14 @@ bool WorldObject::UpdateViewDistance(const Position& viewer) {
     view.id = id;
     if (IsHidden() || !Has(object_flag::DrawnA | object_flag::DrawnB)) return false;
     drawDistance = visual->GetDrawDistance(view);
+    // As if it were nearer.
+    if (TestStateFlags(seen_flag::FromAfar)) view.distance = std::min(view.distance, drawDistance / 2);
     return IsPlayer() || view.distance < drawDistance;
 }
 
 BodyLight::Place WorldObject::LightPlace() const {
-    return {view.position, reach, GetHeight(), view.isDynamic, IsInWorld() || IsAttached()};
+    const bool isInLight = (IsInWorld() || IsAttached()) && TestStateFlags(seen_flag::InPlaceLight);
+    return {view.position, reach, GetHeight(), view.isDynamic, isInLight && !TestStateFlags(seen_flag::NotShaded)};
 }
 
 IDrawnObject::Likeness WorldObject::GetLikeness() const {
@@ -146,7 +149,8 @@ void WorldObject::UpdateEffects(RenderFrame& frame) {
 
 void WorldObject::UpdateInScene(RenderFrame& frame, float fade) {
     wasDrawn = true;
-    if (visual && presence > 0) {
+    const bool isInPicture = !TestStateFlags(seen_flag::NotMirrored) || frame.thingReach != ThingReach::Short;
+    if (visual && presence > 0 && isInPicture) {
         light.SetUp(frame, LightPlace());
         view.color = ColorIn(frame);
         view.color.a *= fade * presence;

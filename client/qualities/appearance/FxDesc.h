@@ -101,6 +101,14 @@ public:
     FxThing thing;
     uint32_t hasStreak = 0;
     FxStreak streak;
+    uint32_t isUnseen = 0;  // the thing itself, and what it holds
+    // A setting of its look, by an appearance table.
+    DataID lookTable = 0;
+    uint32_t lookKey = 0;
+    float lookValue = 0;
+    // A parameter of all that it holds: its value meanwhile and afterwards, and the seconds until each.
+    uint32_t heldParameter = 0;
+    std::array<float, 4> heldValues{1, 1, 1, 1};
     // Only for who wants to see it: particles of steps, and blood of at least that amount and of that hue.
     uint32_t isFootstep = 0;
     uint32_t leastGore = 0;
@@ -111,14 +119,8 @@ public:
     uint32_t switchB = 1;
     FlatTable<uint32_t, uint32_t> keys{32};
     IdList listB;
-    DataID idK = 0;
     DataID idZ = 0;
-    float floatD = 0;
     std::array<uint32_t, 2> pairN{};
-    std::array<float, 4> floatsS{1, 1, 1, 1};
-    uint32_t wordR = 0;
-    uint32_t wordC = 0;
-    uint32_t wordU = 0;
     uint32_t wordY1 = 0;
     uint32_t wordY2 = 0;
     uint32_t wordY3 = 0;
@@ -181,7 +183,7 @@ void FxDesc::Members(Each each) {
     each("material_modifier", 0x4, &FxDesc::materialModifier);
     each("material", 0x8, &FxDesc::material);
     each("pair_n", 0x10, &FxDesc::pairN);
-    each("float_d", 0x20, &FxDesc::floatD);
+    each("look_value", 0x20, &FxDesc::lookValue);
     each("volume", 0x40, &FxDesc::volume);
     each("place", 0x80, &FxDesc::place);
     each("is_upright", 0x100, &FxDesc::isUpright);
@@ -192,9 +194,9 @@ void FxDesc::Members(Each each) {
     each("gore_hue", 0x1000, &FxDesc::goreHue);
     each("material_kind", 0x2000, &FxDesc::materialKind);
     each("is_footstep", 0x4000, &FxDesc::isFootstep);
-    each("word_r", 0x8000, &FxDesc::wordR);
-    each("floats_s", 0x8000, &FxDesc::floatsS, Accompanies());
-    each("word_u", 0x10000, &FxDesc::wordU);
+    each("held_parameter", 0x8000, &FxDesc::heldParameter);
+    each("held_values", 0x8000, &FxDesc::heldValues, Accompanies());
+    each("is_unseen", 0x10000, &FxDesc::isUnseen);
     each("id_z", 0x20000, &FxDesc::idZ);
     each("extra_1", 0x40000, &FxDesc::extra1);
     each("pitch_variation", High * 0x20, &FxDesc::pitchVariation);
@@ -217,7 +219,7 @@ void FxDesc::Members(Each each) {
     each("streak", High * 0x2, &FxDesc::streak, Accompanies());
     each("has_thing", High * 0x1, &FxDesc::hasThing);
     each("thing", High * 0x1, &FxDesc::thing, Accompanies());
-    each("word_c", High * 0x4, &FxDesc::wordC);
-    each("id_k", High * 0x10, &FxDesc::idK);
+    each("look_key", High * 0x4, &FxDesc::lookKey);
+    each("look_table", High * 0x10, &FxDesc::lookTable);
     each("word_y3", High * 0x40, &FxDesc::wordY3);
 }

@@ -40,10 +40,12 @@ bool ObjectEffects::Apply(uint32_t effect, float intensity, InstanceID source) {
     table.CollectEntries(entries, effect);
     if (entries.IsEmpty()) return false;
     Remove(effect);
-    Playing& begun = playing.emplace_back(Playing{{effect, intensity, source}, {}, {}, {}});
+    Playing& begun = playing.emplace_back(Playing{{effect, intensity, source}, {}, {}, {}, {}});
     const uint32_t ground = GroundUnder(host.GetPosition());
     for (const FxEntry* const entry : entries)
         Begin(entry->VariantFor(ground), begun);
+    for (const FxDesc& look : std::vector(begun.looks))
+        ChangeLook(look, true);
     return true;
 }
 
@@ -64,6 +66,7 @@ void ObjectEffects::Begin(const FxDesc& effect, Playing& begun) {
     if (!effect.isFootstep || IsEffectWanted(OptionNamed("FootStepParticles"))) Emit(effect, there, begun);
     Sound(effect, begun);
     Attach(effect, begun);
+    if (effect.isUnseen || effect.lookTable || effect.heldParameter) begun.looks.push_back(effect);
     if (effect.hasMark) {
         Position marked = there;
         marked.frame.origin += there.frame.LocalToGlobalVec(effect.mark.offset);
@@ -78,6 +81,17 @@ void ObjectEffects::Begin(const FxDesc& effect, Playing& begun) {
         begun.changes.push_back({effect.materialKind, effect.materialModifier, effect.material});
         host.ChangeMaterials(effect.materialKind, effect.materialModifier, effect.material);
     }
+}
+
+// The thing may be made anew by it.
+void ObjectEffects::ChangeLook(const FxDesc& effect, bool begins) {
+    if (effect.isUnseen) (void)(begins ? host.DeactivateParts(0) : host.ActivateParts(0));
+    const AppliedAppearanceKey setting(effect.lookKey, effect.lookValue);
+    if (effect.lookTable && begins) host.AddAppliedLayer(effect.lookTable, setting);
+    if (effect.lookTable && !begins) host.RemoveAppliedLayer(effect.lookTable, setting);
+    const auto& [meanwhile, afterwards, coming, going] = effect.heldValues;
+    if (effect.heldParameter)
+        host.AnimateChildrenParameter(effect.heldParameter, begins ? meanwhile : afterwards, begins ? coming : going);
 }
 
 void ObjectEffects::Attach(const FxDesc& effect, Playing& begun) {
@@ -143,6 +157,8 @@ void ObjectEffects::End(const Playing& ended) {
         constexpr float FadeTime = 0.3f;
         if (IsLooping(sound)) SoundSystem::Get()->StopSound(sound, FadeTime);
     }
+    for (const FxDesc& look : ended.looks)
+        ChangeLook(look, false);
     if (ended.changes.empty()) return;
     host.RestoreMaterials();
     LayMaterials();
@@ -191,7 +207,8 @@ void ObjectEffects::Clear() {
 
 void ObjectEffects::CopyAppearance(std::vector<Applied>& out) const {
     for (const Playing& each : playing) {
-        if (!each.attached.empty() || !each.changes.empty() || std::ranges::any_of(each.sounds, IsLooping))
+        if (!each.attached.empty() || !each.changes.empty() || !each.looks.empty() ||
+            std::ranges::any_of(each.sounds, IsLooping))
             out.push_back(each.applied);
     }
 }

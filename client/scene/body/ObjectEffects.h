@@ -38,6 +38,13 @@ public:
     // away again.
     virtual void ChangeMaterials(uint32_t /*kind*/, DataID /*modifier*/, DataID /*material*/) {}
     virtual void RestoreMaterials() {}
+    // Whether the thing is seen at all, and what hangs at that place; 0 for all that it holds.
+    virtual bool ActivateParts(uint32_t /*place*/) { return false; }
+    virtual bool DeactivateParts(uint32_t /*place*/) { return false; }
+    virtual void AddAppliedLayer(DataID /*table*/, const AppliedAppearanceKey& /*setting*/) {}
+    virtual void RemoveAppliedLayer(DataID /*table*/, const AppliedAppearanceKey& /*setting*/) {}
+    // Of all that it holds.
+    virtual void AnimateChildrenParameter(uint32_t /*id*/, float /*value*/, float /*seconds*/) {}
 
 protected:
     ~IEffectHost() = default;
@@ -86,6 +93,7 @@ private:
         Applied applied;
         std::vector<uint32_t> attached, sounds;
         std::vector<MaterialChange> changes;
+        std::vector<FxDesc> looks;  // that change the thing itself
     };
 
     InstanceID GetID() const override { return host.GetOwnerID(); }
@@ -95,6 +103,7 @@ private:
     void Attach(const FxDesc& effect, Playing& playing);
     void Emit(const FxDesc& effect, const Position& there, Playing& playing);
     void Sound(const FxDesc& effect, Playing& playing);
+    void ChangeLook(const FxDesc& effect, bool begins);
     void End(const Playing& ended);
     void LayMaterials();
     template <class Wanted>

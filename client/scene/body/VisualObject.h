@@ -110,7 +110,10 @@ public:
 
     // --- its sequencer. Without one these answer 0, and 11 where something is to stop ---
     MotionSequencer* GetSequencer() const { return sequencer.get(); }
-    bool PlayMotion(const BehaviorParams& request) { return sequencer && sequencer->PlayRequest(request); }
+    bool PlayMotion(const BehaviorParams& request) {
+        if (owner && request.subject != InstanceID::Null) owner->SetSourceID(request.subject);
+        return sequencer && sequencer->PlayRequest(request);
+    }
     bool PlayMotionById(uint32_t motion) { return sequencer && sequencer->PlayMotionById(motion); }
     void ForceMode(uint32_t mode) {
         if (sequencer) sequencer->ForceMode(mode);
@@ -248,6 +251,17 @@ private:
     bool LeaveMark(const Position& there, const DecalRequest& mark) override;
     void ChangeMaterials(uint32_t kind, DataID modifier, DataID material) override;
     void RestoreMaterials() override { root.RestoreMaterialsAll(); }
+    bool ActivateParts(uint32_t place) override { return owner && owner->ActivateParts(place); }
+    bool DeactivateParts(uint32_t place) override { return owner && owner->DeactivateParts(place); }
+    void AddAppliedLayer(DataID table, const AppliedAppearanceKey& setting) override {
+        if (owner) owner->AddAppliedLayer(table, setting);
+    }
+    void RemoveAppliedLayer(DataID table, const AppliedAppearanceKey& setting) override {
+        if (owner) owner->RemoveAppliedLayer(table, setting);
+    }
+    void AnimateChildrenParameter(uint32_t id, float value, float seconds) override {
+        if (owner) owner->AnimateChildrenParameter(id, value, seconds);
+    }
 
     // --- what it is ---
     DataID dataId = 0;

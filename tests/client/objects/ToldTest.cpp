@@ -144,4 +144,13 @@ TEST_F(ToldTest, ThingsFadeBeforeTheyGo) {
     EXPECT_NEAR(spear->GetVisual()->GetOpacity(), 0.5f, 0.3f);
 }
 
+TEST_F(ToldTest, WhatIsToldToBeIsSeenFromAfar) {
+    constexpr DataID Arrow = 0x472EE916, PlainArrow = 0x047762D1;  // arrow.entity, arrow.set
+    for (const DataID each : {Arrow, PlainArrow}) {
+        WorldObject* const arrow = Objects().CreateLocalObject(each, 0);
+        ASSERT_TRUE(arrow && arrow->PlaceAt(At(green), true));
+        EXPECT_EQ(arrow->UpdateViewDistance(At(green + Vector{0, 300, 0})), each == Arrow);
+    }
+}
+
 }  // namespace

@@ -20,9 +20,9 @@ uint32_t Bits(float value) {
 TEST(AppearanceRecords, PackWhatDiffers) {
     FxDesc effect;
     effect.offset = {0.0001f, 0, 0};
-    effect.floatsS[1] = 7;
+    effect.heldValues[1] = 7;
     EXPECT_EQ(Packed(effect), Bytes(8));
-    effect.wordR = 2;
+    effect.heldParameter = 2;
     effect.extra1 = 15.0001f;
     EXPECT_EQ(Packed(effect), Words<uint32_t>({0x48000, 0, 2, Bits(1), Bits(7), Bits(1), Bits(1), Bits(15.0001f)}));
     effect = {};

@@ -42,6 +42,12 @@ public:
     void ChangeMaterials(uint32_t, DataID modifier, DataID) override { changes.push_back(modifier); }
     void RestoreMaterials() override { changes.clear(); }
 
+    bool ActivateParts(uint32_t) override { return isSeen = true; }
+    bool DeactivateParts(uint32_t) override { return isSeen = false; }
+    void AddAppliedLayer(DataID table, const AppliedAppearanceKey& setting) override { worn[table] = setting.value; }
+    void RemoveAppliedLayer(DataID table, const AppliedAppearanceKey&) override { worn.erase(table); }
+    void AnimateChildrenParameter(uint32_t, float value, float seconds) override { held = {value, seconds}; }
+
     uint32_t Attach(DataID particles) { return attached[++last] = particles, last; }
 
     std::map<uint32_t, DataID> attached;
@@ -49,6 +55,9 @@ public:
     float lit = 0;
     std::vector<std::pair<float, float>> marks;
     std::vector<DataID> changes;
+    bool isSeen = true;
+    std::map<DataID, float> worn;
+    std::pair<float, float> held;
 };
 
 class ObjectEffectsTest : public testing::Test {
@@ -142,6 +151,28 @@ TEST_F(ObjectEffectsTest, LendLightsRibbonsAndThings) {
     EXPECT_EQ(body.lit, 1);
     EXPECT_TRUE(effects.Remove(Swing));
     EXPECT_TRUE(body.attached.empty());
+}
+
+TEST_F(ObjectEffectsTest, ChangeTheThingForAsLongAsTheyLast) {
+    constexpr uint32_t Ghost = 8, Clothes = 0x22000001;
+    FxEntry ghost;
+    FxDesc& told = ghost.description;
+    told.isUnseen = told.lookKey = told.heldParameter = 1;
+    told.lookTable = Clothes;
+    told.lookValue = 0.5f;
+    told.heldValues = {0, 1, 2, 3};
+    FxEntryArray entries;
+    (void)entries.Add(ghost);
+    table.AddEntries(Ghost, entries);
+    ObjectEffects effects(body);
+    effects.SetTable(table);
+    ASSERT_TRUE(effects.Apply(Ghost, 1, InstanceID::Null));
+    EXPECT_FALSE(body.isSeen);
+    EXPECT_EQ(body.worn, (std::map<DataID, float>{{Clothes, 0.5f}}));
+    EXPECT_EQ(body.held, std::pair(0.0f, 2.0f));
+    EXPECT_TRUE(effects.Remove(Ghost));
+    EXPECT_TRUE(body.isSeen && body.worn.empty());
+    EXPECT_EQ(body.held, std::pair(1.0f, 3.0f));
 }
 
 }  // namespace
