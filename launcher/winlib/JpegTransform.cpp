@@ -12,7 +12,8 @@ namespace {
 
 using Four = uint32_t __attribute__((vector_size(16)));
 using SignedFour = int32_t __attribute__((vector_size(16)));
-using EightBytes = uint8_t __attribute__((vector_size(8)));
+using Eight = int16_t __attribute__((vector_size(16)));
+using SixteenBytes = uint8_t __attribute__((vector_size(16)));
 
 constexpr int FractionBits = 12;
 
@@ -66,6 +67,17 @@ inline void Transpose(const Four* from, Four* to) {
     to[3] = __builtin_shufflevector(high01, high23, 2, 3, 6, 7);
 }
 
+// A row's pixels, from 0 to 255. Shifted left, each lies in the upper half of its number.
+inline Eight Pixels(Four left, Four right) {
+    constexpr uint32_t Middle = 0x80800;  // grey, and a half to round
+    constexpr int ToUpperHalf = 16 - FractionBits;
+    const Eight pixels =
+        __builtin_shufflevector(reinterpret_cast<Eight>((left + Middle) << ToUpperHalf),
+                                reinterpret_cast<Eight>((right + Middle) << ToUpperHalf), 1, 3, 5, 7, 9, 11, 13, 15);
+    const Eight black{}, white = black + 255, notBelow = pixels < black ? black : pixels;
+    return notBelow > white ? white : notBelow;
+}
+
 }  // namespace
 
 uint32_t JpegScaled(uint32_t entry, size_t row, size_t column) {
@@ -92,14 +104,13 @@ void TransformBlock(const JpegBlock& block, uint8_t* out, size_t stride) {
     }
     Transform(sides[0]);
     Transform(sides[1]);
-    constexpr uint32_t Middle = 0x80800;  // grey, and a half to round
-    for (size_t row = 0; row < 8; ++row, out += stride) {
-        const auto left = reinterpret_cast<SignedFour>(sides[0][row] + Middle) >> FractionBits;
-        const auto right = reinterpret_cast<SignedFour>(sides[1][row] + Middle) >> FractionBits;
-        const auto both = __builtin_shufflevector(left, right, 0, 1, 2, 3, 4, 5, 6, 7);
-        const auto clamped = both < 0 ? both - both : both > 255 ? both - both + 255 : both;
-        const auto pixels = __builtin_convertvector(clamped, EightBytes);
-        std::memcpy(out, &pixels, sizeof pixels);
+    for (size_t row = 0; row < 8; row += 2, out += 2 * stride) {
+        const auto upper = reinterpret_cast<SixteenBytes>(Pixels(sides[0][row], sides[1][row]));
+        const auto lower = reinterpret_cast<SixteenBytes>(Pixels(sides[0][row + 1], sides[1][row + 1]));
+        const SixteenBytes both =
+            __builtin_shufflevector(upper, lower, 0, 2, 4, 6, 8, 10, 12, 14, 16, 18, 20, 22, 24, 26, 28, 30);
+        std::memcpy(out, &both, 8);
+        std::memcpy(out + stride, reinterpret_cast<const uint8_t*>(&both) + 8, 8);
     }
 }
 
