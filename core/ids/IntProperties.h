@@ -46,6 +46,11 @@ namespace int_property
   // Of a thing that somebody has: the place in his packs, and where he wears it.
   const uint32_t PackPlace = 0x000003B7; // 951
   const uint32_t WornAt = 0x000003B8; // 952
+
+  // Of players: their people, and whether they are men or women, as the rules of new characters number both. Race would
+  // say how much of a figure is horns, which nobody has here.
+  const uint32_t People = 0x000003B9; // 953
+  const uint32_t Sex = 0x000003BA; // 954
   const uint32_t Money = 0x00000C1C; // 3100
 };
 

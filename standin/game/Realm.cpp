@@ -5,6 +5,7 @@
 #include "client/qualities/records/gmCharGenResult.h"
 #include "core/DeferredCallQueue.h"
 #include "core/GameClock.h"
+#include "core/ids/IntProperties.h"
 #include "standin/game/Ground.h"
 #include "standin/game/RealmCalls.h"
 #include "tools/show/qualities/QualitiesPrinter.h"
@@ -269,6 +270,7 @@ void Realm::LetIn(Session& client) {
     }
     TakeAwayTheGone();
 
+    Recognise(*played);
     auto made = std::make_unique<Visitor>(*this, *text, client, *played);
     Visitor& visitor = *made;
     if (!Add(std::move(made), text->script)) return;
@@ -305,7 +307,32 @@ bool Realm::Judge(const gmCharGenResult& choices, Character& made) {
     if (choices.Validate(rules) != 0) return false;
     if (!choices.QueryAppearance(rules, choices.QuerySelectorData(rules), made.entry.visual)) return false;
     (void)choices.ComputePosition(rules, made.place);
+    made.qualities.SetInt(int_property::People, static_cast<int32_t>(choices.selectors[0]));
+    made.qualities.SetInt(int_property::Sex, static_cast<int32_t>(choices.selectors[1]));
     return true;
+}
+
+// Those whom every account has from the beginning were never chosen. They are like most, and their figures tell the
+// rest.
+void Realm::Recognise(Character& played) {
+    int32_t known = 0;
+    if (played.qualities.InqInt(int_property::People, known)) return;
+    constexpr uint32_t Body = 0x41000001;
+    const AppearanceSet* const own = played.entry.visual.FindPart(Body);
+    ScriptCharacterGen rules(&scripts.Machine());
+    gmCharGenResult usual;
+    FlatTable<uint32_t, std::vector<uint32_t>> races;
+    if (!own || !rules.FillDefaults(usual) || !rules.GetRaces(races)) return;
+    const uint32_t people = usual.selectors[0];
+    const std::vector<uint32_t>* const sexes = races.Find(people);
+    for (const uint32_t sex : sexes ? *sexes : std::vector<uint32_t>()) {
+        VisualDesc figure;
+        if (!figure.LoadFromDID(rules.QuerySelectorData(people, sex))) continue;
+        const AppearanceSet* const body = figure.FindPart(Body);
+        if (!body || body->dataA != own->dataA) continue;
+        played.qualities.SetInt(int_property::People, static_cast<int32_t>(people));
+        played.qualities.SetInt(int_property::Sex, static_cast<int32_t>(sex));
+    }
 }
 
 // --- what clients say ---

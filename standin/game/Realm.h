@@ -95,6 +95,7 @@ private:
     void TakeAwayTheGone();
     void BeginTheFresh();
     bool Judge(const gmCharGenResult& choices, Character& made);
+    void Recognise(Character& played);
     Being* Add(std::unique_ptr<Being> being, const PString& script);
     InstanceID NewId();
 

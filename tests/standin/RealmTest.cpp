@@ -9,6 +9,7 @@
 #include "client/objects/WeenieObject.h"
 #include "client/qualities/records/gmCharGenResult.h"
 #include "core/GameClock.h"
+#include "core/ids/IntProperties.h"
 #include "standin/game/Realm.h"
 #include "tests/client/net/Stage.h"
 #include "tests/client/objects/BodilessObjects.h"
@@ -278,6 +279,7 @@ class Rules : Subject
         gmCharGenResult choices;
         choices.text = name;
         choices.selection = 1;
+        choices.selectors = {2, 0x2000};
         EXPECT_TRUE(SendCreateCharacter("traveller", choices, true));
     };
     Enter();
@@ -310,6 +312,10 @@ class Rules : Subject
     ASSERT_TRUE(kathe);
     EXPECT_EQ(kathe->entry.name, wpstring(u"Käthe"));
     EXPECT_EQ(kathe->entry.visual.scale.z, 2);
+    for (const auto& [property, value] : {std::pair(int_property::People, 2), {int_property::Sex, 0x2000}}) {
+        int32_t kept = 0;
+        EXPECT_TRUE(kathe->qualities.InqInt(property, kept) && kept == value) << property;
+    }
     EXPECT_FALSE(shelf->Find("traveller", InstanceID{0x20000000'00000003})) << "the others may not be";
     EXPECT_TRUE(shelf->Find("traveller", Bert)) << "whom she has never played";
     EXPECT_FALSE(shelf->Find("somebody", Anna)) << "she is another's";
