@@ -237,7 +237,7 @@ TEST_F(PlayScreenTest, WindowsLeaveTheBarsTheRadarAndTheTalkInSight) {
     const auto meet = [&](const char* one, const char* other) {
         return !Intersect(place(one), place(other)).IsEmpty();
     };
-    for (const auto& [width, height] : {std::pair(800, 600), std::pair(1024, 768)}) {
+    for (const auto& [width, height] : {std::pair(800, 600), std::pair(1000, 720), std::pair(1024, 768)}) {
         ChangeScreen(width, height);
         const char* before = nullptr;
         for (const auto& [action, field] :
