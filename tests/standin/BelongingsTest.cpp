@@ -1,6 +1,9 @@
 // What a character has by the sample's own rules, and finds again when the server begins anew.
 
+#include <set>
+
 #include "client/qualities/records/GameplayOptionsProfile.h"
+#include "core/PackFields.h"
 #include "standin/game/KeptValues.h"
 #include "tests/standin/SampleRealm.h"
 #include "tools/scriptmaker/ScriptRunner.h"
@@ -8,7 +11,7 @@
 namespace {
 
 // As realm/calls.orn has them.
-constexpr uint32_t Wear = 0x0302, KeepOptions = 0x0901;
+constexpr uint32_t Wear = 0x0302, TakeOff = 0x0303, KeepOptions = 0x0901, Describe = 0x0A01, Description = 0x0A01;
 constexpr uint32_t RightHand = 0x40, Back = 0x4;
 constexpr uint32_t Over = 25;  // of the appearance keys
 
@@ -38,6 +41,24 @@ protected:
         return wish.Append(static_cast<int64_t>(Find(name))) && wish.Append(static_cast<int32_t>(location)) &&
                SendToScript(Wear, wish, false);
     }
+    // Messages, and calls of her script, since the last time.
+    std::set<uint32_t> Hear() {
+        constexpr uint32_t OwnScript = 0x10066;
+        std::set<uint32_t> heard;
+        while (const RefHandle<NetBlob> message = queues[queue_id::Glue].TakeFirst()) {
+            PackCursor cursor = PackCursor::ToUnPack(message->GetData());
+            uint32_t opcode = 0, function = 0;
+            PackBuffer call;
+            OrnHandle said = NullHandle;
+            int32_t what = 0;
+            if (!PackFields(cursor, opcode, function)) continue;
+            heard.insert(opcode);
+            if (opcode == OwnScript && call.Serialize(cursor) && call.TakeObject(runner.Machine().Objects(), said) &&
+                call.Take(what))
+                heard.insert(static_cast<uint32_t>(what));
+        }
+        return heard;
+    }
     // Others see it, too.
     bool WearsCape() {
         AppearanceApplications looks;
@@ -46,7 +67,33 @@ protected:
         const AppearanceValueTable* const chosen = looks.Find(IdOfSource("newcomers.apr"));
         return chosen && chosen->Lookup(Over, cape) && cape == 1;
     }
+
+    ScriptRunner runner;
 };
+
+TEST_F(BelongingsTest, LeaveTheHandForAllToSee) {
+    constexpr uint32_t TakenOut = 0x100BF;
+    const auto spear = static_cast<int64_t>(Give("spear").id);
+    Live(1);
+    Ask(Wear, spear, static_cast<int32_t>(RightHand));
+    Live(1);
+    (void)Hear();
+    Ask(TakeOff, spear, int32_t{0});
+    Live(1);
+    EXPECT_TRUE(Hear().contains(TakenOut));
+}
+
+// Whoever looks closely is answered: of what lies in his pack, and of what he cannot see.
+TEST_F(BelongingsTest, AreDescribed) {
+    const auto oil = static_cast<int64_t>(Give("oil", 1).id), hidden = static_cast<int64_t>(realm->Make("axe")->id);
+    Live(1);
+    for (const int64_t thing : {oil, hidden}) {
+        (void)Hear();
+        Ask(Describe, thing, int32_t{-1});
+        Live(1);
+        EXPECT_TRUE(Hear().contains(Description)) << (thing == oil);
+    }
+}
 
 TEST_F(BelongingsTest, AreAsTheyWereWhenTheServerBeginsAnew) {
     for (const char* const thing : {"oil", "axe", "spear", "cape"})
@@ -60,7 +107,6 @@ TEST_F(BelongingsTest, AreAsTheyWereWhenTheServerBeginsAnew) {
     shortcut.kind = 0x40000002;
     shortcut.object = Find("axe");
     ASSERT_TRUE(options.SetShortcut(7, shortcut));
-    ScriptRunner runner;
     PackBuffer said;
     ASSERT_TRUE(said.AppendObject(runner.Machine().Objects(), NativeCall::NewObject(runner.Machine(), options).handle));
     ASSERT_TRUE(SendToScript(KeepOptions, said, false));

@@ -1,0 +1,67 @@
+// The screen on which the player chooses keys, worked by keys alone.
+
+#include "client/input/DirectInputManager.h"
+#include "client/input/InputActionDispatcher.h"
+#include "client/input/InputCodes.h"
+#include "client/objects/PlayerMovementControl.h"
+#include "client/ui/elements/UIListBox.h"
+#include "platform/win/Input.h"
+#include "platform/win/Keys.h"
+#include "tests/client/gameui/play/PlayTest.h"
+#include "tests/platform/win/Stage.h"
+
+namespace {
+
+class KeyboardTest : public PlayTest, private InputHost {
+protected:
+    void SetUp() override {
+        PlayTest::SetUp();
+        platform::RegisterClass({.name = "Keys", .proc = platform::DefaultProc});
+        window =
+            platform::CreateWindow({.className = "Keys", .style = platform::style::Visible, .width = 9, .height = 9});
+        ASSERT_TRUE(manager.Initialize(window));
+        manager.Activate(window);
+        InputActionDispatcher::Destroy();
+        ASSERT_TRUE(InputActionDispatcher::Create(std::make_unique<PlayerMovementControl>()));
+        InputActionDispatcher::Get()->SetInterface(UIManager::Get());
+    }
+    void TearDown() override {
+        InputActionDispatcher::Destroy();
+        manager.Shutdown();
+        window.Destroy();
+    }
+    void Key(const char* name, bool isDown) {
+        platform::InputEvent event;
+        event.kind = platform::InputEvent::Kind::Key;
+        event.scanCode = static_cast<uint8_t>(InputCodeByName(name));
+        event.key = platform::key::FromScanCode(event.scanCode);
+        event.down = isDown;
+        platform::SubmitInput(event);
+        manager.Poll();
+        platform::Settle();
+        Pass(0.1);
+    }
+
+    platform::Size GetBackBufferSize() const override { return {1024, 768}; }
+    void ShowCursor(bool) override {}
+    bool IsHelpActive() const override { return false; }
+
+    platform::Window window;
+    DirectInputManager manager{*this};
+};
+
+TEST_F(KeyboardTest, TheKeyThatChoosesIsNotTheNewOne) {
+    Screens().RequestScreen(UIName("keyboard"));
+    Pass(1);
+    for (const bool isDown : {true, false})
+        Key("DIKEYBOARD_DOWN", isDown);
+    Key("DIKEYBOARD_RETURN", true);
+    const std::string asked = TextOf("ErrorText");
+    Key("DIKEYBOARD_RETURN", false);
+    EXPECT_EQ(TextOf("ErrorText"), asked);
+    for (const bool isDown : {true, false})
+        Key("DIKEYBOARD_G", isDown);
+    EXPECT_EQ(Find("list_box").AsListBox()->GetItem(1)->AsText()->GetText(), u"G");
+}
+
+}  // namespace
