@@ -15,22 +15,22 @@ public:
     PresenceDesk() {
         if (!accounts.Load(Accounts::FindFolder()))
             std::printf("presence: without accounts.ini there are no keepers\n");
+        // Players show their tickets to the game's server, where others may hear them: so these prove nothing here, and
+        // tell no more than a name.
         server.issueTicket = [this](const std::string& name, const std::string& proof) {
-            if (proof.empty()) return accounts.IssueTicket({name, {}, {}}, false);
-            const Account* const account = accounts.Check({Credentials::Ticket, name, proof});
-            return account ? accounts.IssueTicket(*account) : std::string();
+            const bool isWelcome = proof.empty() || accounts.Check({Credentials::Password, name, proof});
+            return isWelcome ? accounts.IssueTicket({name, {}, {}}, false) : std::string();
         };
-        server.isTicketOf = Accounts::IsTicketOf;
-        server.isKeeper = [this](const std::string& name, const std::string& ticket) {
-            const Account* const account = accounts.Check({Credentials::Ticket, name, ticket});
+        server.isKeeper = [this](const std::string& name, const std::string& proof) {
+            const Account* const account = accounts.Check({Credentials::Password, name, proof});
             return account && account->isKeeper;
         };
         server.KeepListsIn(".run/friends.txt");
         server.tell = [](const std::string& what) { std::printf("presence: %s\n", what.c_str()); };
         http.Serve("/presence", [this](const HttpRequest& request) {
-            PresencePost post;
-            if (!post.Read(request.body)) return HttpReply{.status = 400};
-            return HttpReply{.body = server.Answer(post, now).Write(), .type = "application/octet-stream"};
+            const std::string answer = server.Hear(request.body, now);
+            if (answer.empty()) return HttpReply{.status = 400};
+            return HttpReply{.body = answer, .type = "application/octet-stream"};
         });
     }
     bool Open(uint16_t port) { return http.Open(port); }

@@ -7,6 +7,8 @@
 #include "platform/Format.h"
 #include "platform/RandomBytes.h"
 #include "platform/Text.h"
+#include "standin/login/LoginData.h"
+#include "standin/presence/PresenceSeal.h"
 #include "standin/udp/SpokenNote.h"
 
 namespace standin {
@@ -35,6 +37,17 @@ std::string LineOf(std::u16string text) {
 
 }  // namespace
 
+std::string PresenceServer::Hear(std::string_view sealed, double now) {
+    platform::CipherKey key;
+    PresencePost post;
+    if (!OpenPost(sealed, ServerPair(), post, key)) return {};
+    if (const auto found = people.find(post.session); found != people.end()) {
+        if (post.number <= found->second.lastPost) return {};
+        found->second.lastPost = post.number;
+    }
+    return SealAnswer(Answer(post, now), key);
+}
+
 PresencePost PresenceServer::Answer(const PresencePost& post, double now) {
     PresencePost reply{.session = post.session};
     auto found = people.find(post.session);
@@ -45,10 +58,12 @@ PresencePost PresenceServer::Answer(const PresencePost& post, double now) {
         const bool isNew = !name.empty() && name.size() <= LongestName && people.size() < MostPeople &&
                            platform::RandomBytes(std::as_writable_bytes(std::span(&session, 1)));
         if (!isNew || session == 0) return {};
-        found = people.try_emplace(session, Person{.name = name}).first;
+        const std::string called = platform::ToUtf8(name);
+        const std::string proof(post.notes[0].block.begin(), post.notes[0].block.end());
+        const std::string ticket = issueTicket(called, proof);
+        const Person person{.name = name, .ticket = ticket, .isKeeper = !ticket.empty() && isKeeper(called, proof)};
+        found = people.try_emplace(session, person).first;
         reply.session = session;
-        const Bytes& proof = post.notes[0].block;
-        const std::string ticket = issueTicket(platform::ToUtf8(name), {proof.begin(), proof.end()});
         reply.notes.push_back({.kind = PresenceNote::Hello, .block = {ticket.begin(), ticket.end()}});
     }
     Person& person = found->second;
@@ -83,9 +98,7 @@ uint32_t PresenceServer::Do(Person& asker, const PresenceNote& request, Presence
     using enum PresenceNote::Kind;
     if (request.name.size() > LongestName * 2 || request.text.size() > LongestText) return TooLong;
     if (request.kind == ShowTicket) {
-        const std::string name = platform::ToUtf8(asker.name), ticket(request.block.begin(), request.block.end());
-        if (!isTicketOf(name, ticket)) return WrongTicket;
-        asker.isKeeper = isKeeper(name, ticket);
+        if (asker.ticket.empty() || !std::ranges::equal(request.block, asker.ticket)) return WrongTicket;
         if (std::exchange(asker.isKnown, true)) return 0;
         tell(LineOf(asker.name) + " comes");
         TellFriends(asker, LoggedIn);
@@ -153,7 +166,7 @@ uint32_t PresenceServer::TellKeepers(const Person& asker, const PresenceNote& re
     const std::u16string called = asker.place.empty() ? asker.name : asker.name + u"[" + asker.place + u"]";
     tell(LineOf(called) + platform::Format(" calls for help, %04x: ", request.number) + LineOf(about + request.text));
     for (auto& [session, each] : people) {
-        if (!each.isKeeper || each.waiting.size() >= MostWaiting) continue;
+        if (!each.isKnown || !each.isKeeper || each.waiting.size() >= MostWaiting) continue;
         each.waiting.push_back({.kind = PresenceNote::RoomSays,
                                 .number = KeepersRoom,
                                 .name = called,

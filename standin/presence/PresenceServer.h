@@ -26,13 +26,12 @@ public:
         TooLong = 0xC1120005,
     };
 
-    // For who says a name; whoever shows a proof with it, which may be empty, gets a ticket that is one. Empty for
-    // nobody.
+    // For who says a name; the proof that he shows with it may be empty. Without a ticket he is nobody. It is good for
+    // his session alone.
     std::function<std::string(const std::string& name, const std::string& proof)> issueTicket;
-    std::function<bool(const std::string& name, const std::string& ticket)> isTicketOf;
     std::function<bool(const std::string& name)> isAccount = [](const std::string&) { return true; };
-    // Whether the ticket proves somebody to whom players who call for help are shown.
-    std::function<bool(const std::string& name, const std::string& ticket)> isKeeper = [](const auto&, const auto&) {
+    // Whether the proof is that of somebody to whom players who call for help are shown.
+    std::function<bool(const std::string& name, const std::string& proof)> isKeeper = [](const auto&, const auto&) {
         return false;
     };
     // What happens, for whoever keeps a log. No ticket is among it.
@@ -41,6 +40,8 @@ public:
     // Who is whose friend is there again when the server begins anew. What changes is written with the next turn.
     void KeepListsIn(const std::string& file);
 
+    // A post as it travels, and so its answer. Empty for what makes no sense, or was heard before.
+    std::string Hear(std::string_view post, double now);
     // What waits for the session, after its notes have been answered. One that is not known any more gets a post
     // without a session.
     PresencePost Answer(const PresencePost& post, double now);
@@ -52,11 +53,13 @@ private:
 
     struct Person {
         Name name;
+        std::string ticket{};
         std::u16string place{};
         uint32_t flags = 0;
         bool isKnown = false;  // has shown his ticket
         bool isKeeper = false;
         double lastHeard = 0;
+        uint32_t lastPost = 0;
         std::vector<PresenceNote> waiting{};
     };
     struct Lists {

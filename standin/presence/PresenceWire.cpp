@@ -53,7 +53,7 @@ PresenceNote TakeNote(Reader& reader) {
 
 std::string PresencePost::Write() const {
     Writer writer;
-    writer.Put(session);
+    writer.Put(session).Put(number);
     for (const PresenceNote& each : notes)
         PutNote(writer, each);
     return {writer.bytes.begin(), writer.bytes.end()};
@@ -62,6 +62,7 @@ std::string PresencePost::Write() const {
 bool PresencePost::Read(std::string_view body) {
     Reader reader({reinterpret_cast<const uint8_t*>(body.data()), body.size()});
     session = reader.Take<uint64_t>();
+    number = reader.Take<uint32_t>();
     notes.clear();
     while (reader.Left() > 0 && !reader.HasFailed())
         notes.push_back(TakeNote(reader));

@@ -1,8 +1,8 @@
 #pragma once
 
 // What travels between the presence service and its library: posts to /presence. Each is the session's number, 0 for a
-// new one, and any number of notes; so is each answer. A note's kind is that of the event which the library makes of
-// it, and a request has the kind of its answer.
+// new one, its own number and any number of notes; so is each answer. A note's kind is that of the event which the
+// library makes of it, and a request has the kind of its answer. PresenceSeal.h tells what a listener sees of it.
 
 #include <string>
 
@@ -53,6 +53,7 @@ struct PresenceNote {
 struct PresencePost {
     uint64_t session = 0;
     std::vector<PresenceNote> notes{};
+    uint32_t number = 0;  // of the session's posts: whoever sends one of them again is not heard
 
     std::string Write() const;
     // False for what is none.

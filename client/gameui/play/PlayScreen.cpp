@@ -105,6 +105,8 @@ void PlayScreen::OnWorldEntered() {
         his.Register(game_event::ResurrectionOffered, *this);
         his.Register(game_event::ConfirmationAsked, *this);
         his.Register(game_event::ScenesShown, *this);
+        const bool hasRules = player->GetScriptHandle() != NullHandle;  // the log says why not
+        if (!hasRules) messages.push_back(Ask(InterfaceText("ID_Play_NoRules"), PopupKind::Message, false));
         weenie_call::BeginPlay(player);
     }
     OnWorldHidden(false);

@@ -8,7 +8,11 @@
 
 namespace {
 
-constexpr uint32_t LongestLogIn = 30'000;  // milliseconds
+constexpr uint32_t LongestLogIn = 30'000, PauseBetweenTries = 60'000;  // milliseconds
+
+bool IsOver(uint32_t ticks) {
+    return static_cast<int32_t>(platform::Ticks() - ticks) >= 0;
+}
 
 template <class Tell>
 RefHandle<VaskRequestSink> WhenDone(Tell tell) {
@@ -76,13 +80,23 @@ bool PresenceService::Load(const PString& library, const PString& ticket) {
     return isLoaded;
 }
 
-void PresenceService::Begin(const wpstring& host, uint16_t port, uint16_t productNumber, bool withTicket) {
+bool PresenceService::Connect() {
+    nextTry.reset();
+    if (isLoaded && client.Connect(host, port, product)) return true;
+    if (isLoaded) nextTry = platform::Ticks() + PauseBetweenTries;
+    return false;
+}
+
+void PresenceService::Begin(const wpstring& toHost, uint16_t toPort, uint16_t productNumber, bool withTicket) {
+    host = toHost;
+    port = toPort;
+    product = productNumber;
     usesTicket = withTicket;
     deadline = platform::Ticks() + LongestLogIn;
     if (client.IsConnected()) {
         state = !usesTicket ? LogIn::Done : Renew() ? LogIn::UnderWay : LogIn::Refused;
     } else {
-        state = isLoaded && client.Connect(host, port, productNumber) ? LogIn::UnderWay : LogIn::Unreachable;
+        state = Connect() ? LogIn::UnderWay : LogIn::Unreachable;
     }
 }
 
@@ -93,11 +107,13 @@ void PresenceService::OnLine(Line line) {
             GameEventRegistry::Tell(game_event::PresenceConnected);
             [[fallthrough]];  // perhaps when nobody waits any more
         case Line::ConnectedAgain:
+            nextTry.reset();
             if (isAwaited && !(usesTicket && Renew())) state = usesTicket ? LogIn::Refused : LogIn::Done;
             if (!isAwaited && usesTicket) GameEventRegistry::Tell(game_event::ReAuthenticationWanted);
             return;
         case Line::NotConnected:
             if (isAwaited) state = LogIn::Unreachable;
+            nextTry = platform::Ticks() + PauseBetweenTries;
             return;
         case Line::Lost: isProofAwaited = false; [[fallthrough]];
         default: GameEventRegistry::Tell(game_event::PresenceLost);
@@ -119,7 +135,8 @@ std::span<const uint8_t> PresenceService::GetTicket() const {
 
 void PresenceService::Update() {
     if (isLoaded) client.DispatchEvents();
-    if (state == LogIn::UnderWay && static_cast<int32_t>(platform::Ticks() - deadline) >= 0) {
+    if (nextTry && IsOver(*nextTry)) (void)Connect();
+    if (state == LogIn::UnderWay && IsOver(deadline)) {
         CrashReporter::DebugPrint("Presence: the service does not answer the log-in");
         state = LogIn::Unreachable;
     }
@@ -202,14 +219,25 @@ uint32_t PresenceService::CallForHelp(uint32_t number, const wpstring& user, con
 
 // --- what it tells ---------------------------------------------------------------------------------------------------
 
+// The service may tell of anybody, as often as it likes.
+void PresenceService::Log(const BraskenUserStatus& status) {
+    constexpr size_t LongestName = 32;
+    constexpr uint32_t MostInSecond = 10, Second = 1000;
+    const uint32_t second = platform::Ticks() / Second;
+    if (std::exchange(logSecond, second) != second) loggedFriends = 0;
+    if (++loggedFriends > MostInSecond) return;
+    CrashReporter::DebugPrint("Presence: %s is %s", wpstring(status.name.AsView().substr(0, LongestName)).ToNarrow(),
+                              PresenceText(status.presence));
+}
+
 void PresenceService::OnFriends(const std::vector<BraskenUserStatus>& friends) {
     for (const BraskenUserStatus& each : friends)
-        CrashReporter::DebugPrint("Presence: %s is %s", each.name.ToNarrow(), PresenceText(each.presence));
+        Log(each);
     replies.FriendsChanged(friends);
 }
 
 void PresenceService::OnFriend(const BraskenUserStatus& status) {
-    CrashReporter::DebugPrint("Presence: %s is now %s", status.name.ToNarrow(), PresenceText(status.presence));
+    Log(status);
     replies.FriendChanged(status);
 }
 

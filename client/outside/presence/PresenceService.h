@@ -5,6 +5,7 @@
 // Rooms have two roads. Once the chat library is loaded it carries them, also where there is no presence service.
 
 #include <memory>
+#include <optional>
 
 #include "client/outside/TalkSink.h"
 #include "client/outside/presence/VaskClient.h"
@@ -20,7 +21,8 @@ public:
     [[nodiscard]] bool Load(const PString& library, const PString& ticket);
 
     enum class LogIn : uint8_t { None, UnderWay, Done, Unreachable, Refused, Banned };
-    // Begins it. Update brings it to its end, and a connection that ends later is made again.
+    // Begins it. Update brings it to its end. A service that is away is asked again, and a connection that ends later is
+    // made again.
     void Begin(const wpstring& host, uint16_t port, uint16_t productNumber, bool withTicket);
     LogIn State() const { return state; }
     void EndLogIn() { state = LogIn::None; }
@@ -49,9 +51,11 @@ public:
     wpstring GetDomain() const override { return client.GetDomainText(); }
 
 private:
+    [[nodiscard]] bool Connect();
     void OnLine(Line line) override;
     void OnFriends(const std::vector<BraskenUserStatus>& friends) override;
     void OnFriend(const BraskenUserStatus& status) override;
+    void Log(const BraskenUserStatus& status);
     void OnRoomText(uint32_t room, const wpstring& user, const wpstring& text, std::span<const uint8_t> note) override;
     void OnPrivateText(const wpstring& user, const wpstring& text, std::span<const uint8_t> note) override;
     void OnRoomMessage(int32_t room, const wpstring& speaker, const wpstring& text,
@@ -62,7 +66,11 @@ private:
     bool isLoaded = false;
     LogIn state = LogIn::None;
     uint32_t deadline = 0;  // of the log-in, in ticks
+    wpstring host;
+    uint16_t port = 0, product = 0;
+    std::optional<uint32_t> nextTry;  // to connect, in ticks
     bool usesTicket = false;
     RefHandle<VaskAuthSink> proof;
     bool isProofAwaited = false;
+    uint32_t logSecond = 0, loggedFriends = 0;  // in that second
 };

@@ -72,6 +72,18 @@ constexpr RequestName RequestNames[] = {
     {0x10201, "CallGetStatus"},
 };
 
+// A list that the service tells. Of more people than anybody knows, the first ones count.
+template <class Entry>
+std::span<const Entry> ListAt(uintptr_t count, uintptr_t place) {
+    constexpr uintptr_t Most = 1000;
+    const auto* const first = reinterpret_cast<const Entry*>(place);
+    if (!first) return {};
+    if (count > Most)
+        CrashReporter::DebugPrint("Vask: of a list of %u people, the first %u are kept", static_cast<uint32_t>(count),
+                                  static_cast<uint32_t>(Most));
+    return {first, std::min(count, Most)};
+}
+
 wpstring TextAt(uintptr_t place) {
     return ForeignText(reinterpret_cast<const char16_t*>(place));
 }
@@ -109,8 +121,7 @@ wpstring VaskClient::NameAt(uintptr_t text) const {
 
 std::vector<BraskenUserStatus> VaskClient::FriendsOf(uintptr_t count, uintptr_t entries) const {
     std::vector<BraskenUserStatus> list;
-    const auto* const first = reinterpret_cast<const VaskFriend*>(entries);
-    for (const VaskFriend& each : std::span(first, first ? count : 0)) {
+    for (const VaskFriend& each : ListAt<VaskFriend>(count, entries)) {
         BraskenUserStatus& status = list.emplace_back();
         status.name = NameAt(reinterpret_cast<uintptr_t>(each.name));
         status.secondText = TextAt(reinterpret_cast<uintptr_t>(each.text));
@@ -121,8 +132,7 @@ std::vector<BraskenUserStatus> VaskClient::FriendsOf(uintptr_t count, uintptr_t 
 
 std::vector<wpstring> VaskClient::NamesOf(uintptr_t count, uintptr_t names) const {
     std::vector<wpstring> list;
-    const auto* const first = reinterpret_cast<const char16_t* const*>(names);
-    for (const char16_t* const each : std::span(first, first ? count : 0))
+    for (const char16_t* const each : ListAt<const char16_t*>(count, names))
         list.push_back(NameAt(reinterpret_cast<uintptr_t>(each)));
     return list;
 }

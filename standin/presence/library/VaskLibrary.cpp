@@ -14,7 +14,7 @@
 #include "platform/CodePage.h"
 #include "platform/Http.h"
 #include "platform/Process.h"
-#include "standin/presence/PresenceWire.h"
+#include "standin/presence/PresenceSeal.h"
 
 namespace standin {
 
@@ -84,13 +84,14 @@ private:
         PresencePost post;
         post.notes.push_back({.kind = PresenceNote::Hello, .name = AccountOfProgram(), .block = proof});
         uint64_t session = 0;
+        uint32_t posts = 0;
         while (!isStopped) {
             if (!Exchange(post)) break;
             session = post.session;
             std::unique_lock lock(mutex);
             std::ranges::move(post.notes, std::back_inserter(in));
             wake.wait_for(lock, Pause, [&] { return isStopped || !out.empty(); });
-            post = {session, std::exchange(out, {})};
+            post = {session, std::exchange(out, {}), ++posts};
         }
         std::unique_lock lock(mutex);
         if (session == 0) wake.wait_for(lock, PauseAfterFailure, [&] { return isStopped.load(); });
@@ -98,13 +99,14 @@ private:
     }
 
     bool Exchange(PresencePost& post) {
-        const std::string body = post.Write();
+        platform::CipherKey key;
+        const std::string body = SealPost(post, key);
         Receiver receiver(isStopped);
         platform::HttpAnswer answer;
         platform::HttpRequest request{.url = url};
         request.post = std::as_bytes(std::span(body));
-        return client.Run(request, receiver, answer) && answer.status == 200 && post.Read(receiver.body) &&
-               post.session != 0;
+        return !body.empty() && client.Run(request, receiver, answer) && answer.status == 200 &&
+               OpenAnswer(receiver.body, post, key) && post.session != 0;
     }
 
     const std::string url;

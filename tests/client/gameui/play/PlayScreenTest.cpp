@@ -109,6 +109,17 @@ TEST_F(PlayScreenTest, MessagesAndQuestionsGoWithTheWorld) {
     }
 }
 
+class WithoutRules : public testing::Test, protected PlayStage {};
+
+TEST_F(WithoutRules, ThePlayerIsToldWhyNothingAnswers) {
+    platform::WriteEnvironment("PROJECT_DAT", SAMPLE_DATA);
+    ASSERT_TRUE(Open({1024, 768}, language::English, 1));
+    EXPECT_TRUE(Screens().Popups().IsEmpty());
+    ScriptHost::Destroy();
+    ASSERT_TRUE(Enter());
+    EXPECT_FALSE(Screens().Popups().IsEmpty());
+}
+
 TEST_F(PlayScreenTest, EscapeEndsOneThingAfterTheOther) {
     Strike(action::SELECT_NEAREST_BEING);
     const InstanceID selected = weenie_call::Selected(PlayerWeenie());

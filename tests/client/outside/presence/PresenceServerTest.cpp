@@ -3,9 +3,12 @@
 #include <filesystem>
 #include <gtest/gtest.h>
 
+#include "client/outside/presence/VaskClient.h"
 #include "client/qualities/records/Presence.h"
 #include "core/PackedBytes.h"
 #include "standin/presence/PresenceServer.h"
+#include "tests/support/HttpThread.h"
+#include "tests/support/Patience.h"
 
 namespace standin {
 
@@ -17,9 +20,6 @@ protected:
         server.issueTicket = [](const std::string& name, const std::string&) { return "ticket of " + name; };
         server.isKeeper = [](const std::string& name, const std::string&) { return name == "kim"; };
         server.tell = [this](const std::string& what) { log += what + "\n"; };
-        server.isTicketOf = [](const std::string& name, const std::string& ticket) {
-            return ticket == "ticket of " + name;
-        };
     }
 
     PresencePost Ask(uint64_t session, PresenceNote note, double now = 0) {
@@ -146,12 +146,51 @@ TEST_F(PresenceServerTest, KeepersHearWhoCallsForHelp) {
     EXPECT_EQ(Ask(bo, falseCall).notes.at(0).result, PresenceServer::InvalidRoom);
 }
 
+// Nor does he get in by saying once more what he has heard.
+TEST_F(PresenceServerTest, AListenerLearnsNothing) {
+    std::vector<std::string> posts;
+    std::string heard, proof;
+    server.issueTicket = [&](const std::string&, const std::string& shown) { return proof = shown, "a ticket"; };
+    HttpThread service;
+    service.Serve("/presence", [&](const HttpRequest& request) {
+        const std::string answer = server.Hear(request.body, 0);
+        heard += request.body + answer;
+        posts.push_back(request.body);
+        return HttpReply{.body = answer};
+    });
+    service.Start();
+    {
+        VaskClient client;
+        ASSERT_TRUE(client.LoadLibrary({}) && client.SetTicket("tower") &&
+                    client.Connect(u"127.0.0.1", service.Port(), 0));
+        for (const Patience patience; !client.IsConnected() && !patience.IsOver();)
+            client.DispatchEvents();
+        const auto shown = MakeRef<VaskAuthSink>(client.GetTicket());
+        ASSERT_TRUE(client.Authenticate(shown));
+        for (const Patience patience; !shown->IsDone() && !patience.IsOver();)
+            client.DispatchEvents();
+        EXPECT_FALSE(online::Failed(shown->GetResult()));
+    }
+    service.Stop();
+    EXPECT_EQ(proof, "tower");
+    EXPECT_EQ(heard.find("tower"), heard.npos);
+    EXPECT_EQ(heard.find("a ticket"), heard.npos);
+
+    for (const std::string& each : posts)
+        EXPECT_EQ(server.Hear(each, 0).empty(), &each != &posts[0]) << "each begins anew, and gets no further";
+    server.Turn(100);
+    log.clear();
+    for (const std::string& each : posts)
+        server.Hear(each, 100);
+    EXPECT_EQ(log, "");
+}
+
 TEST_F(PresenceServerTest, ReadsNothingThatIsCut) {
     const std::string whole =
         PresencePost{5, {{.kind = 1, .name = u"Eva", .block = {1, 2}, .people = {{u"Bo", 1, u"x"}}}}}.Write();
     PresencePost post;
     EXPECT_TRUE(post.Read(whole));
-    for (size_t length = 9; length < whole.size(); length++)
+    for (size_t length = 13; length < whole.size(); length++)
         EXPECT_FALSE(post.Read(std::string_view(whole).substr(0, length))) << length;
 }
 
