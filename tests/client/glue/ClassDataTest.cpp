@@ -4,6 +4,7 @@
 #include "client/glue/library/ConversationData.h"
 #include "client/glue/library/ScriptClassData.h"
 #include "client/glue/library/ScriptLibraryData.h"
+#include "client/qualities/Qualities.h"
 #include "client/script/OrnObjectGraph.h"
 #include "client/script/ScriptCall.h"
 #include "core/ids/Maps.h"
@@ -99,6 +100,19 @@ TEST_F(ClassData, IsSavedByScripts) {
     OrnInterpreter& machine = *ScriptHost::Global()->Interpreter();
     EXPECT_EQ(ScriptClassData::Save(machine, NullHandle, ScriptClassData::IdOf(1, 1)), 0u);
     EXPECT_EQ(ScriptClassData::Save(machine, machine.ClassInstanceHandle("Ledger"), LibraryId), 0u);
+}
+
+// Property 8 of what all of a class have in common, or all of an entity.
+TEST_F(ClassData, DescriptionsAreAsked) {
+    ASSERT_TRUE(GameScriptHost::Restart());
+    Qualities described, silent;
+    described.SetInt(8, 5);
+    database.Put(0x80000007, described);
+    database.Put(0x81000009, silent);
+    ScriptHost& host = *ScriptHost::Global();
+    EXPECT_EQ(host.LoadDescription(7), 5);
+    EXPECT_EQ(host.LoadDescription(8), 0) << "there is none";
+    EXPECT_EQ(host.LoadEntityDescription(0x47000009), 1);
 }
 
 TEST(Conversations, KeepTheFirstOfAKey) {

@@ -7,7 +7,10 @@
 #include "client/render/RenderDevice.h"
 #include "client/render/SurfaceRect.h"
 #include "client/ui/UITexts.h"
+#include "core/document/PFileParser.h"
 #include "tests/client/gameui/play/PlayTest.h"
+#include "tools/show/gluemessages/MessageFields.h"
+#include "tools/show/qualities/Delivery.h"
 
 namespace {
 
@@ -28,6 +31,19 @@ protected:
         RunFrame();
     }
 };
+
+// Whoever calls a field of a message otherwise reads here that the sample of all messages does not.
+TEST_F(PlayScreenTest, TheSampleKnowsTheFieldsOfMessages) {
+    const RecordText text([](std::string_view name) { return FindDataIDByName(PString(name)); });
+    const GlueMessageTable table;
+    PFileNode document;
+    ASSERT_TRUE(PFileParser().ParseFile(document, "sample/messages/evening.txt"));
+    for (const RefHandle<PFileNode>& each : document.Children()) {
+        uint32_t id = 0;
+        if (each->GetUInt(id)) (void)WriteMessage(*table.Find(id), text, *each);
+    }
+    EXPECT_TRUE(IsSound(document));
+}
 
 TEST_F(PlayScreenTest, NothingHidesTheInterfaceWhileTheDeadAreAsked) {
     Strike(action::INTERFACE);
