@@ -199,6 +199,8 @@ void DirectInputManager::Handle(uint32_t index, const platform::DeviceEvent& eve
 // None for keys that write: the window tells these, and again while they are held.
 uint32_t DirectInputManager::ChooseAction(const Input& input, uint32_t modifiers) const {
     if (input.kind == DeviceKind::Keyboard && (GetTextFocus() || typed.Contains(input.code))) return 0;
+    // With Alt it fills the screen, and says nothing to the game.
+    if (input.code == input_code::Return && platform::key::IsDownNow(platform::key::Alt)) return 0;
     const uint32_t action = layers.LookUpBinding(input.code, modifiers);
     return !host.IsHelpActive() || IsHelpAction(action) ? action : 0;
 }

@@ -14,6 +14,7 @@
 
 namespace input_code {
 constexpr uint32_t Key = 0x81000400;  // and the key's scan code
+constexpr uint32_t Return = Key + 0x1C;
 constexpr uint32_t LeftControl = Key + 0x1D;
 constexpr uint32_t LeftShift = Key + 0x2A;
 constexpr uint32_t RightShift = Key + 0x36;

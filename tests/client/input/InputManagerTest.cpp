@@ -271,6 +271,15 @@ TEST_F(TextStage, TheKeyOfATextEntryIsPressedAndLetGoOnce) {
     }
 }
 
+TEST_F(TextStage, EnterWithAltIsForTheWindow) {
+    for (const bool isDown : {true, false}) {
+        Key("DIKEYBOARD_LMENU", isDown);
+        Key("DIKEYBOARD_RETURN", isDown);
+        Frame();
+    }
+    EXPECT_TRUE(heard.actions.empty());
+}
+
 // Whatever happens between a press and its release, nobody goes on running.
 TEST_F(TextStage, EveryPressIsLetGo) {
     const auto hold = [this](bool down) {
