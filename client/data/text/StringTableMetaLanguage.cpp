@@ -102,5 +102,7 @@ void StringTableMetaLanguage::Capitalize(char16_t* text, char16_t* end) {
 char16_t* StringTableMetaLanguage::TrimAndCollapse(char16_t* text, char16_t* end) {
     const auto isSpace = [](char16_t c) { return WhiteSpace.find(c) != WhiteSpace.npos; };
     end = std::copy(std::find_if_not(text, end, isSpace), end, text);
-    return std::unique(text, end, [](char16_t a, char16_t b) { return IsBlank(a) && IsBlank(b); });
+    // Most are letters, which the first comparison tells.
+    const auto areBlanks = [](char16_t a, char16_t b) { return a <= u' ' && IsBlank(a) && IsBlank(b); };
+    return std::unique(text, end, areBlanks);
 }

@@ -381,7 +381,7 @@ StringTablePattern::MetaErrorReport StringTablePattern::Build(std::span<const Vi
 char16_t* StringTablePattern::Write(std::span<const Value> values, char16_t* end) const {
     for (const MetaNode& node : nodes) {
         if (node.kind == MetaNode::Kind::Text) {
-            end = std::ranges::copy(node.text, end).out;
+            end = std::copy(node.text.begin(), node.text.end(), end);
         } else if (node.kind == MetaNode::Kind::Choice) {
             end = std::ranges::copy(ChooseOption(node.options, values[node.value].flags), end).out;
         } else if (node.number >= 0) {
