@@ -98,7 +98,7 @@ TEST_F(TalkTest, OwnCommandsStandForWhatIsTypedOften) {
         EXPECT_TRUE(player.ExpandMarkers(text));
         return std::string(text.ToNarrow().Text());
     };
-    for (const char16_t* const line : {u"/alias inn  Meet ;target at the \"inn", u"/alias in-n no", u"/alias"})
+    for (const char16_t* const line : {u"/alias inn  Meet ;target at the \"inn", u"/alias in-n no", u"/alias ; "})
         EXPECT_EQ(player.SubmitCommandLine(line), CommandResult::Done);
     EXPECT_EQ(expand(u"/tell Eva, ;inn"), "/tell Eva, Meet  at the \"inn") << "he has selected nobody";
     EXPECT_EQ(player.SubmitCommandLine(u"/alias ;inn"), CommandResult::Done);
