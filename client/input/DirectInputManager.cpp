@@ -200,7 +200,7 @@ void DirectInputManager::Handle(uint32_t index, const platform::DeviceEvent& eve
 uint32_t DirectInputManager::ChooseAction(const Input& input, uint32_t modifiers) const {
     if (input.kind == DeviceKind::Keyboard && (GetTextFocus() || typed.Contains(input.code))) return 0;
     // With Alt it fills the screen, and says nothing to the game.
-    if (input.code == input_code::Return && platform::key::IsDownNow(platform::key::Alt)) return 0;
+    if (input.code == input_code::Return && pressed.Holds(input.device, input_code::LeftAlt)) return 0;
     const uint32_t action = layers.LookUpBinding(input.code, modifiers);
     return !host.IsHelpActive() || IsHelpAction(action) ? action : 0;
 }

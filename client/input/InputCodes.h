@@ -18,6 +18,7 @@ constexpr uint32_t Return = Key + 0x1C;
 constexpr uint32_t LeftControl = Key + 0x1D;
 constexpr uint32_t LeftShift = Key + 0x2A;
 constexpr uint32_t RightShift = Key + 0x36;
+constexpr uint32_t LeftAlt = Key + 0x38;
 constexpr uint32_t RightControl = Key + 0x9D;
 constexpr uint32_t MouseX = 0x82000300;
 constexpr uint32_t MouseY = 0x82000304;

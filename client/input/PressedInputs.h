@@ -19,6 +19,7 @@ public:
 
     // An axis is pressed again and again. What its first press was is answered, and remembered.
     Press Add(uint32_t device, uint32_t inputCode, const Press& press);
+    bool Holds(uint32_t device, uint32_t inputCode) const { return inputs.Contains(KeyOf(device, inputCode)); }
     // False when it was not held.
     bool Take(uint32_t device, uint32_t inputCode, Press& out);
     // Some input of the device that acts, but for one: from now on it is held without doing anything. False when there
