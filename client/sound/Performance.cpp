@@ -281,10 +281,16 @@ void Performance::Perform(SegmentState& state, const SegmentEvent& event) {
         case SegmentEvent::Kind::Wave:
             if (state.waves.size() < MostWaves) state.waves.push_back({event.wave, event.value, 0});
             break;
-        case SegmentEvent::Kind::Message:
+        case SegmentEvent::Kind::Message: {
+            constexpr uint8_t NoteOn = 0x90, Control = 0xB0;
+            const int status = event.message[0] & 0xF0;
+            uint8_t& heardFrom = state.heardFrom[event.message[0] & 0xF];
+            if (status == Control && event.message[1] == LivelinessControl) heardFrom = event.message[2];
+            if (status == NoteOn && heardFrom > grooveLevel) break;
             if (state.piece != SegmentState::NoPiece)
                 synthesizer->Send(state.piece, event.message[0], event.message[1], event.message[2]);
             break;
+        }
     }
 }
 

@@ -52,6 +52,7 @@ private:
 
     // Of music.
     uint32_t piece = NoPiece;  // of the synthesizer's
+    std::array<uint8_t, 16> heardFrom{};  // which liveliness on, by channels
     size_t nextEvent = 0;
     double tick = 0;
     double ticksPerBlock = 0;
@@ -87,7 +88,9 @@ public:
     bool IsWaiting(const SegmentState& state) const { return state.phase == SegmentState::Phase::Waiting; }
     // Everything on the path ends at once.
     void Silence(const AudioPath& path);
-    // Which patterns of a style are played; pieces that are written out do not change with it.
+    // How lively the surroundings are. A voice that is told by this control from which level on it is heard, is silent
+    // below it.
+    static constexpr uint8_t LivelinessControl = 102;
     void SetGrooveLevel(uint8_t level) { grooveLevel = level; }
     uint8_t GrooveLevel() const { return grooveLevel; }
 

@@ -11,6 +11,7 @@
 #include "client/scene/world/LandCell.h"
 #include "client/scene/world/LandscapeBlock.h"
 #include "client/scene/world/LoadedWorld.h"
+#include "client/sound/MifData.h"
 #include "client/sound/SoundSystem.h"
 #include "core/Random.h"
 
@@ -139,8 +140,12 @@ void ObjectEffects::Sound(const FxDesc& effect, Playing& begun) {
     if (!sounds || !sound) return;
     uint32_t handle = 0;
     const float pitch = 1 + RandomFloat(-effect.pitchVariation, effect.pitchVariation);
-    const SoundDescriptor what{
-        .id = sound, .source = this, .volume = effect.volume * begun.applied.intensity, .pitch = pitch};
+    const bool isMusic = QualifiedDataID(sound).type == MifData::Type;  // somebody plays it
+    const SoundDescriptor what{.id = sound,
+                               .source = this,
+                               .volume = effect.volume * begun.applied.intensity,
+                               .pitch = pitch,
+                               .group = isMusic ? SoundGroup::PlayerMusic : SoundGroup::Effects};
     if (sounds->PlaySound(what, &handle) && handle) begun.sounds.push_back(handle);
 }
 

@@ -36,6 +36,19 @@ TEST_F(MusicTest, ChangesWhereABarEnds) {
     EXPECT_LT(Loudness(21, 22).left, 1e-4);
 }
 
+TEST_F(MusicTest, VoicesFallSilentWhereNothingIsLively) {
+    const uint32_t music = PlayMusic(AddMusic(1, 4, AtMeasure, 10));
+    Pass(4);
+    EXPECT_TRUE(IsHeard(music));
+    sound->SetGrooveLevel(12);
+    Pass(4);
+    sound->SetGrooveLevel(9);
+    Pass(6);
+    EXPECT_LT(Loudness(1, 4).left, 1e-4);
+    EXPECT_GT(Loudness(5, 8).left, 1e-4);
+    EXPECT_LT(Loudness(11, 13).left, 1e-4);
+}
+
 TEST_F(MusicTest, TracksWaitForOneAnother) {
     const DataID one = AddMusic(1, 1, MifData::Track), two = AddMusic(2, 1, MifData::Track);
     const uint32_t first = PlayMusic(one);

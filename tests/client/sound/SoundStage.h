@@ -60,10 +60,11 @@ protected:
     }
 
     // Bars of two seconds, with a note at each beat.
-    static std::vector<uint8_t> MakePiece(int32_t bars) {
+    static std::vector<uint8_t> MakePiece(int32_t bars, uint8_t lively = 0) {
         using namespace segment_form;
         constexpr int32_t Beat = Segment::TicksPerQuarter;
         std::vector<Note> notes;
+        if (lively) notes.push_back({0, 0, 0, 0, 0xB0, Performance::LivelinessControl, lively, {}});
         for (int32_t beat = 0; beat < 4 * bars; beat++)
             notes.push_back({beat * Beat, Beat / 2, 0, 0, 0x90, 60, 100, {}});
         const uint32_t size = sizeof(Note);
@@ -83,10 +84,10 @@ protected:
             form.End(open);
         return std::move(form.bytes);
     }
-    DataID AddMusic(uint32_t number, int32_t bars, uint32_t flags) {
+    DataID AddMusic(uint32_t number, int32_t bars, uint32_t flags, uint8_t lively = 0) {
         MusicDataObject music;
         music.kind = MusicDataObject::Kind::Segment;
-        music.SetBytes(MakePiece(bars));
+        music.SetBytes(MakePiece(bars, lively));
         database.Put(0x24000000 + number, music);
         MifData info;
         info.flags = flags;

@@ -18,6 +18,11 @@ bool ReadLight(Thing& thing, PFileNode& node) {
            ReadValue(*node.GetChild(3), thing.lightPlace.y) && ReadValue(*node.GetChild(4), thing.lightPlace.z);
 }
 
+bool ReadLift(Thing& thing, PFileNode& node) {
+    return node.ChildCount() == 3 && ReadValue(*node.GetChild(0), thing.lifts.x) &&
+           ReadValue(*node.GetChild(1), thing.lifts.y) && ReadValue(*node.GetChild(2), thing.lifts.z);
+}
+
 bool ReadEffect(Thing& thing, PFileNode& node) {
     Thing::Effect& effect = thing.effects.emplace_back();
     effect.name = node.GetChildString(0).Text();
@@ -38,6 +43,7 @@ bool ReadAll(DataMaker& maker, PFileNode& document, std::vector<Thing>& things) 
         .Add("echo", &Thing::echo)
         .AddWith("at", ReadSpot, {.isRepeatable = true})
         .AddWith("gives", ReadEffect, {.isRepeatable = true})
+        .AddWith("lifts", ReadLift)
         .AddWith("light", ReadLight);
     for (const RefHandle<PFileNode>& node : document.Children()) {
         Thing& thing = things.emplace_back();

@@ -15,6 +15,7 @@
 //     gives               an effect that goes on for ever, and where it begins: gives [ chimney_smoke.psdesc 4.5 0 6.6 ];
 //                         or a sound, which is repeated: gives [ hammer.sif 2 0.6 1 ]
 //     plays               somebody with bones, who lives there: what he goes on with: plays [ idle.amod ]
+//     lifts               metres a second by which whoever touches it is moved, east, north and up: lifts [ 0 0 1.5 ]
 //     echo                how its rooms answer to sound, and all others of their block: a number of sound_environments.emp
 //     light               the colour and the reach of its lamp, and where it hangs: light [ FFC98A 12 0 0 2.1 ]
 
@@ -41,6 +42,7 @@ struct Thing {
     PString looks;
     PString rooms;
     PString plays;
+    Vector lifts;
     uint32_t echo = 0;
     std::vector<Spot> spots;
     bool IsPlaceAlone() const { return name.find('.') == name.npos; }

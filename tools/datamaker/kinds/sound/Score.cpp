@@ -4,6 +4,7 @@
 //     voice
 //     [
 //         instrument [ 73 ]  volume [ 90 ]  pan [ 64 ]     # of the system's sound font, counted from 0
+//         lively [ 10 ]                                    # heard only where people and beasts are as lively as that
 //         strength [ 70 ]  swell [ 20 ]  transpose [ -12 ] # how hard it is struck, how far it swells within a note
 //         notes [ d4 [ 2 ] f4 a4+d5 [ 1 ] - [ 3 ] ]        # names and octaves, in brackets the beats; "-" is a rest
 //     ]
@@ -11,6 +12,7 @@
 // A note is as long as the one before unless it says otherwise. A flat is written "bb4", and a sharp "fs4".
 
 #include "client/sound/MusicDataObject.h"
+#include "client/sound/Performance.h"
 #include "client/sound/Segment.h"
 #include "client/sound/SegmentForm.h"
 #include "tools/datamaker/DataMaker.h"
@@ -31,7 +33,7 @@ constexpr NumberField<Score> ScoreFields[] = {
 };
 
 struct ScoreVoice {
-    float instrument = 0, volume = 100, pan = 64, strength = 80, swell = 0, transposition = 0;
+    float instrument = 0, volume = 100, pan = 64, strength = 80, swell = 0, transposition = 0, lively = 0;
 };
 constexpr NumberField<ScoreVoice> ScoreVoiceFields[] = {
     {"instrument", {&ScoreVoice::instrument}},
@@ -40,6 +42,7 @@ constexpr NumberField<ScoreVoice> ScoreVoiceFields[] = {
     {"strength", {&ScoreVoice::strength}},
     {"swell", {&ScoreVoice::swell}},
     {"transpose", {&ScoreVoice::transposition}},
+    {"lively", {&ScoreVoice::lively}},
 };
 
 constexpr int32_t Beat = Segment::TicksPerQuarter;
@@ -191,6 +194,10 @@ bool MakeScore(DataMaker& maker, const Source&) {
             if (ReadNumberField<ScoreVoice>(*child, ScoreVoiceFields, voice)) continue;
             for (const RefHandle<PFileNode>& each : child->Children())
                 performer.Play(*each);
+        }
+        if (voice.lively > 0) {
+            const auto level = static_cast<uint8_t>(std::min(voice.lively, 127.0f));
+            notes.push_back({0, 0, channel, 0, 0xB0, Performance::LivelinessControl, level, {}});
         }
         band.push_back({.patch = static_cast<uint32_t>(voice.instrument) & 127,
                         .channel = channel,

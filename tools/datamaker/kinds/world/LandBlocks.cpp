@@ -41,6 +41,11 @@ void SetObstruction(EntityDesc& entity, float radius) {
         entity.properties.Set(property);
 }
 
+void SetLift(EntityDesc& entity, const Vector& speed) {
+    BaseProperty property;
+    if (property.InitFromName(property::LiftSpeed) && property.Value().Set(speed)) entity.properties.Set(property);
+}
+
 // Of the triangle that is drawn there. `x` and `y` are metres from the land's origin.
 float GroundAt(const LandField& heights, float x, float y) {
     const float row = (x - heights.grid.corner.x) / heights.grid.spacing,
@@ -113,6 +118,7 @@ bool PlaceThings(DataMaker& maker, const LandPlan& plan, const std::vector<Thing
             }
             entity.sourceId = maker.PlannedIdOf(thing.name);
             SetObstruction(entity, thing.trunk);
+            if (!thing.lifts.IsNearZero()) SetLift(entity, thing.lifts);
             if (!thing.plays.IsEmpty()) SetMovement(entity, maker.PlannedIdOf(thing.plays.Text()));
             there.info.entities.entities.push_back(entity);
             for (const Thing::Effect& effect : thing.effects) {
