@@ -155,7 +155,11 @@ void WorldView::UpdateCamera(IWorldObject& object, float seconds, bool snaps) {
     if (snaps) sight.Settle();
     const float height = object.GetHeight() * (manager.IsFirstPerson() ? EyeHeight : LookAtHeight);
     const CameraSight::Window window{camera.nearDistance, camera.fieldOfView};
-    if (!manager.IsLed() && !sight.Keep(object, height, manager.IsFromAbove(), window, seconds, wanted)) return;
+    const auto keep = [&] {
+        if (manager.IsFirstPerson()) return sight.KeepEyes(object, height, window, wanted);
+        return sight.Keep(object, height, manager.IsFromAbove(), window, seconds, wanted);
+    };
+    if (!manager.IsLed() && !keep()) return;
     camera.previous = std::exchange(eye, wanted);
     camera.current = eye;
     ShowTarget(object, seconds);

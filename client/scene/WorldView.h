@@ -44,6 +44,9 @@ public:
     InstanceID Target() const { return target; }
     // He is somewhere else at once, and the world around him has to come first.
     void PlaceTargetAt(IWorldObject& object, const Position& place) override;
+    void ShowEvent(DataID settings, float scale, InstanceID source) override {
+        manager.ApplySettings(settings, scale, source == InstanceID::Null ? target : source);
+    }
     // The player left; with objects, all that the server told of go.
     void Reset(bool withObjects);
 

@@ -49,6 +49,7 @@ namespace single
   const uint32_t LampGlow = 0x40FF0008; // 1090453512
   const uint32_t Carving = 0x40FF0009; // 1090453513
   const uint32_t SunSpot = 0x40FF000A; // 1090453514
+  const uint32_t Thunderclap = 0x40FF000B; // 1090453515
 
   // Heard as a journey begins, in its tunnel, before the end and when it opens.
   const uint32_t TunnelBegins = 0x40FF0011; // 1090453521

@@ -54,7 +54,17 @@ FirstView::FirstView(WorldView& worldView) : view(worldView) {
         LandDefs::BlockOffset(eye.cellId, LandCorner) + Target + Vector{0, 0, SeaLevel} - eye.frame.origin;
     eye.frame.SetFacing(ahead);
     view.SetViewPosition(eye, true);
-    if (auto* const scene = dynamic_cast<WorldScene*>(&view.Scene())) scene->weather.Wish({.always = FairDay});
+    WishForDay(FairDay);
+}
+
+// The game has the weather that is due.
+FirstView::~FirstView() {
+    WishForDay(-1);
+}
+
+void FirstView::WishForDay(int32_t kind) const {
+    auto* const scene = view.HasScene() ? dynamic_cast<WorldScene*>(&view.Scene()) : nullptr;
+    if (scene) scene->weather.Wish({.always = kind});
 }
 
 // The scene hears of the place after the first frame, and begins to load then.

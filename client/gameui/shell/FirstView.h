@@ -10,6 +10,9 @@ class WorldView;
 class FirstView {
 public:
     explicit FirstView(WorldView& worldView);
+    FirstView(const FirstView&) = delete;
+    FirstView& operator=(const FirstView&) = delete;
+    ~FirstView();
 
     // Once a frame.
     void Update();
@@ -17,6 +20,7 @@ public:
 private:
     void EndJourney();
     void HoldEvening() const;
+    void WishForDay(int32_t kind) const;
 
     WorldView& view;
     Position eye;  // cell 0 where there is no land

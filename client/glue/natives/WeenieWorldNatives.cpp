@@ -299,8 +299,9 @@ constexpr NativeMethod WorldMethods[] = {
     // Whom it looks at.
     {42, "SetTarget", Tell<&WorldObject::SetTarget, InstanceID>},
 
-    {44, "ReturnView", Native<[](WeenieObject& object) {
-         if (object.IsPlayer() && CameraManager::Get()) CameraManager::Get()->ReturnToTarget();
+    // Whatever events still do to the player's view.
+    {44, "ClearCameraEffects", Native<[](WeenieObject& object) {
+         if (object.IsPlayer() && CameraManager::Get()) CameraManager::Get()->ClearEffects();
      }>},
 
     // --- what it is told to be ---

@@ -18,8 +18,9 @@ void FxDesc::CollectDataIds(QualifiedDataIDSet& out) const {
         for (const DataID id : *list)
             out.Add(id);
     }
-    for (const DataID id : {lookTable, materialModifier, material, idZ, hasMark ? mark.material : 0, hasLight ? light.id : 0,
-                            hasThing ? thing.entity.sourceId : 0, hasStreak ? streak.material : 0})
+    for (const DataID id :
+         {lookTable, materialModifier, material, camera, hasMark ? mark.material : 0, hasLight ? light.id : 0,
+          hasThing ? thing.entity.sourceId : 0, hasStreak ? streak.material : 0})
         out.Add(id);
 }
 

@@ -94,6 +94,7 @@ public:
     uint32_t materialKind = 0;
     DataID materialModifier = 0;
     DataID material = 0;
+    DataID camera = 0;  // what the player's view does
     // For as long as the effect lasts.
     uint32_t hasLight = 0;
     FxLight light;
@@ -119,7 +120,6 @@ public:
     uint32_t switchB = 1;
     FlatTable<uint32_t, uint32_t> keys{32};
     IdList listB;
-    DataID idZ = 0;
     std::array<uint32_t, 2> pairN{};
     uint32_t wordY1 = 0;
     uint32_t wordY2 = 0;
@@ -197,7 +197,7 @@ void FxDesc::Members(Each each) {
     each("held_parameter", 0x8000, &FxDesc::heldParameter);
     each("held_values", 0x8000, &FxDesc::heldValues, Accompanies());
     each("is_unseen", 0x10000, &FxDesc::isUnseen);
-    each("id_z", 0x20000, &FxDesc::idZ);
+    each("camera", 0x20000, &FxDesc::camera);
     each("extra_1", 0x40000, &FxDesc::extra1);
     each("pitch_variation", High * 0x20, &FxDesc::pitchVariation);
     each("extra_2", 0x80000, &FxDesc::extra2);

@@ -61,6 +61,6 @@ bool IsGoreWanted(uint32_t leastAmount, uint32_t hue) {
     };
     if (leastAmount == 0) return true;
     const uint32_t amount = chosen(OptionNamed("GoreAmount"), None);
-    const bool isEnough = amount == Fun ? leastAmount == Fun : amount > None && leastAmount <= amount;
+    const bool isEnough = amount == Fun ? leastAmount == Fun : leastAmount > None && leastAmount <= amount;
     return isEnough && (hue == 0 || hue == chosen(OptionNamed("GoreHue"), hue));
 }

@@ -53,7 +53,7 @@ void SunFlare::Test(RenderFrame& frame, const ClipPoint& place, float depth) {
     testTime = drawTime;
 }
 
-void SunFlare::Draw(RenderFrame& frame, const Vector& sun, bool atFarPlane) {
+void SunFlare::Draw(RenderFrame& frame, const Vector& sun, bool atFarPlane, float brightness) {
     RenderDevice* const device = RenderDevice::Get();
     if (elements.empty() || !device || !device->AsD3DDevice() || !IsWanted()) return;
     frame.SetWorldMatrixAsIs({});
@@ -71,10 +71,10 @@ void SunFlare::Draw(RenderFrame& frame, const Vector& sun, bool atFarPlane) {
     frame.SaveTransforms();
     frame.ResetTransforms();
     device->SetProjectionMatrix(tile.Enlarged());
-    if (intensity > 0) {
+    if (intensity * brightness > 0) {
         constexpr float fading = 0.70422536f, least = 0.2f;
         const float near = std::max(1 - place.Length() * fading, 0.0f);
-        const float alpha = std::clamp(intensity * std::max(near * near, least), 0.0f, 1.0f);
+        const float alpha = std::clamp(intensity * brightness * std::max(near * near, least), 0.0f, 1.0f);
         for (const Element& each : elements) {
             if (!each.texture) continue;
             const float x = -each.position * place.x, y = -each.position * place.y;

@@ -17,8 +17,8 @@ public:
     // size or without a picture.
     bool AddElement(float position, DataID texture, float size);
     // Once a frame, after the world, with the sun's place as seen from the viewer's block. One at the far plane is
-    // hidden by everything.
-    void Draw(RenderFrame& frame, const Vector& sun, bool atFarPlane);
+    // hidden by everything. A dim sun leaves faint spots, and none at all when it gives no light.
+    void Draw(RenderFrame& frame, const Vector& sun, bool atFarPlane, float brightness = 1);
 
     float Intensity() const { return intensity; }
     float fadeRate = 4;  // for a second

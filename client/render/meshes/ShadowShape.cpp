@@ -172,7 +172,7 @@ void ShadowShape::FindOutline(const VertexArray& vertices, const Matrix4& placem
 
 void ShadowShape::BuildVolume(const VertexArray& vertices, const Vector& light, bool isOnItself,
                               ShadowVolumes::Volume& out) const {
-    constexpr float length = 60, gap = 0.001f, gapOnItself = 0.05f;
+    constexpr float length = 60, gap = 0.001f, lengthOnItself = 0.5f, gapOnItself = 0.05f;
     constexpr uint32_t leastTriangles = 4, mostVertices = 0x10000;
     if (triangles.size() < leastTriangles) return;
     const std::vector<Vector> places = FindPlaces(vertices);
@@ -181,7 +181,7 @@ void ShadowShape::BuildVolume(const VertexArray& vertices, const Vector& light, 
         isLit[i] = NormalOf(triangles[i], places).Dot(light) < Tolerance;
 
     // Triangles share their corners: each stands twice, where the volume begins and where it ends.
-    const Vector begin = light * (isOnItself ? gapOnItself : gap), end = light * length;
+    const Vector begin = light * (isOnItself ? gapOnItself : gap), end = light * (isOnItself ? lengthOnItself : length);
     std::vector<uint32_t> placeOf(corners.size(), None);
     const auto find = [&](uint32_t corner) {
         uint32_t& place = placeOf[corner];

@@ -78,6 +78,7 @@ void ObjectEffects::Begin(const FxDesc& effect, Playing& begun) {
                                       .direction = there.frame.LocalToGlobalVec(effect.mark.direction),
                                       .color = effect.mark.color});
     }
+    if (effect.camera) host.MoveCamera(effect.camera, begun.applied.intensity);
     if (effect.materialModifier || effect.material) {
         begun.changes.push_back({effect.materialKind, effect.materialModifier, effect.material});
         host.ChangeMaterials(effect.materialKind, effect.materialModifier, effect.material);

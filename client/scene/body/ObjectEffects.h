@@ -45,6 +45,8 @@ public:
     virtual void RemoveAppliedLayer(DataID /*table*/, const AppliedAppearanceKey& /*setting*/) {}
     // Of all that it holds.
     virtual void AnimateChildrenParameter(uint32_t /*id*/, float /*value*/, float /*seconds*/) {}
+    // What the player's view does then (client/scene/camera/CameraSettings.h).
+    virtual void MoveCamera(DataID /*settings*/, float /*scale*/) {}
 
 protected:
     ~IEffectHost() = default;

@@ -50,6 +50,7 @@ void VisualObject::MakeMovable() {
     effectTracks = std::make_unique<FxScriptTrackList>(*this);
     sequencer = std::make_unique<MotionSequencer>(*this);
     (void)sequencer->SetBehaviorTable(behaviorTable);  // without one it stands
+    if (motionSystem) root.attachments.AttachAttractor({.strength = -2.5f, .reach = 2.2f, .whirl = 1}, GetPosition());
 }
 
 bool VisualObject::UpdateFromDescription(const VisualDesc& description, bool full) {

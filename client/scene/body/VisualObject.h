@@ -25,6 +25,7 @@
 #include "client/scene/body/IMotionController.h"
 #include "client/scene/body/ObjectEffects.h"
 #include "client/scene/body/VisualObjectHolder.h"
+#include "client/scene/world/SceneObjects.h"
 
 class DecalManager;
 class VisualObject;
@@ -38,6 +39,7 @@ struct BodySurroundings {
     MotionControllerMaker makeController;
     DecalManager* marks = nullptr;  // on the ground
     StreakSet* streaks = nullptr;
+    CameraTargetSink* camera = nullptr;
 };
 
 class VisualObject final : public RefCounted, public IMotionHost, private IEffectHost, private MotionParamListener {
@@ -261,6 +263,9 @@ private:
     }
     void AnimateChildrenParameter(uint32_t id, float value, float seconds) override {
         if (owner) owner->AnimateChildrenParameter(id, value, seconds);
+    }
+    void MoveCamera(DataID settings, float scale) override {
+        if (surroundings.camera) surroundings.camera->ShowEvent(settings, scale, GetOwnerID());
     }
 
     // --- what it is ---

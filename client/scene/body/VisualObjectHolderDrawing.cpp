@@ -132,7 +132,7 @@ uint32_t VisualObjectHolder::HiddenJoint(const BodyDraw& draw) const {
 
 // In the last part of its way out of sight, it fades.
 bool VisualObjectHolder::DrawAll(const BodyDraw& draw, float leastDistance) {
-    constexpr float NearBy = 40, Short = 0.4f, Fading = 0.075f;
+    constexpr float NearBy = 40, Short = 0.4f, Fading = 0.075f, ShadedWithin = 15;
     const ThingReach reach = draw.frame.thingReach;
     const bool isLimited = reach != ThingReach::Unlimited;
     const float end = std::max(DrawDistance(draw.detail, draw.size), leastDistance);
@@ -144,7 +144,10 @@ bool VisualObjectHolder::DrawAll(const BodyDraw& draw, float leastDistance) {
         Setup() && isShown && !(isLimited && (color.a <= 0 || (reach == ThingReach::Near && away > NearBy)));
     const uint32_t hidden = HiddenJoint(draw);
     if (isSeen) {
-        const PartDraw part{.detail = DetailAt(draw), .pass = MaterialPassAt(draw, *Setup()), .color = color};
+        const PartDraw part{.detail = DetailAt(draw),
+                            .pass = MaterialPassAt(draw, *Setup()),
+                            .color = color,
+                            .shadesItself = draw.view.isDynamic && reach == ThingReach::Own && away < ShadedWithin};
         ForEachPart(
             draw.matrix, draw.frame.FrameNumber(),
             [&](PartArray& mesh, const Matrix4& place) {

@@ -37,6 +37,17 @@ bool CameraSight::Trace(uint32_t cell, const Vector& from, const Vector& way) {
     return TraceLineOfSight(*query);
 }
 
+// In rooms, beams and lamps are in nobody's way but the camera's: what is drawn there counts, too.
+bool CameraSight::TraceSeen(uint32_t cell, const Vector& from, const Vector& way) {
+    if (!Trace(cell, from, way)) return false;
+    if (query->mode != LOSParameters::Normal || LandDefs::IsOutdoor(cell)) return true;
+    const LOSParameters met = *query;
+    query->mode = LOSParameters::Triangles;
+    if (!Trace(cell, from, way) || query->resultRay.length >= met.resultRay.length) *query = met;
+    query->mode = LOSParameters::Normal;
+    return true;
+}
+
 float CameraSight::FreeWay(const Position& from, const Vector& way) {
     if (!query) return 0;
     query->mode = LOSParameters::Normal;
@@ -53,26 +64,69 @@ float CameraSight::FreeWayOfWindow(uint32_t cell, const Vector& from, const Vect
     float free = length;
     for (const auto& [x, y] : Corners) {
         const Vector beside = facing.GetRight() * (x * high * WidestPicture) + facing.GetUp() * (y * high);
-        if (Trace(cell, from + beside, way * (free / length))) free = std::min(free, query->resultRay.length);
+        if (TraceSeen(cell, from + beside, way * (free / length))) free = std::min(free, query->resultRay.length);
     }
     return free;
 }
 
-bool CameraSight::Keep(const ICameraSubject& target, float height, bool throughThings, const Window& window,
-                       float seconds, Position& wanted) {
-    constexpr float Knee = 0.5f, BelowCeiling = 0.02f, Gap = 0.05f;
-    constexpr float MovesOff = 5, Little = 0.02f;  // a share of the way in a second
+// Up to his eyes: there may be another room. On stairs his feet are seen in the steps.
+bool CameraSight::FindHead(const ICameraSubject& target, float height, uint32_t& cell, Vector& from) {
+    constexpr float Knee = 0.5f, BelowCeiling = 0.02f;
     if (!query) return false;
-    // Up to his eyes: there may be another room. On stairs his feet are seen in the steps.
     const float low = std::min(Knee, height);
-    uint32_t cell = target.GetWorldPosition().cellId;
-    Vector from = target.GetWorldPosition().frame.origin + Vector{0, 0, low};
+    cell = target.GetWorldPosition().cellId;
+    from = target.GetWorldPosition().frame.origin + Vector{0, 0, low};
     FindOwnCell(cell, from);
     query->mode = LOSParameters::NoObjects;
     if (!Trace(cell, from, {0, 0, height - low})) return false;
     cell = query->endCell;
     from = query->resultPoint - Vector{0, 0, BelowCeiling};
     FindOwnCell(cell, from);
+    return true;
+}
+
+// All that lies between him and what he sees.
+bool CameraSight::SeesWindow(uint32_t cell, const Vector& from, const Vector& eye, const Frame& facing,
+                             const Window& window) {
+    constexpr float Room = 1.2f, WidestPicture = 2;
+    constexpr float Rough = 0.1f;   // stones stand out of the walls that stop him
+    constexpr float Beyond = 0.2f;  // a ray may end a little behind a wall
+    constexpr float Corners[][2] = {{0, 0}, {-1, -1}, {1, -1}, {-1, 1}, {1, 1}};
+    const float near = Room * window.nearDistance, ahead = near + Rough,
+                high = near * std::tan(window.fieldOfView / 2 * RadiansPerDegree);
+    return std::ranges::all_of(Corners, [&](const auto& corner) {
+        const Vector seen = eye + facing.GetForward() * ahead + facing.GetRight() * (corner[0] * high * WidestPicture) +
+                            facing.GetUp() * (corner[1] * high);
+        const Vector way = seen - from;
+        const float length = way.Length();
+        return TraceSeen(cell, from, way * (1 + Beyond / length)) && query->resultRay.length > length;
+    });
+}
+
+bool CameraSight::KeepEyes(const ICameraSubject& target, float height, const Window& window, Position& wanted) {
+    constexpr int Halvings = 5;
+    uint32_t cell;
+    Vector from;
+    if (!FindHead(target, height, cell, from)) return false;
+    const Vector way = wanted.frame.origin + LandDefs::BlockOffset(cell, wanted.cellId) - from;
+    query->mode = LOSParameters::Normal;
+    float free = SeesWindow(cell, from, from + way, wanted.frame, window) ? 1 : 0;
+    for (float step = free < 1 ? 0.5f : 0; step > std::ldexp(0.5f, -Halvings); step /= 2) {
+        if (SeesWindow(cell, from, from + way * (free + step), wanted.frame, window)) free += step;
+    }
+    if (!Trace(cell, from, way * free)) return false;
+    wanted.cellId = query->endCell;
+    wanted.frame.origin = from + way * free + LandDefs::BlockOffset(query->endCell, cell);
+    return true;
+}
+
+bool CameraSight::Keep(const ICameraSubject& target, float height, bool throughThings, const Window& window,
+                       float seconds, Position& wanted) {
+    constexpr float Gap = 0.05f;
+    constexpr float MovesOff = 5, Little = 0.02f;  // a share of the way in a second
+    uint32_t cell;
+    Vector from;
+    if (!FindHead(target, height, cell, from)) return false;
     const Vector way = wanted.frame.origin + LandDefs::BlockOffset(cell, wanted.cellId) - from;
     const float length = way.Length();
     if (length < Tolerance) return true;
@@ -86,7 +140,7 @@ bool CameraSight::Keep(const ICameraSubject& target, float height, bool throughT
         isKeptNear = length - free > Little;
     }
     // The eye itself; where it ends, the camera stands.
-    if (!Trace(cell, from, way * (free / length))) return false;
+    if (!TraceSeen(cell, from, way * (free / length))) return false;
     seenDistance = query->resultRay.length;
     if (query->result == LOSParameters::Result::Blocked) seenDistance = std::max(seenDistance - Gap, 0.0f);
     wanted.cellId = query->endCell;

@@ -29,11 +29,16 @@ public:
     // seen through, walls and ground never. False when it cannot be told.
     bool Keep(const ICameraSubject& target, float height, bool throughThings, const Window& window, float seconds,
               Position& wanted);
+    // The same for who looks out of his own eyes. They may be ahead of him by more than a wall is.
+    bool KeepEyes(const ICameraSubject& target, float height, const Window& window, Position& wanted);
     // How far one gets from a place before anything stands in the way.
     float FreeWay(const Position& from, const Vector& way);
 
 private:
     bool Trace(uint32_t cell, const Vector& from, const Vector& way);
+    bool TraceSeen(uint32_t cell, const Vector& from, const Vector& way);
+    bool FindHead(const ICameraSubject& target, float height, uint32_t& cell, Vector& from);
+    bool SeesWindow(uint32_t cell, const Vector& from, const Vector& eye, const Frame& facing, const Window& window);
     void StepBack(const Window& window, Position& eye);
     float FreeWayOfWindow(uint32_t cell, const Vector& from, const Vector& way, const Frame& facing,
                           const Window& window);

@@ -1,5 +1,7 @@
 #include "client/scene/picture/SkyObjectSet.h"
 
+#include <algorithm>
+
 #include "client/render/D3DRenderDevice.h"
 #include "client/render/frame/RenderFrame.h"
 
@@ -81,9 +83,11 @@ void SkyObjectSet::Draw(RenderFrame& frame, uint32_t part, uint32_t pass) {
                                       platform::BlendFactor::InverseSourceAlpha);
         return;
     }
-    for (const Thing& thing : things) {
-        if (thing.object && thing.flare)
-            thing.flare->Draw(frame, frame.Viewer().frame.origin + WayTo(thing) * FlareDistance, true);
+    for (size_t i = 0; i < things.size(); i++) {
+        const RGBAColor& color = states[i].color;
+        if (things[i].object && things[i].flare)
+            things[i].flare->Draw(frame, frame.Viewer().frame.origin + WayTo(things[i]) * FlareDistance, true,
+                                  std::max({color.r, color.g, color.b}) * color.a);
     }
 }
 

@@ -39,6 +39,42 @@ bool Cut(PolygonProjector& piece, std::span<const Plane> walls) {
     });
 }
 
+PolygonProjector ProjectorOf(const Vector (&corners)[3]) {
+    Polygon whole;
+    whole.SetCorners(0, {corners[0], corners[1], corners[2]});
+    PolygonProjector piece;
+    piece.Set(whole);
+    return piece;
+}
+
+// Takes away what lies behind that triangle, as the rays go.
+void TakeShadow(const Vector (&corners)[3], const Vector& normal, const Vector& rays,
+                std::vector<PolygonProjector>& pieces) {
+    constexpr float Clear = 0.02f;  // what lies on a thing is not in its shadow
+    std::array<Plane, 4> inside;
+    inside[0].SetFromNormalAndPoint(normal * -1, corners[0] - normal * Clear);
+    for (size_t i = 0; i < 3; i++) {
+        const Vector &from = corners[i], &to = corners[(i + 1) % 3], &other = corners[(i + 2) % 3];
+        const Vector side = (to - from).Cross(rays).Normalized();
+        inside[i + 1].SetFromNormalAndPoint(side.Dot(other - from) < 0 ? side * -1 : side, from);
+    }
+    std::vector<PolygonProjector> left;
+    for (PolygonProjector& piece : pieces) {
+        PolygonProjector dark = piece;
+        if (!Cut(dark, inside)) {
+            left.push_back(std::move(piece));
+            continue;
+        }
+        for (const Plane& wall : inside) {
+            PolygonProjector outside = piece;
+            const Plane turned{wall.normal * -1, -wall.d};
+            if (Cut(outside, {&turned, 1})) left.push_back(std::move(outside));
+            (void)Cut(piece, {&wall, 1});
+        }
+    }
+    pieces = std::move(left);
+}
+
 float BrightnessOf(const VertexBuffer& vertices, uint32_t index) {
     const VertexLayout& layout = vertices.Layout();
     if (!(layout.format & platform::VertexDiffuse)) return 0;
@@ -129,10 +165,11 @@ std::vector<SunSpots::Triangle> SunSpots::FindLit(const WorldCell& room, const B
     return lit;
 }
 
-// The opening is taken in parts, each of which something can be in the way of.
+// The opening is taken in parts, since it is not equally light all over a floor. What lies in the shadow of something
+// else in the room is cut away, so its edge is as straight as that of what throws it.
 void SunSpots::AddPieces(const WorldCell& room, const Beam& beam, const RGBAColor& light,
                          std::vector<Vertex>& out) const {
-    constexpr float Size = 0.2f, Ahead = 0.008f, Clear = 0.05f, Thick = 0.2f, Tall = 1.5f;
+    constexpr float Size = 0.2f, Ahead = 0.008f, Thick = 0.2f, Tall = 1.5f;
     constexpr float Dark = 0.1f, Brightest = 1.5f;  // in parts of full light
     const float wide = beam.right.Length(), high = beam.up.Length();
     const float half = high > Tall ? 0.5f : 0;  // of the picture: a window's cross, or an open door
@@ -145,33 +182,30 @@ void SunSpots::AddPieces(const WorldCell& room, const Beam& beam, const RGBAColo
                     low = static_cast<float>(part / columns) / static_cast<float>(rows);
         const std::array<Plane, 4> walls =
             WallsOf(beam, left, left + 1 / static_cast<float>(columns), low, low + 1 / static_cast<float>(rows));
+        std::vector<std::pair<const Triangle*, PolygonProjector>> met;
         for (const Triangle& triangle : lit) {
-            Polygon whole;
-            whole.SetCorners(0, {triangle.corners[0], triangle.corners[1], triangle.corners[2]});
-            PolygonProjector piece;
-            piece.Set(whole);
-            if (!Cut(piece, walls)) continue;
-            const std::vector<Vector>& points = piece.Points();
-            const Vector middle = (points[0] + points[1] + points[2]) * (1.0f / 3) + triangle.normal * Clear;
-            float fraction;
-            Vector normal;
-            const Vector window = middle - beam.rays * (wayBack(middle) - Thick);
-            if (wayBack(middle) < Thick ||
-                room.Mesh()->roomTree.RayTest(Ray::Between(middle, window), fraction, normal))
-                continue;
-            const float strength = -triangle.normal.Dot(beam.rays);
-            const auto add = [&](const Vector& place) {
+            PolygonProjector piece = ProjectorOf(triangle.corners);
+            if (Cut(piece, walls) && wayBack(piece.Points()[0]) >= Thick) met.emplace_back(&triangle, std::move(piece));
+        }
+        for (const auto& [triangle, whole] : met) {
+            std::vector<PolygonProjector> pieces{whole};
+            for (const auto& [other, unused] : met)
+                if (other != triangle) TakeShadow(other->corners, other->normal, beam.rays, pieces);
+            const auto add = [&, &at = *triangle](const Vector& place) {
                 // The material brightens twice by that.
-                const float most = std::min(std::sqrt(Brightest / std::max(triangle.LitAt(place), Dark)) - 1, strength);
+                const float most =
+                    std::min(std::sqrt(Brightest / std::max(at.LitAt(place), Dark)) - 1, -at.normal.Dot(beam.rays));
                 const uint32_t shade = PackClamped({light.r * most, light.g * most, light.b * most, 1});
-                const Vector at = place - beam.rays * wayBack(place) - beam.corner;
-                const float u = at.Dot(beam.right) / (wide * wide), v = at.Dot(beam.up) / (high * high);
-                out.push_back({place + triangle.normal * Ahead, shade, half + u / 2, 1 - v});
+                const Vector from = place - beam.rays * wayBack(place) - beam.corner;
+                const float u = from.Dot(beam.right) / (wide * wide), v = from.Dot(beam.up) / (high * high);
+                out.push_back({place + at.normal * Ahead, shade, half + u / 2, 1 - v});
             };
-            for (size_t i = 1; i + 1 < points.size(); i++) {
-                add(points[0]);
-                add(points[i]);
-                add(points[i + 1]);
+            for (const PolygonProjector& piece : pieces) {
+                for (size_t i = 2; i < piece.Points().size(); i++) {
+                    add(piece.Points()[0]);
+                    add(piece.Points()[i - 1]);
+                    add(piece.Points()[i]);
+                }
             }
         }
     }

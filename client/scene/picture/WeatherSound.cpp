@@ -26,6 +26,7 @@ void WeatherSound::SetLevel(float newLevel) {
         const auto which = static_cast<uint32_t>(RandomInt(0, Thunders - 1));
         const DataID id = nextThunder > 0 ? MapDataID(single::Thunder1 + which, id_map::Singles) : 0;
         if (id) (void)sound->PlaySound({.id = id, .volume = RandomFloat(0.25f, 1)});
+        isNearby = id && which == Thunders - 1;
         nextThunder = now + RandomFloat(15, 60);
     }
     if (newLevel < Silent) {

@@ -1,8 +1,9 @@
 #pragma once
 
-// Rain as it is heard, and thunder far away.
+// Rain as it is heard, and thunder, far away and near.
 
 #include <cstdint>
+#include <utility>
 
 #include "core/math/Position.h"
 
@@ -15,9 +16,12 @@ public:
 
     // Once a frame: how hard it rains, from 0 to 1.
     void SetLevel(float newLevel);
+    // Since the last question.
+    bool HasStruckNearby() { return std::exchange(isNearby, false); }
 
 private:
     uint32_t loop = 0;  // a handle; 0: nothing is heard
     float level = 0;
     double nextThunder = 0;
+    bool isNearby = false;
 };

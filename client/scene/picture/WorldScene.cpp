@@ -34,11 +34,13 @@ bool WorldScene::Init(WorldMakers& makers, CameraTargetSink* followed) {
     if (!SceneBase::Init(makers, followed)) return false;
     land = dynamic_cast<LandscapeDrawObject*>(&Landscape());
     if (!land || !ParticleSystem::InitShared(picture)) return false;
+    camera = followed;
     marks.emplace(*land);
     streaks.emplace();
     if (auto* const objects = dynamic_cast<SceneBodies*>(&Objects())) {
         objects->bodies.surroundings.marks = &marks->marks;
         objects->bodies.surroundings.streaks = &*streaks;
+        objects->bodies.surroundings.camera = followed;
     }
     return true;
 }
@@ -83,6 +85,8 @@ void WorldScene::Update() {
     if (change == Weather::Change::Enough) land->Invalidate();
     if (weather.Day()) sky.Update(*weather.Day(), weather.Hour());
     weatherSound.SetLevel(weather.Day() && !IsLoading() ? weather.Rain() * heard.Openness() : 0);
+    if (weatherSound.HasStruckNearby() && camera)
+        camera->ShowEvent(MapDataID(single::Thunderclap, id_map::Singles), 1, InstanceID::Null);
     LoadedWorld::Get()->wind = weather.Wind();
     tunnel.Update();
 }
@@ -201,6 +205,7 @@ void WorldScene::DrawWorld(CellBase& cell, const CameraView& camera) {
         DrawMovers(where);
         if (where == Environment::Outdoors) DrawOutside(&WorldScene::DrawWater);
     }
+    if (!ownRoom) panes.Draw(picture, rooms.Rooms(), drawList.objects, land->environment, Darkness());
     if (std::exchange(pickRequest, {})) FinishPick();
     sky.PlaceAtCamera(picture.Viewer());
     sky.SetTint(isUnderwater ? fog.tint : 0, fog.color);
@@ -430,13 +435,16 @@ void WorldScene::DrawMovers(Environment where) {
         each.object->AddShadow(picture);
         hasShadows = true;
     }
-    if (hasShadows) {
-        picture.shadows.DrawStencilShadows(
-            picture, where == Environment::Outdoors ? land->LeftInShadow() : picture.lights.Ambient());
-    }
+    const RGBAColor left = where == Environment::Outdoors ? land->LeftInShadow() : picture.lights.Ambient();
+    if (hasShadows) picture.shadows.DrawStencilShadows(picture, left);
     for (const DrawItem& each : drawList.objects) {
         if (isHere(each)) DrawObject(each);
     }
+    // Their dark sides are dark already.
+    constexpr float Deep = 0.6f;
+    const auto soften = [](float light) { return std::lerp(1.0f, std::min(light, 1.0f), Deep); };
+    if (picture.shadows.FallOnCasters())
+        picture.shadows.DrawStencilShadows(picture, {soften(left.r), soften(left.g), soften(left.b), 1});
     for (const DrawItem& each : drawList.objects) {
         if (where != Environment::Outdoors || each.isIndoors || each.object->IsDynamic()) continue;
         DrawItem plant = each;

@@ -26,6 +26,7 @@
 #include "client/scene/picture/WaterMirror.h"
 #include "client/scene/picture/Weather.h"
 #include "client/scene/picture/WeatherSound.h"
+#include "client/scene/picture/WindowPanes.h"
 #include "client/scene/world/SceneBase.h"
 
 class WorldScene final : public SceneBase {
@@ -108,11 +109,13 @@ private:
     void DrawObjectsAtWater(const CameraView& camera, float level, bool isAbove);
 
     RenderFrame& picture;
+    CameraTargetSink* camera = nullptr;
     LandscapeDrawObject* land = nullptr;
     SkyObjectSet sky;
     RoomView rooms;
     RoomLight roomLight;
     SunSpots sunSpots;
+    WindowPanes panes;
     std::array<WaterMirror, WaterMirror::MostLevels> mirrors;
     std::optional<SceneMarks> marks;
     std::optional<StreakSet> streaks;

@@ -16,6 +16,9 @@ public:
 
     virtual void OnTargetMoved(float /*seconds*/) {}
     virtual void PlaceTargetAt(IWorldObject& /*object*/, const Position& /*place*/) {}
+    // Something has happened to a thing, or all around the followed one, which Null stands for: the camera shakes,
+    // looks there, or whatever the settings say.
+    virtual void ShowEvent(DataID /*settings*/, float /*scale*/, InstanceID /*source*/) {}
 };
 
 class SceneObjects {

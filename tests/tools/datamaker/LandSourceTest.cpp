@@ -34,8 +34,10 @@ protected:
         WriteFile("sources/vantor/35000001-isle.gmt", "day_length [ 600 ] days_per_year [ 10 ]");
         WriteFile("sources/vantor/1A000001-day.dyd",
                   "things [ sun.set [ follows_sun [ ] ] ] hours ["
-                  " 0 [ sun [ 180 30 0.1 FFFFFF ] shade [ 1 FFFFFF ] fog [ 1 2 FFFFFF ] back [ FFFFFF ] ]"
-                  " 0.2 [ sun [ 230 20 0.1 FFFFFF ] shade [ 1 FFFFFF ] fog [ 1 2 FFFFFF ] back [ FFFFFF ] ]"
+                  " 0 [ sun [ 180 30 0.1 FFFFFF ] shade [ 1 FFFFFF ] fog [ 1 2 FFFFFF ] back [ FFFFFF ]"
+                  "  paints [ sun.set [ 000000 1 ] ] ]"
+                  " 0.2 [ sun [ 230 20 0.1 FFFFFF ] shade [ 1 FFFFFF ] fog [ 1 2 FFFFFF ] back [ FFFFFF ]"
+                  "  paints [ sun.set [ 000000 1 ] ] ]"
                   " 0.3 [ sun [ 100 10 1 FFFFFF ] shade [ 1 FFFFFF ] fog [ 1 2 FFFFFF ] back [ FFFFFF ] ]"
                   " 0.5 [ sun [ 180 40 1 FFFFFF ] shade [ 1 FFFFFF ] fog [ 1 2 FFFFFF ] back [ FFFFFF ] ]"
                   " 0.8 [ sun [ 250 5 1 FFFFFF ] shade [ 1 FFFFFF ] fog [ 1 2 FFFFFF ] back [ FFFFFF ] ] ]");

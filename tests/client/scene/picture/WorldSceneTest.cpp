@@ -124,6 +124,20 @@ TEST_F(WorldSceneTest, TheHourIsSeenInSkyAndLand) {
     EXPECT_GT(landAtNight, Brightness(landAtNoon) / 4) << "one finds one's way by moonlight";
 }
 
+// As against the sky beside it; neither the sun nor its flare.
+TEST_F(WorldSceneTest, NothingShinesWhereTheSunWouldStandAtNight) {
+    constexpr uint32_t Kinds = 4;  // of days
+    for (uint32_t kind = Clear; kind < Kinds; kind++) {
+        scene->weather.Wish({.always = static_cast<int32_t>(kind)});
+        std::vector<RGBAColor> row;
+        for (int frames = 0; frames < 30; frames++) {  // flares come slowly
+            LookFrom({1700, 1290, 90}, {0, -1, 0.577f}, 0);
+            row = DrawPoints(Height / 2, Height / 2 + 1, 1);
+        }
+        EXPECT_LT(Brightness(row[Width / 2]), 1.5f * Brightness(row[Width / 8])) << kind;
+    }
+}
+
 TEST_F(WorldSceneTest, RoomsAreSeenFromInsideAndLitByDay) {
     const Vector hall = PlaceNamed("hall") + Vector{0, 0, 1.2f};
     LookFrom(hall, {1, 0.2f, 0}, 0.54f);

@@ -195,14 +195,15 @@ void AddThing(SkyThing thing, DydData& day) {
     day.skyObjects.push_back(std::move(entry));
 }
 
-// From hour to hour, as the light does, while there is more of it than the moon gives.
+// From hour to hour, as the light does, while it has a colour: at night the light is the moon's.
 void AddSun(const SkyThing& sun, DydData& day) {
-    if (day.keyframes.empty()) return;
-    const float moonlight = 0.15f * std::ranges::max(day.keyframes, {}, &DayKeyframe::sunIntensity).sunIntensity;
+    const auto shines = [&sun](const DayKeyframe& hour) {
+        const KeyframeItem* const paint = hour.FindItem(sun.entry.key);
+        return !paint || paint->color.r + paint->color.g + paint->color.b > 0;
+    };
     for (size_t i = 0; i + 1 < day.keyframes.size(); i++) {
         const DayKeyframe &from = day.keyframes[i], &to = day.keyframes[i + 1];
-        if (from.sunPitch < -6 || to.sunPitch < -6 || std::max(from.sunIntensity, to.sunIntensity) <= moonlight)
-            continue;
+        if (from.sunPitch < -6 || to.sunPitch < -6 || !shines(from) || !shines(to)) continue;
         SkyThing part = sun;
         part.entry.start = from.time;
         part.entry.end = to.time;
