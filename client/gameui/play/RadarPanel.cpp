@@ -72,6 +72,7 @@ RadarPanel::RadarPanel(UIController& parentController) : UIPanelController(paren
     ListenToElement(RadarField, ui_message::LocationChanged);
     ListenToMessage(ui_notice::Frame);
     ListenToMessage(ui_notice::BeforeRelayout);
+    ListenToMessage(ui_notice::AfterRelayout);
     GameEventRegistry::Listen(*this, game_event::ObjectAppeared);
     if (WeenieObject* const player = PlayerWeenie()) {
         selected = weenie_call::Selected(player);
@@ -159,9 +160,9 @@ float RadarPanel::RangeAt(const Position& place) const {
 }
 
 void RadarPanel::OnMessage(uint32_t message, uintptr_t) {
-    if (message == ui_notice::BeforeRelayout) {
-        const FourFloatRecord before = place;
-        if (field) (void)field->RestoreLocation(before);
+    if (message == ui_notice::BeforeRelayout || message == ui_notice::AfterRelayout) {
+        isRelayout = message == ui_notice::BeforeRelayout;
+        if (isRelayout && field) (void)field->RestoreLocation(place);
         return;
     }
     const WorldObject* const player = PlayerInWorld();
@@ -253,7 +254,7 @@ void RadarPanel::OnElementMessage(uint32_t elementId, UIElement*, uint32_t messa
     if (elementId == BaseField && underMouse != InstanceID::Null) weenie_call::Select(PlayerWeenie(), underMouse);
     if (elementId == CoordBoxButton) ToggleCoordinates();
     if (message != ui_message::LocationChanged) return;
-    if (field) (void)field->SaveLocation(place);
+    if (field && !isRelayout) (void)field->SaveLocation(place);
     GameEventRegistry::Tell(game_event::LayoutChanged);
 }
 

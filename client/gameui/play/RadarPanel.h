@@ -62,7 +62,8 @@ private:
     void ShowWhetherOpen(bool isOpen);
 
     UILink<> field, base, ring;
-    FourFloatRecord place;  // of the field, on a screen of any size
+    FourFloatRecord place;    // of the field, on a screen of any size
+    bool isRelayout = false;  // it would lose a pixel each time
     std::vector<Blip> blips;
     std::vector<Noise> noises;
     std::vector<Mark> marks;

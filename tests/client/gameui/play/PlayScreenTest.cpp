@@ -233,11 +233,16 @@ TEST_F(PlayScreenTest, OneWindowIsOpenOnEachSide) {
 
 TEST_F(PlayScreenTest, WindowsStayWhereThePlayerPutThem) {
     UIElement& talk = Find("ChatWindow1");
-    const platform::PixelRect usual = PlaceOf("ChatWindow1");
+    Strike(action::NAVIGATION);
+    RunFrame();
+    const platform::PixelRect usual = PlaceOf("ChatWindow1"), radar = PlaceOf("RadarField"),
+                              mark = PlaceOf("PlayerMarker");
     ChangeScreen(1000, 740);
     EXPECT_EQ(talk.GetScreenPlace(), (platform::Point{usual.left, usual.top - 28}));
     ChangeScreen(1024, 768);
     EXPECT_EQ(PlaceOf("ChatWindow1"), usual);
+    EXPECT_EQ(PlaceOf("RadarField"), radar);
+    EXPECT_EQ(PlaceOf("PlayerMarker"), mark);
 
     // As if he came back another day, at another screen.
     UISaveLocations kept;
