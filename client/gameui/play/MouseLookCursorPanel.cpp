@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "client/events/GameEventRegistry.h"
+#include "client/gameui/play/OverlayNames.h"
 #include "client/input/DirectInputManager.h"
 #include "client/input/InputActionDispatcher.h"
 #include "client/scene/camera/CameraManager.h"
@@ -30,7 +31,8 @@ constexpr Arrow Arrows[] = {
 MouseLookCursorPanel::MouseLookCursorPanel(UIController& parent)
     : UIPanelController(parent), cursor(FindElement(layout::Popups, CursorField)) {
     GameEventRegistry::Listen(*this, game_event::PopupsChanged);
-    ListenToElement(Land, ui_message::MousePressTop);
+    for (const uint32_t each : {Land, uint32_t{overlay_name::NamePlate}})
+        ListenToElement(each, ui_message::MousePressTop);
     ListenToMessage(ui_notice::ActionPressed);
     ListenToMessage(ui_notice::ActionReleased);
     Apply();

@@ -1,7 +1,7 @@
 #pragma once
 
-// While the mouse turns the view, and in the first person: both are switched by keys. The wheel over the land brings
-// the view nearer. Popups have the mouse's cursor come back until they are gone.
+// While the mouse turns the view, and in the first person: both are switched by keys. The wheel over the land, and
+// over a name that hangs there, brings the view nearer. Popups have the mouse's cursor come back until they are gone.
 
 #include "client/events/GameEventListener.h"
 #include "client/ui/UIController.h"

@@ -28,8 +28,13 @@ TEST_F(WheelTest, SelectsNobodyAndTurnsNoPage) {
     TellPlayer(game_event::PetAdded, InstanceID{0x100000009}, LiteralText(u"hen"), 0u, 32u);
     Pass(3);
     Turn(GuardOnTheRadar);
-    for (const char* const each : {"NameTextTemplate", "PetTemplate"})
-        TurnOver(each);
+    TurnOver("PetTemplate");
+    const auto distance = [this] {
+        return World().GetViewPosition().Distance(PlayerWeenie()->GetWorldObject()->GetPosition());
+    };
+    const float before = distance();
+    TurnOver("NameTextTemplate");
+    EXPECT_GT(distance(), before) << "over a name it does what it does over the land";
     EXPECT_EQ(weenie_call::Selected(PlayerWeenie()), InstanceID::Null);
 
     TellPlayer(game_event::BookOpened, true, uint32_t{UIName("bound")}, LiteralText(u"A Book"),
