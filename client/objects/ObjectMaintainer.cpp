@@ -130,8 +130,8 @@ ObjectEntry* ObjectMaintainer::MakeObject(const CreateObjectBody& body) {
     WeenieObject& weenie = *entry->weenie;
     weenie.ApplyWeenieDesc(body.weenie);
     entry->SetWorldObject(WorldObject::CreateFromDID(this, weenie.GetWorldDataID(), body.id, true, true));
-    if (!entry->worldObject || !entry->worldObject->SetDescFrom(body.visual)) return nullptr;
-    (void)entry->worldObject->RefreshVisual(true);  // it began as all of its class look
+    if (!entry->worldObject || !entry->worldObject->Look().SetDescFrom(body.visual)) return nullptr;
+    (void)entry->worldObject->Look().RefreshVisual(true);  // it began as all of its class look
     weenie.OnCreated();
     entry->worldObject->ApplyPhysicsDesc(body.physics);
     entry->updateTime = GameClock::GameTime();
@@ -140,8 +140,8 @@ ObjectEntry* ObjectMaintainer::MakeObject(const CreateObjectBody& body) {
 
 void ObjectMaintainer::UpdateFromDescription(ObjectEntry& entry, const CreateObjectBody& body) {
     if (entry.weenie) entry.weenie->ApplyWeenieDesc(body.weenie);
-    if (!entry.worldObject->SetDescFrom(body.visual)) return;
-    (void)entry.worldObject->RefreshVisual(true);
+    if (!entry.worldObject->Look().SetDescFrom(body.visual)) return;
+    (void)entry.worldObject->Look().RefreshVisual(true);
     entry.worldObject->ApplyPhysicsDesc(body.physics);
     Place(entry, body.physics);
     // The land may have to be loaded first, and nobody but his view waits for that.

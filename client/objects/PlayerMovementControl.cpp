@@ -76,7 +76,7 @@ void PlayerMovementControl::SetPlayerTarget(InstanceID target) {
         target = InstanceID::Null;
     }
     if (object) {
-        object->SetTarget(target);
+        object->Gaze().SetTarget(target);
         target = object->GetTargetID();
     }
     (void)SendTarget(target);  // who is not connected looks at it all the same

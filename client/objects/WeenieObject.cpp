@@ -353,7 +353,7 @@ bool WeenieObject::LookAround(const DetectionParameters& wanted, Noticed answer)
     if (!worldObject) return false;
     const uint32_t number = looks.empty() ? 1 : looks.rbegin()->first + 1;
     looks.emplace(number, std::move(answer));
-    worldObject->AddDetectionRecord(number, wanted);
+    worldObject->Detection().AddDetectionRecord(number, wanted);
     return true;
 }
 

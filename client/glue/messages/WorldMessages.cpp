@@ -34,7 +34,7 @@ bool Report(Object object, const PositionUpdate& told) {
 
 // Whoever shows the player's target hears of it; he may choose another one.
 void Propose(GlueMessageRouter& router, Object object, InstanceID target) {
-    object->SetTarget(target);
+    object->Gaze().SetTarget(target);
     WeenieObject* const player =
         object->IsPlayer() ? HalfOf<WeenieObject>(router.Objects()->GetPlayerEntry()) : nullptr;
     if (player) player->Events().Fire(game_event::TargetProposed, *player, target);
@@ -81,7 +81,7 @@ constexpr GlueMessage WorldRows[] = {
          return object->GetVisual() && object->GetVisual()->PlayMotionById(motion);
      }>,
      "header motion"},
-    {0x100A8, GlueHandler<[](Object object, const PhysicsStory& story) { object->PlayStory(story); }>, "header story"},
+    {0x100A8, GlueHandler<[](Object object, const PhysicsStory& story) { object->Story().Play(story); }>, "header story"},
 
     // --- effects and looks ---
     {0x100A0,
@@ -98,7 +98,7 @@ constexpr GlueMessage WorldRows[] = {
      }>,
      "effects"},
     {0x1009F, GlueHandler<[](Object object, const VisualDesc& look) {
-         return object->SetDescFrom(look) && object->RefreshVisual(true);
+         return object->Look().SetDescFrom(look) && object->Look().RefreshVisual(true);
      }>,
      "header look"},
 
@@ -139,13 +139,13 @@ constexpr GlueMessage WorldRows[] = {
      "header movement stamp"},
     {0x100B5,
      GlueHandler<[](Object object, const Position& place, const Vector& velocity, const MissileTarget& target) {
-         object->HandleRemoteMove(place, velocity, target);
+         object->Flight().GoOn(place, velocity, target);
      }>,
      "header place velocity target"},
 
     // --- whom it looks at ---
     {0x10096, GlueHandler<Propose>, "header target"},
-    {0x100C9, GlueHandler<[](Object object, float pitch, float heading) { object->SetControlValues(pitch, heading); }>,
+    {0x100C9, GlueHandler<[](Object object, float pitch, float heading) { object->Gaze().SetControlValues(pitch, heading); }>,
      "header pitch heading"},
 
     // --- who carries it ---

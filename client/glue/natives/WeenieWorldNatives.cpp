@@ -35,6 +35,12 @@ constexpr NativeFunction Tell = Native<[](WeenieObject& object, Value value) {
         return true;
     }
 }>;
+// Of how it is told to look.
+template <auto tell, class Value>
+constexpr NativeFunction TellLook = Native<[](WeenieObject& object, Value value) {
+    WorldObject* const thing = object.GetWorldObject();
+    return thing && (thing->Look().*tell)(value);
+}>;
 // Its controller's.
 template <auto ask>
 constexpr NativeFunction AskController = Native<[](WeenieObject& object) {
@@ -123,7 +129,7 @@ void TellResult(WeenieObject& object, MissileResult result) {
 bool BeginFlight(WeenieObject& object, const MissileParameters& how, const MissileTargetingParameters& whereTo) {
     WorldObject* const thing = object.GetWorldObject();
     if (!thing) return false;
-    const MissileResult result = thing->StartFlight(how, whereTo);
+    const MissileResult result = thing->Flight().Start(how, whereTo);
     TellResult(object, result);
     return result == MissileResult::Ok;
 }
@@ -195,7 +201,7 @@ constexpr NativeMethod WorldMethods[] = {
     {24, "GetStyle", WorldAsk<&WorldObject::GetCurrentElement, 0u>},
     {25, "GetStyleOfBody", WorldAsk<&WorldObject::GetCurrentElement, 0u>},
     {73, "PlayStory", Native<[](WeenieObject& object, const PhysicsStory& story) {
-         if (WorldObject* const thing = object.GetWorldObject()) thing->PlayStory(story);
+         if (WorldObject* const thing = object.GetWorldObject()) thing->Story().Play(story);
      }>},
     {21, "WaitForStyle",
      Native<[](OrnContext& context, WeenieObject& object, uint32_t style, OrnLater<int32_t> status) {
@@ -280,12 +286,13 @@ constexpr NativeMethod WorldMethods[] = {
     // --- whom it meets, and notices ---
     {1, "RequestDetection", Native<RequestDetection>},
     {10, "SetCollisionParameters", Native<[](WeenieObject& object, const CollisionParameters& told) {
-         if (WorldObject* const thing = object.GetWorldObject()) thing->SetTrackerParameters(told);
+         const WorldObject* const thing = object.GetWorldObject();
+         if (thing && thing->Contacts()) thing->Contacts()->SetParameters(told);
          return false;  // in any case
      }>},
     {11, "GetCollisionParameters", Native<[](WeenieObject& object, OrnReferred<CollisionParameters> into) {
          const WorldObject* const thing = object.GetWorldObject();
-         if (thing) thing->FillCollisionParameters(*into);
+         if (thing && thing->Contacts()) thing->Contacts()->FillParameters(*into);
          return thing != nullptr;
      }>},
     {2, "TestLineOfSight", Native<[](WeenieObject& object, OrnReferred<LOSParameters> sight) {
@@ -297,7 +304,10 @@ constexpr NativeMethod WorldMethods[] = {
          return thing && thing->TestRay(*sight);
      }>},
     // Whom it looks at.
-    {42, "SetTarget", Tell<&WorldObject::SetTarget, InstanceID>},
+    {42, "SetTarget", Native<[](WeenieObject& object, InstanceID target) {
+         if (WorldObject* const thing = object.GetWorldObject()) thing->Gaze().SetTarget(target);
+         return object.GetWorldObject() != nullptr;
+     }>},
 
     // Whatever events still do to the player's view.
     {44, "ClearCameraEffects", Native<[](WeenieObject& object) {
@@ -340,20 +350,20 @@ constexpr NativeMethod WorldMethods[] = {
          const WorldObject* const thing = object.GetWorldObject();
          return thing ? thing->GetDesc() : VisualDesc();
      }>},
-    {90, "SetVisualDesc", Tell<&WorldObject::SetDescFrom, const VisualDesc&>},
-    {91, "SetVisualDescID", Tell<&WorldObject::SetVisualDescID, uint32_t>},
+    {90, "SetVisualDesc", TellLook<&ObjectLook::SetDescFrom, const VisualDesc&>},
+    {91, "SetVisualDescID", TellLook<&ObjectLook::SetVisualDescID, uint32_t>},
     {92, "ResetVisualDesc", Native<[](WeenieObject& object) {
          WorldObject* const thing = object.GetWorldObject();
-         return thing && thing->SetDescID(object.GetWorldDataID());
+         return thing && thing->Look().SetDescID(object.GetWorldDataID());
      }>},
-    {93, "MergeVisualDesc", Tell<&WorldObject::MergeIntoDesc, const VisualDesc&>},
+    {93, "MergeVisualDesc", TellLook<&ObjectLook::MergeIntoDesc, const VisualDesc&>},
     {94, "AddVisualDescTo", Native<[](WeenieObject& object, VisualDesc& other) {
          const WorldObject* const thing = object.GetWorldObject();
          return thing && other.MergeFrom(thing->GetDesc());
      }>},
     {95, "RefreshVisual", Native<[](WeenieObject& object) {
          WorldObject* const thing = object.GetWorldObject();
-         return thing && thing->RefreshVisual(true);
+         return thing && thing->Look().RefreshVisual(true);
      }>},
     {96, "RebuildVisual", Tell<&WorldObject::RebuildVisual, const VisualDesc&>},
 };

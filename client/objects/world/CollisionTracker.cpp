@@ -49,6 +49,7 @@ CollisionTracker::CollisionTracker(WorldObject& object) : owner(object) {
 // --- whom it passes through -----------------------------------------------------------------------------------------
 
 void CollisionTracker::SetParameters(const CollisionParameters& told) {
+    if (told.flags & CollisionParameters::PhysicsTypesA) owner.SetEtherealMask(told.physicsTypesA);
     const auto take = [&](CollisionParameters::Part part, auto member) {
         if (!(told.flags & part)) return;
         parameters.*member = told.*member;
@@ -78,9 +79,11 @@ void CollisionTracker::SetParameters(const CollisionParameters& told) {
 }
 
 void CollisionTracker::FillParameters(CollisionParameters& out) const {
+    out.physicsTypesA = owner.GetEthereal();
     out.physicsTypesB = parameters.physicsTypesB;
     out.physicsTypesC = baseKinds;
-    out.AddFlags(CollisionParameters::PhysicsTypesB | CollisionParameters::PhysicsTypesC);
+    out.AddFlags(CollisionParameters::PhysicsTypesA | CollisionParameters::PhysicsTypesB |
+                 CollisionParameters::PhysicsTypesC);
 }
 
 // --- what a step has met --------------------------------------------------------------------------------------------
@@ -246,7 +249,8 @@ void CollisionTracker::ReportContacts(CollisionProfile& out, bool ends, bool for
             if (!goes) continue;
             contacts.Erase(id);
             (void)parameters.RemoveObjectFromList(id);
-            if (WorldObject* const other = owner.FindOther(id)) other->ForgetContact(owner.GetID());
+            WorldObject* const other = owner.FindOther(id);
+            if (other && other->Contacts()) other->Contacts()->ForgetContact(owner.GetID());
         } else if (contact.isActive || !owner.HasFlag04()) {
             if (contact.isActive && std::exchange(contact.isChanged, 0)) out.AddReport(contact.report, !contact.value);
             if (contact.lastSeen < GameClock::GameTime()) isSettled = false;
@@ -355,6 +359,7 @@ void CollisionTracker::ForgetContact(InstanceID id) {
     if (ContactRecord* const contact = contacts.Find(id)) contact->isForced = true;
     for (auto& [number, set] : watched)
         set.isForced |= set.object == id;
+    (void)owner.SetUpdateContacts(true);
 }
 
 void CollisionTracker::RefreshObjectProperties(const PropertyCollection* properties) {

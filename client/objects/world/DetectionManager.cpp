@@ -8,6 +8,26 @@
 #include "client/scene/world/LoadedWorld.h"
 #include "core/GameClock.h"
 
+// --- what its owner asks for ----------------------------------------------------------------------------------------
+
+bool DetectionManager::AddDetection(uint32_t number, InstanceID target, float extraRadius,
+                                    const EtherealPhysicsType& filter) {
+    owner.SetUpdateContacts(true);
+    return AddProximityRequest(number, target, owner.GetRadius() + extraRadius, filter);
+}
+
+// Who hears of it may look again, or do away with the object.
+void DetectionManager::AddDetectionRecord(uint32_t number, const DetectionParameters& wanted) {
+    DetectionStatus status = DetectionStatus::InUse;
+    DetectionProfiles found;
+    if (SetEntry(number, wanted)) {
+        status = RunDetection(number);
+        found = GetEntryProfiles(number);
+        RemoveEntry(number);
+    }
+    if (owner.GetOwner()) owner.GetOwner()->OnDetection(number, found, status);
+}
+
 // --- who is near ----------------------------------------------------------------------------------------------------
 
 bool DetectionManager::AddProximityRequest(uint32_t number, InstanceID target, float radius,

@@ -36,6 +36,11 @@ public:
     explicit DetectionManager(WorldObject& object) : owner(object) {}
     ~DetectionManager() override { DropScan(); }
 
+    // What the object's owner asks for: whether the target comes near it, or anybody; false when the number is in use.
+    bool AddDetection(uint32_t number, InstanceID target, float extraRadius, const EtherealPhysicsType& filter);
+    // And who is there now: he hears it at once.
+    void AddDetectionRecord(uint32_t number, const DetectionParameters& wanted);
+
     // --- who is near ---
     // False when the number is in use, and for a second request without a target.
     bool AddProximityRequest(uint32_t number, InstanceID target, float radius, const EtherealPhysicsType& filter);

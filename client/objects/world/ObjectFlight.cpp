@@ -3,6 +3,21 @@
 #include "client/objects/world/WorldObject.h"
 #include "client/scene/world/LoadedWorld.h"
 
+void ObjectFlight::GoOn(const Position& place, const Vector& velocity, const MissileTarget& target) {
+    hasEnded = object.IsInWorld() ? !object.PlaceAt(place, true) : !object.EnterWorldAt(place, true);
+    if (!hasEnded) controller.SetLaunchState(velocity, target);
+}
+
+// What nobody decides for does not try again.
+void ObjectFlight::Step(float seconds, Frame& way) {
+    const MissileResult result = controller.Update();
+    if (result != MissileResult::Ok && result != MissileResult::TargetLost) {
+        object.GetOwner() ? object.GetOwner()->OnRemoteResult(static_cast<uint32_t>(result))
+                          : controller.Reset(InstanceID::Null);
+    }
+    controller.Integrate(object.GetVelocity(), seconds, way);
+}
+
 IMover& ObjectFlight::AsMover() {
     return object;
 }
@@ -40,5 +55,9 @@ void ObjectFlight::OnMissileEvent(MissileEvent event) {
 void ObjectFlight::OnFlightEnd(InstanceID launcher) {
     constexpr double Fading = 0.5;  // seconds
     hasEnded = true;
-    object.EndFlight(launcher, Fading);
+    IObjectRegister* const known = object.Register();
+    if (!known) return;
+    if (launcher == InstanceID::Null) return known->FadeAndRemove(object.GetID(), Fading, 0);
+    object.LeaveWorld();
+    known->ScheduleExpiry(object.GetID());
 }

@@ -15,6 +15,13 @@ public:
     // Until then, nothing else moves it.
     bool HasEnded() const { return hasEnded; }
 
+    [[nodiscard]] MissileResult Start(const MissileParameters& how, const MissileTargetingParameters& whereTo) {
+        return controller.Start(how, whereTo);
+    }
+    // It flies already, from there and as fast.
+    void GoOn(const Position& place, const Vector& velocity, const MissileTarget& target);
+    void Step(float seconds, Frame& way);
+
     IMover& AsMover() override;
     bool IsInWorld() const override;
     const Vector& GetGravity() const override;

@@ -3,6 +3,11 @@
 #include "client/objects/world/WorldObject.h"
 #include "core/ids/MotionParameters.h"
 
+void ObjectStory::Play(const PhysicsStory& told) {
+    object.SetUpdateAnimation(true);
+    player.Play(told);
+}
+
 InstanceID ObjectStory::GetID() const {
     return object.GetID();
 }
@@ -66,7 +71,7 @@ InstanceID ObjectStory::CreateMissile(InstanceID source, const MissileInfo& miss
         (void)made->RebuildVisual(model->GetDesc());
         made->SetScale(model->GetScale());
     }
-    made->SetTrackerParameters(missile.collision);
+    made->Contacts()->SetParameters(missile.collision);
     made->SetFaceMovement(true);
     if (missile.wordB) (void)made->AttachTo(&object, missile.wordB);
     return made->GetID();
@@ -77,7 +82,7 @@ void ObjectStory::LaunchMissile(InstanceID missileId, const MissileInfo& missile
     if (!flying) return;
     flying->Detach();
     flying->PassThrough(object.GetID());  // it begins in his hands
-    if (flying->StartFlight(missile.parameters, missile.targeting) != MissileResult::Ok) RemoveSoon(missileId);
+    if (flying->Flight().Start(missile.parameters, missile.targeting) != MissileResult::Ok) RemoveSoon(missileId);
 }
 
 void ObjectStory::RemoveSoon(InstanceID other) {

@@ -12,6 +12,7 @@ public:
     explicit ObjectStory(WorldObject& teller) : object(teller), player(*this) {}
 
     PhysicsStoryPlayer& Player() { return player; }
+    void Play(const PhysicsStory& told);
 
     InstanceID GetID() const override;
     void StartStoryEffects(uint32_t group) override;

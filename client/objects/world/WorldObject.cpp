@@ -72,16 +72,16 @@ bool WorldObject::InitVisual(DataID source, bool shareVisual) {
     const uint32_t type = TypeOfDataID(source);
     if (type != SetupData::Type && type != VisualDesc::Type) return false;
     visual = Bodies()->GetVisualObject(this, source, shareVisual);
-    if (type == VisualDesc::Type && !shareVisual) (void)SetDescID(source);
+    if (type == VisualDesc::Type && !shareVisual) (void)Look().SetDescID(source);
     return FinishSetup();
 }
 
-bool WorldObject::InitFromVisualDesc(const VisualDesc& look, InstanceID newId, bool physical, bool simulated) {
-    (void)SetDescFrom(look);
+bool WorldObject::InitFromVisualDesc(const VisualDesc& told, InstanceID newId, bool physical, bool simulated) {
+    (void)Look().SetDescFrom(told);
     InitIdentity(newId, physical, simulated);
     if (!Bodies()) return true;
     VisualDesc whole;
-    visual = desc->Merge(whole) ? Bodies()->CreateVisualObject(this, whole) : RefHandle<VisualObject>();
+    visual = GetDesc().Merge(whole) ? Bodies()->CreateVisualObject(this, whole) : RefHandle<VisualObject>();
     return FinishSetup();
 }
 
@@ -112,6 +112,39 @@ WorldObject::~WorldObject() {
     if (visual && !visual->IsShared()) visual->SetOwner(nullptr);
 }
 
+// --- its parts ------------------------------------------------------------------------------------------------------
+
+ObjectLook& WorldObject::Look() {
+    if (!look) look = std::make_unique<ObjectLook>(*this);
+    return *look;
+}
+
+const VisualDesc& WorldObject::GetDesc() const {
+    static const VisualDesc nothing;
+    return look ? look->GetDesc() : nothing;
+}
+
+ObjectGaze& WorldObject::Gaze() {
+    if (!gaze) gaze = std::make_unique<ObjectGaze>(*this);
+    return *gaze;
+}
+
+ObjectFlight& WorldObject::Flight() {
+    if (!IsRemotelyDriven()) flight = std::make_unique<ObjectFlight>(*this);
+    SetUpdateMotion(true);
+    return *flight;
+}
+
+ObjectStory& WorldObject::Story() {
+    if (!story) story = std::make_unique<ObjectStory>(*this);
+    return *story;
+}
+
+DetectionManager& WorldObject::Detection() {
+    if (!detection) detection = std::make_unique<DetectionManager>(*this);
+    return *detection;
+}
+
 // --- what it is told to be ------------------------------------------------------------------------------------------
 
 void WorldObject::SetObjectFlags(uint32_t flags) {
@@ -134,12 +167,6 @@ void WorldObject::SetNoDetection(bool on) {
     if (on) SetFlag04(false);
     SetFlag08(on);
     SetSeen(object_flag::NoDetection, on);
-}
-
-bool WorldObject::SetUpdate(uint32_t bit, bool on) {
-    if (IsStatic()) return false;
-    SetState(bit, on);
-    return true;
 }
 
 // Whoever stops is drawn where he stands.

@@ -9,6 +9,16 @@
 //
 // It moves in steps (Update), as its motion controller wishes and as far as it gets, and is drawn between the last two.
 //
+// What concerns only some objects, or only one matter, is a part of its own, which comes when somebody asks for it:
+//
+//     ObjectNature       what it is told to be, by its flags
+//     ObjectLook         how it is told to look
+//     ObjectGaze         where it looks
+//     ObjectFlight       how it flies as a missile
+//     ObjectStory        the stories that it plays
+//     CollisionTracker   whom it touches, and passes through
+//     DetectionManager   whom it looks out for
+//
 // The register that made it owns it. Object, parent, cell, owner and register know each other by plain pointers;
 // whoever goes first takes himself out.
 
@@ -22,15 +32,16 @@
 #include "client/objects/world/DetectionManager.h"
 #include "client/objects/world/IObjectOwner.h"
 #include "client/objects/world/IObjectRegister.h"
-#include "client/objects/world/ObjectFlags.h"
 #include "client/objects/world/ObjectFlight.h"
+#include "client/objects/world/ObjectGaze.h"
+#include "client/objects/world/ObjectLook.h"
+#include "client/objects/world/ObjectNature.h"
 #include "client/objects/world/ObjectStory.h"
 #include "client/physics/TransitionPool.h"
 #include "client/qualities/motion/LOSParameters.h"
 #include "client/qualities/motion/PhysicsDesc.h"
 #include "client/qualities/motion/SetPositionStruct.h"
 #include "client/scene/body/BodyLight.h"
-#include "client/scene/body/LookAtController.h"
 #include "client/scene/body/VisualObjectCache.h"
 #include "client/scene/world/DrawEntryList.h"
 #include "client/scene/world/IWorldObject.h"
@@ -40,16 +51,7 @@
 class EntityDesc;
 class PositionUpdate;
 
-// What a game object's properties say of its thing in the world.
-struct WorldCreation {
-    DataID source = 0;
-    uint32_t flags = 0x20C;  // object_flag
-    uint32_t value = 0;
-    float scale = 1;
-    float factors[3] = {0.95f, 0.005f, 1};
-};
-
-class WorldObject final : public IWorldObject, public IBodyOwner, public IMover {
+class WorldObject final : public ObjectNature, public IWorldObject, public IBodyOwner, public IMover {
 public:
     // --- creation ---
     // Null when nothing can be made of the source: a setup, a visual description, or an entity, which may name another
@@ -77,64 +79,30 @@ public:
     void SetOwner(IObjectOwner* newOwner) { owner = newOwner; }
     bool IsPlayer() const override { return known && id != InstanceID::Null && known->PlayerID() == id; }
 
-    // --- what it is told to be (object_flag) ---
-    uint32_t GetObjectFlags() const { return objectFlags; }
+    // --- its parts ---
+    ObjectLook& Look();
+    const VisualDesc& GetDesc() const;
+    ObjectGaze& Gaze();
+    // At whom it looks.
+    InstanceID GetTargetID() const { return gaze ? gaze->GetTargetID() : InstanceID::Null; }
+    // Nothing else moves it until its flight has ended.
+    ObjectFlight& Flight();
+    bool IsRemotelyDriven() const override { return flight && !flight->HasEnded(); }
+    // Null for who does not fly.
+    MissileController* GetFlight() const { return IsRemotelyDriven() ? &flight->Controller() : nullptr; }
+    ObjectStory& Story();
+    // Null for what stands in the land, and touches nobody.
+    CollisionTracker* Contacts() const { return tracker.get(); }
+    DetectionManager& Detection();
+
+    // --- what it is told to be, and others hear of ---
     void SetObjectFlags(uint32_t flags);
-    bool Has(uint32_t flag) const { return objectFlags & flag; }
-
-    bool IsStatic() const { return Has(object_flag::Static); }
-    bool IsNotStatic() const { return !IsStatic(); }
-    bool IsSimulated() const { return Has(object_flag::Simulated); }
     bool IsHidden() const override { return Has(object_flag::Hidden); }
-    bool HasNoDetection() const { return Has(object_flag::NoDetection); }
-    bool HasGravity() const { return Has(object_flag::Gravity); }
-    bool HasPolygons() const { return Has(object_flag::HasPolygons); }
-    bool StopsOnContact() const { return Has(object_flag::StopOnContact); }
-    bool FacesMovement() const { return Has(object_flag::FaceMovement); }
-    bool IsFrozen() const { return Has(object_flag::Frozen); }
-    bool IsAnimationPaused() const { return Has(object_flag::AnimationPaused); }
-    bool HasFlag04() const { return Has(object_flag::ReportsContacts); }
-    bool HasFlag08() const { return Has(object_flag::Flag08); }
-    bool HasFlag40() const { return Has(object_flag::Flag40) && !IsStatic(); }
-    bool HasFlag100() const { return Has(object_flag::Flag100); }
-    bool HasFlag400() const { return Has(object_flag::Flag400); }
-    bool HasFlag4000() const { return Has(object_flag::Flag4000); }
-    bool HasFlag8000() const { return Has(object_flag::StaysOnGround); }
-    bool HasFlag10000000() const { return Has(object_flag::CountsAsInWorld); }
-
-    void SetSimulated(bool on) { SetFlag(object_flag::Simulated, on); }
     // Who watches the cell sees it go, or come.
     void SetHidden(bool on) { SetSeen(object_flag::Hidden, on); }
     void SetNoDetection(bool on);
-    void SetGravity(bool on) { SetFlag(object_flag::Gravity, on); }
-    void SetStopOnContact(bool on) { SetFlag(object_flag::StopOnContact, on); }
-    void SetFaceMovement(bool on) { SetFlag(object_flag::FaceMovement, on); }
-    void SetFrozen(bool on) { SetFlag(object_flag::Frozen, on); }
-    void SetAnimationPaused(bool on) { SetFlag(object_flag::AnimationPaused, on); }
-    void SetIgnoreContactPlane(bool on) { SetFlag(object_flag::IgnoreContactPlane, on); }
-    void SetFlag04(bool on) { SetFlag(object_flag::ReportsContacts, on); }
-    void SetFlag08(bool on) { SetFlag(object_flag::Flag08, on); }
-    void SetFlag20(bool on) { SetFlag(object_flag::Flag20, on); }
-    void SetFlag40(bool on) { SetFlag(object_flag::Flag40, on); }
-    void SetFlag100(bool on) { SetFlag(object_flag::Flag100, on); }
-    void SetFlag400(bool on) { SetFlag(object_flag::Flag400, on); }
     void SetFlag4000(bool on) { SetFlag(object_flag::Flag4000, on), SetHidden(on); }
-    void SetFlag8000(bool on) { SetFlag(object_flag::StaysOnGround, on); }
-    void SetFlag100000(bool on) { SetFlag(object_flag::DrawnB, on); }
-    void SetFlag10000000(bool on) { SetFlag(object_flag::CountsAsInWorld, on); }
-
-    bool TestStateFlags(uint32_t mask) const { return (stateFlags & mask) == mask; }
-    void SetStateFlags(uint32_t mask, bool on) { stateFlags = on ? stateFlags | mask : stateFlags & ~mask; }
-
-    // --- which updates it asks for; false for what is static ---
     bool SetUpdateMotion(bool on);
-    bool SetUpdateAnimation(bool on) { return SetUpdate(state_bit::WantsAnimationUpdate, on); }
-    bool SetUpdateContacts(bool on) { return SetUpdate(state_bit::WantsContactUpdate, on); }
-    bool WantsMotionUpdate() const { return Is(state_bit::WantsMotionUpdate); }
-    bool WantsAnimationUpdate() const { return Is(state_bit::WantsAnimationUpdate); }
-    bool WantsContactUpdate() const { return Is(state_bit::WantsContactUpdate); }
-    bool WantsAnyUpdate() const { return Is(state_bit::WantsAnyUpdate); }
-    bool WantsNoUpdate() const { return !WantsAnyUpdate(); }
 
     // --- its steps ---
     // While it wants to move. A step may end in this object's death: whoever walks a list asks for it again.
@@ -337,18 +305,11 @@ public:
     bool PlayEffectFrom(uint32_t effect, float intensity, InstanceID source);
     bool StopEffect(uint32_t effect);
 
-    // --- how it is told to look ---
-    const VisualDesc& GetDesc() const;
-    // A visual description, or an entity, whose properties it takes as well. False for anything else.
-    bool SetDescID(DataID source);
-    bool SetDescFrom(const VisualDesc& look);
-    bool MergeIntoDesc(const VisualDesc& look);
-    // These make the body anew.
-    bool SetVisualDescID(DataID look);
+    // These give it another look. The second one changes the body that it has.
     bool RebuildVisual(const VisualDesc& look);
-    bool RefreshVisual(bool withEffects);
-    void AddAppliedLayer(uint32_t table, const AppliedAppearanceKey& layer) override;
-    void RemoveAppliedLayer(uint32_t table, const AppliedAppearanceKey& layer) override;
+    bool UpdateBody(const VisualDesc& whole, bool withEffects);
+
+    // --- its properties ---
     // Properties of its kind. Those that are no matter of an object in the world are kept for whoever asks.
     bool ApplyDescGroups(const PropertyCollection& properties);
     const PropertyCollection* GetGroupProperties() const { return groupProperties.get(); }
@@ -371,12 +332,6 @@ public:
     bool ApplyServerPosition(const PositionUpdate& told);
     // The player goes there by himself. False for anybody else, and when he cannot.
     bool HandlePlayerMotion(const MovementParameters& movement, uint16_t stamp);
-    // It flies already, from there and as fast.
-    void HandleRemoteMove(const Position& place, const Vector& newVelocity, const MissileTarget& target);
-    // At whom it looks, and how, if at nobody.
-    void SetTarget(InstanceID target);
-    void SetControlValues(float pitch, float heading);
-    InstanceID GetTargetID() const { return targetId; }
     // Leaves a mark wherever the server tells that it is, or no longer.
     void SetMarkerTrail();
     bool GetMarkerValue() const { return hasMarkerTrail; }
@@ -396,36 +351,18 @@ public:
     }
     IObjectRegister* Register() const { return known; }
 
-    // --- what it is sent to do ---
-    // As a missile: nothing else moves it from then on.
-    [[nodiscard]] MissileResult StartFlight(const MissileParameters& how, const MissileTargetingParameters& whereTo);
-    void EndFlight(InstanceID launcher, double fade);
-    // Null for who does not fly.
-    MissileController* GetFlight() const { return IsRemotelyDriven() ? &flight->Controller() : nullptr; }
-    bool IsRemotelyDriven() const override { return flight && !flight->HasEnded(); }
-    void PlayStory(const PhysicsStory& told);
-
     // --- whom it passes through ---
     // The mover's or the looker's kinds are met by these.
     void SetEtherealMask(const EtherealPhysicsType& kinds) override { ethereal = kinds; }
     const EtherealPhysicsType& GetEthereal() const { return ethereal; }
-    void SetTrackerParameters(const CollisionParameters& told);
-    void FillCollisionParameters(CollisionParameters& out) const;
     // One of them lets the other through. `isListed` when that is by name.
     bool ArePairBlocked(const WorldObject& other, bool& isListed) const;
     // As long as they touch, whatever either is told to be.
     void PassThrough(InstanceID other) {
         if (tracker) tracker->AddObject(other);
     }
-    void ForgetContact(InstanceID other);
 
-    // --- whom it notices (DetectionManager) ---
-    // Whether the target comes near, or anybody; false when the number is in use.
-    bool AddDetection(uint32_t number, InstanceID target, float extraRadius, const EtherealPhysicsType& filter);
-    // The owner hears at once who is there.
-    void AddDetectionRecord(uint32_t number, const DetectionParameters& wanted);
-    // Null when it has never looked out for anybody.
-    DetectionManager* GetDetection() const { return detection.get(); }
+    // --- whom it notices ---
     void OnCellMemberChange(InstanceID member, CellChange change) override;
     void VisitFromQuery(const DetectionParameters& wanted, DetectionProfiles& profiles,
                         DetectionReportGroup* group) override;
@@ -464,7 +401,7 @@ public:
         presence = share;
         view.isOwn = isSeenByItself;
     }
-    void SetGaze(const Gaze& gaze) override { LookAt().SetGaze(gaze); }
+    void SetGaze(const ::Gaze& told) override { Gaze().SetGaze(told); }
 
     float GetStepUpHeight() const override;
     float GetStepDownHeight() const override;
@@ -482,6 +419,12 @@ public:
     bool ActivateParts(uint32_t holdingPoint) override { return SwitchParts(holdingPoint, true); }
     bool DeactivateParts(uint32_t holdingPoint) override { return SwitchParts(holdingPoint, false); }
     void ResetMovement(double delay, double fade) override;
+    void AddAppliedLayer(uint32_t table, const AppliedAppearanceKey& layer) override {
+        Look().AddAppliedLayer(table, layer);
+    }
+    void RemoveAppliedLayer(uint32_t table, const AppliedAppearanceKey& layer) override {
+        Look().RemoveAppliedLayer(table, layer);
+    }
     void AnimateChildren(float value, float seconds) override;
     void AnimateChildrenParameter(uint32_t parameter, float value, float seconds) override;
     void BeginPlayerControl() override;
@@ -505,11 +448,7 @@ private:
         bool offsetOnly;
     };
 
-    bool Is(uint32_t bit) const { return stateBits & bit; }
-    void SetState(uint32_t bit, bool on) { stateBits = on ? stateBits | bit : stateBits & ~bit; }
-    void SetFlag(uint32_t flag, bool on) { objectFlags = on ? objectFlags | flag : objectFlags & ~flag; }
     void SetSeen(uint32_t flag, bool on);
-    bool SetUpdate(uint32_t bit, bool on);
 
     // --- creation ---
     using Sources = std::vector<DataID>;
@@ -521,8 +460,6 @@ private:
     bool FinishSetup();
     void TellOwnSpeeds();
     VisualObjectCache* Bodies() const { return known ? known->Bodies() : nullptr; }
-    VisualDesc& OwnDesc();
-    bool RebuildVisualFromDesc(bool withEffects);
     bool ApplyPropertyGroup(uint32_t kind, const BaseProperty& property);
 
     // --- motion ---
@@ -552,7 +489,6 @@ private:
     void NoteContacts(const CollisionInfo& met);
     void Touch(WorldObject& other);
     void TellContacts(bool isLeaving);
-    DetectionManager& Detection();
     bool Touches(const DetectionVolume& space) const;
     void ReportShape(const Position& from, DetectionReportGroup& group) const;
     bool TestEtherealRecord(const EtherealWeenieType& names, const EtherealPhysicsType& kinds) const;
@@ -583,17 +519,9 @@ private:
     Vector GetOuterScale() const;
 
     // --- the server's word ---
-    void ApplyMotions(const PhysicsDesc& told);
-    void ApplyParameters(const PhysicsDesc& told);
-    void ApplyEffects(const PhysicsDesc& told);
-    void ApplyFlight(const PhysicsDesc& told);
     ApproachTracker& Watcher();
     void FollowOrder(const PositionUpdate& told, const Position& place);
     void FollowReport(const PositionUpdate& told, const Position& place);
-    LookAtController& LookAt();
-    void UpdateLook(float seconds);
-    ObjectFlight& Flight();
-    void StepFlight(float seconds, Frame& way);
 
     // --- picture ---
     void PlaceInPicture();
@@ -603,8 +531,6 @@ private:
     BodyView Standing() const { return {.position = position, .scale = GetOuterScale()}; }
 
     // --- what every step needs ---
-    uint32_t objectFlags = object_flag::Initial;
-    uint32_t stateBits = state_bit::Initial;
     Position position, lastPosition;
     Vector velocity, acceleration;
     Vector impulse;              // of velocity, held back until it lands
@@ -646,7 +572,6 @@ private:
     Vector scale{1, 1, 1};
     float reach = 0;  // from its origin
     Vector reportedVelocity;
-    uint32_t stateFlags = seen_flag::Initial;
     float drawDistance = std::numeric_limits<float>::max();
     float playerDistance = std::numeric_limits<float>::max();
     float presence = 1;
@@ -660,18 +585,17 @@ private:
     // --- what only some have ---
     std::unique_ptr<ApproachTracker> watcher;
     std::unique_ptr<DetectionManager> detection;
-    std::unique_ptr<LookAtController> lookAt;
+    std::unique_ptr<ObjectLook> look;
+    std::unique_ptr<ObjectGaze> gaze;
     std::unique_ptr<ObjectFlight> flight;
     std::unique_ptr<ObjectStory> story;
     std::unique_ptr<AnimationEffectQueue> hookQueue;
-    std::unique_ptr<VisualDesc> desc, appliedLayers;
     std::unique_ptr<PropertyCollection> groupProperties, cellProperties;
     std::deque<std::unique_ptr<WorldObject>> trailMarkers;  // the oldest first
     float jumpScale = 1;
     uint32_t jumpCount = 0;
     uint32_t styleRequest = 0;  // for a style that is not reached yet
-    InstanceID targetId = InstanceID::Null, sourceId = InstanceID::Null;
-    float controlValueA = 0, controlValueB = 0;
+    InstanceID sourceId = InstanceID::Null;  // of its effects
     bool hasMarkerTrail = false;
     bool isHeld = false;
 };

@@ -137,18 +137,6 @@ float WorldObject::GetStepDownHeight() const {
 
 // --- whom it passes through -----------------------------------------------------------------------------------------
 
-void WorldObject::SetTrackerParameters(const CollisionParameters& told) {
-    if (!tracker) tracker = std::make_unique<CollisionTracker>(*this);
-    if (told.flags & CollisionParameters::PhysicsTypesA) SetEtherealMask(told.physicsTypesA);
-    tracker->SetParameters(told);
-}
-
-void WorldObject::FillCollisionParameters(CollisionParameters& out) const {
-    out.physicsTypesA = ethereal;
-    out.AddFlags(CollisionParameters::PhysicsTypesA);
-    if (tracker) tracker->FillParameters(out);
-}
-
 bool WorldObject::TestEtherealRecord(const EtherealWeenieType& names, const EtherealPhysicsType& kinds) const {
     return ethereal.mask.bits & kinds.mask.bits ? names.IsInSecond(id) : !names.IsInFirst(id);
 }

@@ -1,9 +1,8 @@
-// What an object's body is told to do, and how it is told to look.
+// What an object's body is told to do and to be, and by which properties.
 
-#include "client/data/FetchData.h"
-#include "client/data/properties/EntityDesc.h"
+#include <algorithm>
+
 #include "client/objects/world/WorldObject.h"
-#include "client/qualities/appearance/AppliedAppearanceKey.h"
 #include "core/ids/Properties.h"
 
 // --- its movements --------------------------------------------------------------------------------------------------
@@ -95,90 +94,19 @@ bool WorldObject::StopEffect(uint32_t effect) {
     return visual && visual->GetEffects() && visual->GetEffects()->Remove(effect);
 }
 
-// --- how it is told to look -----------------------------------------------------------------------------------------
-
-const VisualDesc& WorldObject::GetDesc() const {
-    static const VisualDesc nothing;
-    return desc ? *desc : nothing;
-}
-
-VisualDesc& WorldObject::OwnDesc() {
-    if (!desc) desc = std::make_unique<VisualDesc>();
-    return *desc;
-}
-
-bool WorldObject::SetDescID(DataID source) {
-    DataID look = source;
-    if (TypeOfDataID(source) == EntityDesc::Type) {
-        const auto entity = FetchData<EntityDesc>(source);
-        look = entity ? entity->ResolveVisualDesc() : 0;
-        if (look) (void)ApplyDescGroups(entity->properties);
-    }
-    if (TypeOfDataID(look) != VisualDesc::Type) return false;
-    OwnDesc().Clear();
-    desc->parent = look;
-    return true;
-}
-
-bool WorldObject::SetDescFrom(const VisualDesc& look) {
-    OwnDesc() = look;
-    const bool isWhole = !appliedLayers || desc->MergeFrom(*appliedLayers);
-    if (owner) owner->OnVisualDescChange();
-    return isWhole;
-}
-
-bool WorldObject::MergeIntoDesc(const VisualDesc& look) {
-    return OwnDesc().MergeFrom(look);
-}
-
-// What was put on it for a while stays.
-bool WorldObject::SetVisualDescID(DataID look) {
-    const auto source = TypeOfDataID(look) == VisualDesc::Type ? FetchData<VisualDesc>(look) : RefHandle<VisualDesc>();
-    if (!source) return false;
-    AppearanceApplications worn;
-    const bool isWearing = GetDesc().GetPartEntries(VisualDesc::BuiltInPart, worn);
-    OwnDesc() = *source;
-    if (appliedLayers) (void)desc->MergeFrom(*appliedLayers);
-    if (isWearing) (void)desc->SetPartEntries(VisualDesc::BuiltInPart, worn);
-    (void)RebuildVisualFromDesc(true);
-    if (owner) owner->OnVisualDescChange();
-    return true;
-}
+// --- its look (ObjectLook) ------------------------------------------------------------------------------------------
 
 // Its own body stays, and goes on with what it does: it may be a movement of it that asks for another look.
-bool WorldObject::RebuildVisual(const VisualDesc& look) {
-    if (!visual || visual->IsShared()) return InitFromVisualDesc(look, id, true, true);
-    (void)SetDescFrom(look);
+bool WorldObject::RebuildVisual(const VisualDesc& told) {
+    if (!visual || visual->IsShared()) return InitFromVisualDesc(told, id, true, true);
+    (void)Look().SetDescFrom(told);
     InitIdentity(id, true, true);
-    return RebuildVisualFromDesc(true);
+    return Look().RefreshVisual(true);
 }
 
-bool WorldObject::RefreshVisual(bool withEffects) {
-    return RebuildVisualFromDesc(withEffects);
-}
-
-bool WorldObject::RebuildVisualFromDesc(bool withEffects) {
-    if (!visual || GetDesc().IsEmpty()) return false;
-    VisualDesc whole;
-    const bool isRebuilt = desc->Merge(whole) && visual->UpdateFromDescription(whole, withEffects);
+bool WorldObject::UpdateBody(const VisualDesc& whole, bool withEffects) {
+    const bool isRebuilt = visual->UpdateFromDescription(whole, withEffects);
     return FinishSetup() && isRebuilt;
-}
-
-void WorldObject::AddAppliedLayer(uint32_t table, const AppliedAppearanceKey& layer) {
-    if (!appliedLayers) appliedLayers = std::make_unique<VisualDesc>();
-    if (!appliedLayers->SetPartEntry(VisualDesc::BuiltInPart, table, layer)) return;
-    (void)OwnDesc().MergeFrom(*appliedLayers);
-    (void)RebuildVisualFromDesc(false);
-    if (owner) owner->OnVisualDescChange();
-}
-
-void WorldObject::RemoveAppliedLayer(uint32_t table, const AppliedAppearanceKey& layer) {
-    const AppliedAppearanceKey gone(layer.key, AppliedAppearanceKey::Removed);
-    for (VisualDesc* const each : {appliedLayers.get(), desc.get()}) {
-        if (each) (void)each->SetPartEntryInherited(VisualDesc::BuiltInPart, table, gone);
-    }
-    (void)RebuildVisualFromDesc(false);
-    if (owner) owner->OnVisualDescChange();
 }
 
 // --- properties -----------------------------------------------------------------------------------------------------

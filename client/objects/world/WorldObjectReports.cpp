@@ -69,47 +69,6 @@ bool WorldObject::HandlePlayerMotion(const MovementParameters& movement, uint16_
     return controller->MoveTo(movement);
 }
 
-// --- whom it looks at -----------------------------------------------------------------------------------------------
-
-LookAtController& WorldObject::LookAt() {
-    if (!lookAt) lookAt = std::make_unique<LookAtController>();
-    return *lookAt;
-}
-
-// Nobody looks at himself, or at what he carries.
-void WorldObject::SetTarget(InstanceID target) {
-    constexpr float Soon = 0.5f;
-    SetUpdateAnimation(true);
-    targetId = target == id || FindChild(target) ? InstanceID::Null : target;
-    if (!visual) return;
-    targetId == InstanceID::Null ? LookAt().Clear(Soon) : LookAt().SetTarget(targetId, Soon, *visual);
-}
-
-void WorldObject::SetControlValues(float pitch, float heading) {
-    if (IsPlayer()) return;
-    controlValueA = pitch;
-    controlValueB = heading;
-    SetUpdateAnimation(true);
-    LookAt().Activate();
-}
-
-// The player looks where his camera does, unless he has a target; it is none any more when he has lost sight of it.
-void WorldObject::UpdateLook(float seconds) {
-    if (!lookAt && !IsPlayer()) return;
-    LookAtController::Looker looker{
-        .position = position, .height = GetHeight(), .scale = scale, .isPlayer = IsPlayer()};
-    looker.controlPitch = controlValueA;
-    looker.controlHeading = controlValueB;
-    const WorldObject* const other = FindOther(LookAt().GetTarget());
-    if (other) looker.target = {other->GetWorldPosition(), other->GetHeight(), other->IsSimulated()};
-    if (const CameraManager* const camera = looker.isPlayer ? CameraManager::Get() : nullptr) {
-        const float away = camera->GetViewHeading().GetRadians() - GetHeading().GetRadians();
-        const float level = Cosine(camera->Pitch());
-        looker.cameraWay = Vector{Sine(away) * level, Cosine(away) * level, -Sine(camera->Pitch())};
-    }
-    if (!LookAt().Update(seconds, *visual, looker)) targetId = InstanceID::Null;
-}
-
 // --- what the player's own movements do to him and to his view ------------------------------------------------------
 
 // Whatever keys or the server had him do ends, or he would go on with it for as long.
@@ -148,46 +107,7 @@ void WorldObject::CameraFocus(InstanceID other, uint32_t fromHook, uint32_t atHo
         camera->LookFromAndAt(other, fromHook, atHook, seconds, transition);
 }
 
-// --- flights and stories --------------------------------------------------------------------------------------------
-
-ObjectFlight& WorldObject::Flight() {
-    if (!IsRemotelyDriven()) flight = std::make_unique<ObjectFlight>(*this);
-    SetUpdateMotion(true);
-    return *flight;
-}
-
-MissileResult WorldObject::StartFlight(const MissileParameters& how, const MissileTargetingParameters& whereTo) {
-    return Flight().Controller().Start(how, whereTo);
-}
-
-// It flies already.
-void WorldObject::HandleRemoteMove(const Position& place, const Vector& newVelocity, const MissileTarget& target) {
-    if (IsInWorld() ? !PlaceAt(place, true) : !EnterWorldAt(place, true)) return;
-    Flight().Controller().SetLaunchState(newVelocity, target);
-}
-
-void WorldObject::EndFlight(InstanceID launcher, double fade) {
-    if (!known) return;
-    if (launcher == InstanceID::Null) return known->FadeAndRemove(id, fade, 0);
-    LeaveWorld();  // he has it again
-    known->ScheduleExpiry(id);
-}
-
-// Nothing else moves it meanwhile. What nobody decides for does not try again.
-void WorldObject::StepFlight(float seconds, Frame& way) {
-    MissileController& controller = flight->Controller();
-    const MissileResult result = controller.Update();
-    if (result != MissileResult::Ok && result != MissileResult::TargetLost) {
-        owner ? owner->OnRemoteResult(static_cast<uint32_t>(result)) : controller.Reset(InstanceID::Null);
-    }
-    controller.Integrate(velocity, seconds, way);
-}
-
-void WorldObject::PlayStory(const PhysicsStory& told) {
-    if (!story) story = std::make_unique<ObjectStory>(*this);
-    SetUpdateAnimation(true);
-    story->Player().Play(told);
-}
+// --- what its body tells it -----------------------------------------------------------------------------------------
 
 void WorldObject::ReportMotionStatus(uint32_t request, uint32_t status) {
     if (story) story->Player().OnUpdate(request, status == motion_status::Done);

@@ -25,7 +25,7 @@ void WorldObject::UpdateAnimation(float seconds) {
     const float rest = std::clamp((distance - near) / (drawDistance - near), 0.0f, 1.0f) * Longest;
     if (animTime == 0 || (distance <= drawDistance && passed >= rest)) {
         animTime = now;
-        UpdateLook(passed);
+        if (gaze || IsPlayer()) Gaze().Update(passed);
         visual->Animate(passed, true);
         TellStyle();
     }

@@ -44,11 +44,6 @@ void WorldObject::Touch(WorldObject& other) {
     if (tracker->IsPushed()) SetUpdateMotion(true);
 }
 
-void WorldObject::ForgetContact(InstanceID other) {
-    if (tracker) tracker->ForgetContact(other);
-    SetUpdateContacts(true);
-}
-
 void WorldObject::UpdateContacts(float) {
     if (detection) detection->Refresh();
     TellContacts(false);
@@ -66,30 +61,6 @@ bool WorldObject::IsSettled() const {
 }
 
 // --- whom it looks out for ------------------------------------------------------------------------------------------
-
-DetectionManager& WorldObject::Detection() {
-    if (!detection) detection = std::make_unique<DetectionManager>(*this);
-    return *detection;
-}
-
-bool WorldObject::AddDetection(uint32_t number, InstanceID target, float extraRadius,
-                               const EtherealPhysicsType& filter) {
-    SetUpdateContacts(true);
-    return Detection().AddProximityRequest(number, target, GetRadius() + extraRadius, filter);
-}
-
-// Who hears of it may look again, or do away with the object.
-void WorldObject::AddDetectionRecord(uint32_t number, const DetectionParameters& wanted) {
-    DetectionManager& looks = Detection();
-    DetectionStatus status = DetectionStatus::InUse;
-    DetectionProfiles found;
-    if (looks.SetEntry(number, wanted)) {
-        status = looks.RunDetection(number);
-        found = looks.GetEntryProfiles(number);
-        looks.RemoveEntry(number);
-    }
-    if (owner) owner->OnDetection(number, found, status);
-}
 
 void WorldObject::OnCellMemberChange(InstanceID member, CellChange change) {
     if (!detection) return;

@@ -6,52 +6,29 @@
 
 #include "client/objects/world/WorldObject.h"
 
-void WorldObject::ApplyPhysicsDescFlags(const WorldCreation& nature) {
-    using namespace object_flag;
-    constexpr uint32_t Told = ReportsContacts | Flag08 | Gravity | Flag400 | StopOnContact | StaysOnGround;
-    objectFlags = (objectFlags & ~Told) | (nature.flags & Told);
-    SetUniformScale(nature.scale);
-}
-
-void WorldObject::ApplyPhysicsDesc(const PhysicsDesc& told) {
-    if (GetMovementController()) SetVelocity(told.velocity);
-    SetOmega(told.omega);
-    impulse = told.impulse;
-    SetMotionScale(told.motionScale);
-    SetJumpScale(told.jumpScale);
-    targetId = told.target;
-    controlValueA = told.controlA;
-    controlValueB = told.controlB;
-    if (visual) {
-        ApplyMotions(told);
-        ApplyParameters(told);
-        ApplyEffects(told);
-    }
-    ApplyFlight(told);
-    updateStamps = told.stamps;
-}
+namespace {
 
 // What it does already goes on.
-void WorldObject::ApplyMotions(const PhysicsDesc& told) {
-    const MotionSequencer* const sequencer = visual->GetSequencer();
+void ApplyMotions(WorldObject& object, const PhysicsDesc& told) {
+    const MotionSequencer* const sequencer = object.GetVisual()->GetSequencer();
     if (!sequencer) return;
-    (void)SetStyle(0, told.style);
+    (void)object.SetStyle(0, told.style);
     BehaviorList running;
     sequencer->CollectListedRequests(running);
     const auto isIn = [](const BehaviorList& list, uint32_t motion) {
         return std::ranges::find(list, motion, &BehaviorParams::motion) != list.end();
     };
     for (const BehaviorParams& each : running) {
-        if (!isIn(told.motions, each.motion)) (void)VisualCommand(each.motion);
+        if (!isIn(told.motions, each.motion)) (void)object.VisualCommand(each.motion);
     }
     for (const BehaviorParams& each : told.motions) {
-        if (!isIn(running, each.motion)) (void)ApplyEffectRecord(each);
+        if (!isIn(running, each.motion)) (void)object.ApplyEffectRecord(each);
     }
 }
 
 // Those that it does not name go back to where they began: an object of which nothing is said is seen.
-void WorldObject::ApplyParameters(const PhysicsDesc& told) {
-    const MotionParamTable* const own = visual->GetParameters();
+void ApplyParameters(WorldObject& object, const PhysicsDesc& told) {
+    const MotionParamTable* const own = object.GetVisual()->GetParameters();
     if (!own) return;
     std::vector<uint32_t> ids;
     own->CollectKindOneParameters(ids, [](uint32_t) { return 1u; });
@@ -67,23 +44,23 @@ void WorldObject::ApplyParameters(const PhysicsDesc& told) {
         const float current = own->GetValue(parameter);
         if (current == target && own->GetRate(parameter) == rate) continue;
         const float seconds = IsNearZero(rate) ? 0 : std::fabs((current - target) / rate);
-        (void)AnimateParameter(0, parameter, target, seconds);
+        (void)object.AnimateParameter(0, parameter, target, seconds);
     }
 }
 
-void WorldObject::ApplyEffects(const PhysicsDesc& told) {
-    ObjectEffects* const effects = visual->GetEffects();
+void ApplyEffects(WorldObject& object, const PhysicsDesc& told) {
+    ObjectEffects* const effects = object.GetVisual()->GetEffects();
     if (!effects) return;
     std::vector<ObjectEffects::Applied> playing;
     effects->CopyAppearance(playing);
     for (const ObjectEffects::Applied& each : playing)
-        (void)StopEffect(each.effect);
+        (void)object.StopEffect(each.effect);
     for (const auto& [effect, how] : told.effects)
-        (void)PlayEffectFrom(effect, std::bit_cast<float>(how.value), static_cast<InstanceID>(how.longValue));
+        (void)object.PlayEffectFrom(effect, std::bit_cast<float>(how.value), static_cast<InstanceID>(how.longValue));
 }
 
 // It was sent out before it came into sight, at somebody or at a place.
-void WorldObject::ApplyFlight(const PhysicsDesc& told) {
+void ApplyFlight(WorldObject& object, const PhysicsDesc& told) {
     constexpr uint32_t AtObject = 0x400, AtPlace = 0x800;
     if (!(told.flags & (AtObject | AtPlace))) return;
     MissileTarget goal;
@@ -93,7 +70,32 @@ void WorldObject::ApplyFlight(const PhysicsDesc& told) {
         goal.object = told.remoteTarget;
         goal.velocity = told.remoteVector;
     }
-    Flight().Controller().SetLaunchState(told.velocity, goal);
+    object.Flight().Controller().SetLaunchState(told.velocity, goal);
+}
+
+}  // namespace
+
+void WorldObject::ApplyPhysicsDescFlags(const WorldCreation& nature) {
+    using namespace object_flag;
+    constexpr uint32_t Told = ReportsContacts | Flag08 | Gravity | Flag400 | StopOnContact | StaysOnGround;
+    objectFlags = (objectFlags & ~Told) | (nature.flags & Told);
+    SetUniformScale(nature.scale);
+}
+
+void WorldObject::ApplyPhysicsDesc(const PhysicsDesc& told) {
+    if (GetMovementController()) SetVelocity(told.velocity);
+    SetOmega(told.omega);
+    impulse = told.impulse;
+    SetMotionScale(told.motionScale);
+    SetJumpScale(told.jumpScale);
+    if (gaze || told.target != InstanceID::Null) Gaze().Begin(told.target, told.controlA, told.controlB);
+    if (visual) {
+        ApplyMotions(*this, told);
+        ApplyParameters(*this, told);
+        ApplyEffects(*this, told);
+    }
+    ApplyFlight(*this, told);
+    updateStamps = told.stamps;
 }
 
 // --- whom it follows, and who follows it ----------------------------------------------------------------------------

@@ -171,7 +171,7 @@ void ShowMissiles(Scene& scene) {
         WorldObject& missile = scene.Add(Colors[i], {0, 1, 0});
         missile.LeaveWorld();
         missile.SetUniformScale(0.2f);
-        if (missile.StartFlight(how, where) != MissileResult::Ok) std::printf("%zu cannot start\n", i + 1);
+        if (missile.Flight().Start(how, where) != MissileResult::Ok) std::printf("%zu cannot start\n", i + 1);
     }
     while (scene.now < 8)
         scene.Step(0.1f);

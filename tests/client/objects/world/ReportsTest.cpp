@@ -143,7 +143,7 @@ TEST_F(ReportsTest, ArrowsFlyToWhomTheyAreMeantFor) {
     whereTo.SetTarget({target.GetID()});
     whereTo.SetSwitch(MissileTargetingParameters::Switch40);
     whereTo.SetSwitch(MissileTargetingParameters::Switch400);
-    ASSERT_EQ(arrow->StartFlight(how, whereTo), MissileResult::Ok);
+    ASSERT_EQ(arrow->Flight().Start(how, whereTo), MissileResult::Ok);
     float nearest = 100;
     for (int i = 0; i < 30 && nearest > 1; i++) {
         course.Step(Others);
@@ -191,7 +191,7 @@ TEST_F(ReportsTest, ArrowsOfStoriesEndWhereTheyHit) {
         SCOPED_TRACE(name);
         if (whom != InstanceID::Null) arrow.targeting.SetTarget({.object = whom, .offset = beside});
         if (whom == InstanceID::Null) arrow.targeting.SetTarget({InstanceID{99}});
-        archer.PlayStory(story);
+        archer.Story().Play(story);
         const WorldObject* const flying = course.Last();
         ASSERT_TRUE(flying && flying != &target);
         Vector end = green;

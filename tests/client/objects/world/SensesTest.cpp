@@ -69,7 +69,7 @@ TEST_F(SensesTest, ContactsBeginLastAndEnd) {
     // Who is met again before anybody was told is not lost.
     meet();
     ASSERT_EQ(mine.contacts.size(), 3u);
-    walker.ForgetContact(other.GetID());
+    walker.Contacts()->ForgetContact(other.GetID());
     walker.Update(Others);
     Run(0.2f);
     EXPECT_EQ(mine.contacts.size(), 3u);
@@ -140,13 +140,13 @@ TEST_F(SensesTest, NoticesWhoIsInTheVolumeAndInSight) {
     wanted.volume.SetShape(Sphere{{}, 35});
     for (const WorldObject* const each : {&guard, cottage})
         (void)wanted.Exclude(each->GetID());
-    guard.AddDetectionRecord(1, wanted);
+    guard.Detection().AddDetectionRecord(1, wanted);
     EXPECT_EQ(mine.status, DetectionStatus::Done);
     EXPECT_THAT(mine.found, UnorderedElementsAre(beside.GetID()));
 
     // Whoever looks through walls.
     wanted.secondPhysicsFilter.mask.bits = ~uint64_t{0};
-    guard.AddDetectionRecord(1, wanted);
+    guard.Detection().AddDetectionRecord(1, wanted);
     EXPECT_THAT(mine.found, UnorderedElementsAre(beside.GetID(), behind.GetID()));
 
     // One of them alone, and only when he is near enough and nothing stands in the way.
@@ -156,7 +156,7 @@ TEST_F(SensesTest, NoticesWhoIsInTheVolumeAndInSight) {
         (void)one.Include(target);
         one.wordC = std::bit_cast<uint32_t>(0.5f);
         one.aimDistanceLimit = reach;
-        guard.AddDetectionRecord(2, one);
+        guard.Detection().AddDetectionRecord(2, one);
         return *mine.status;
     };
     EXPECT_EQ(lookAt(beside.GetID(), 5), DetectionStatus::Done);
@@ -170,20 +170,20 @@ TEST_F(SensesTest, NoticesWhoIsInTheVolumeAndInSight) {
 TEST_F(SensesTest, ProximityIsLookedAfterOnceASecond) {
     WorldObject& guard = PutDown(green);
     WorldObject& other = PutDown(green + Vector{0, 6, 0});
-    ASSERT_TRUE(guard.AddDetection(1, other.GetID(), 3, {}));
-    EXPECT_FALSE(guard.AddDetection(1, other.GetID(), 3, {}));
-    ASSERT_TRUE(guard.AddDetection(2, InstanceID::Null, 10, {}));
-    EXPECT_FALSE(guard.AddDetection(3, InstanceID::Null, 10, {}));  // one knows all around already
-    const DetectionManager& looks = *guard.GetDetection();
+    ASSERT_TRUE(guard.Detection().AddDetection(1, other.GetID(), 3, {}));
+    EXPECT_FALSE(guard.Detection().AddDetection(1, other.GetID(), 3, {}));
+    ASSERT_TRUE(guard.Detection().AddDetection(2, InstanceID::Null, 10, {}));
+    EXPECT_FALSE(guard.Detection().AddDetection(3, InstanceID::Null, 10, {}));  // one knows all around already
+    const DetectionManager& looks = guard.Detection();
     Run(1.1f);
     EXPECT_FALSE(looks.IsInside(1));
     EXPECT_TRUE(other.PlaceAt(course.Above(green + Vector{0, 3, 0}, 0), true));
     Run(1.1f);
     EXPECT_TRUE(looks.IsInside(1));
 
-    EXPECT_TRUE(guard.GetDetection()->MarkForRemoval(1));
+    EXPECT_TRUE(guard.Detection().MarkForRemoval(1));
     EXPECT_FALSE(looks.HasRequest(1));
-    EXPECT_TRUE(guard.AddDetection(1, other.GetID(), 3, {}));
+    EXPECT_TRUE(guard.Detection().AddDetection(1, other.GetID(), 3, {}));
     guard.LeaveWorld();
     EXPECT_EQ(looks.CountUntargeted(), 1u);
 }
