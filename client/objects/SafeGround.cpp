@@ -28,10 +28,12 @@ void SafeGround::Follow(WorldObject& player) {
     }
 }
 
+// Below a cliff there is ground.
 bool SafeGround::FallsEndlessly(const WorldObject& player) {
     constexpr float Endless = 40;  // metres a second: after 80 metres
     if (player.IsOnGround()) stood = player.GetPosition();
-    return player.GetVelocity().z <= -Endless;
+    float height;
+    return player.GetVelocity().z <= -Endless && (!player.GetGroundDistance(height) || height < 0);
 }
 
 // He has tried all four sides in vain.
@@ -39,7 +41,7 @@ bool SafeGround::IsCaught(const WorldObject& player) {
     constexpr float Apart = 0.5f, Room = 0.1f;
     constexpr int32_t Enough = 20;  // steps, in which he would be a metre away
     const Position& here = player.GetPosition();
-    if (player.IsOnGround() && trail[0].GetOffset(here).Length() > Apart) {
+    if (player.GetMotionMode() != motion_state::Air && trail[0].GetOffset(here).Length() > Apart) {
         std::copy_backward(trail, trail + 2, trail + 3);
         trail[0] = here;
     }

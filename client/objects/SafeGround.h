@@ -19,7 +19,7 @@ private:
 
     Position last;      // where he was
     Position stood;     // safely, last
-    Position trail[3];  // where he has walked, half a metre apart; the last first
+    Position trail[3];  // where he has walked and swum, half a metre apart; the last first
     // Since he came here: for how many steps he has tried to leave to each side.
     Position triedFrom;
     int32_t tries[4] = {};

@@ -540,7 +540,7 @@ private:
     ContactPlane contact;  // it counts while there is contact
     Vector slideNormal;    // the same
     uint32_t fruitlessSteps = 0;
-    double landedAt = 0;  // game time
+    double landedAt = 0, hitHeadAt = -1;  // game time
     float moveBudget = -1;
     std::optional<Vector> moveDirection;
     std::optional<Heading> headingTarget;

@@ -84,7 +84,7 @@ void WorldObject::SetOnWalkable(bool on) {
 // it.
 void WorldObject::CollisionResponse(const CollisionInfo& met, bool stoodSafely) {
     constexpr uint32_t Stuck = 3;
-    constexpr float Bounce = 1.005f;
+    constexpr float Bounce = 1.005f, Ceiling = -0.5f;
     fruitlessSteps = met.fruitlessSteps;
     if (fruitlessSteps > 1) velocity = {};
     if (fruitlessSteps == Stuck) {
@@ -92,6 +92,7 @@ void WorldObject::CollisionResponse(const CollisionInfo& met, bool stoodSafely) 
         return;
     }
     if (!met.isCollisionNormalValid || (stoodSafely && IsOnWalkable())) return;
+    if (met.collisionNormal.z < Ceiling) hitHeadAt = GameClock::GameTime();
     const float against = velocity.Dot(met.collisionNormal);
     if (StopsOnContact()) {
         velocity = {};
@@ -108,7 +109,8 @@ void WorldObject::ResetMotionState() {
     SetUpdateContacts(false);
 }
 
-// A ray down from a little above its feet, and another one up for who is below the ground.
+// A ray down from a little above its feet, and another one up for who is below the ground. Whom it passes through is
+// none.
 bool WorldObject::GetGroundDistance(float& out) const {
     constexpr float Far = 1000, Above = 0.1f;
     out = 0;
@@ -116,6 +118,12 @@ bool WorldObject::GetGroundDistance(float& out) const {
     if (HasContact() || GetMotionMode() == motion_state::Levitating) return true;
     for (const float side : {-1.0f, 1.0f}) {
         LOSParameters sight;
+        if (tracker) {
+            const CollisionParameters& open = tracker->Parameters();
+            sight.CopyFilters(open.weenieTypesB, open.physicsTypesC);
+            for (const InstanceID other : open.objects)
+                (void)sight.weenieFilter.AddToFirst(other);
+        }
         if (id != InstanceID::Null) (void)sight.weenieFilter.AddToFirst(id);
         const Vector from = position.frame.origin - Vector{0, 0, side * Above};
         sight.SetStartRay(Ray::Between(from, from + Vector{0, 0, side * Far}), position.cellId);

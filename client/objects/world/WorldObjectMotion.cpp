@@ -140,6 +140,12 @@ void WorldObject::Accelerate(const IMotionController& controller) {
         if (values.GetSwitch() || std::fabs(height - hover) >= 0.1f) acceleration.z += lift;
     }
     acceleration += position.LocalToGlobalVec(controller.GetAcceleration());
+    // Who is lifted against what is above him gets on below it.
+    constexpr double Soon = 0.3;
+    if (mode == motion_state::Submerged && GameClock::GameTime() - hitHeadAt < Soon) {
+        acceleration.z = std::min(acceleration.z, 0.0f);
+        velocity.z = std::min(velocity.z, 0.0f);
+    }
 }
 
 // What was held back while it flew, and what others' influence adds.

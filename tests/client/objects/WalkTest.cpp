@@ -242,6 +242,47 @@ TEST_F(WalkTest, TheCameraFollowsUpTheStairs) {
     EXPECT_GE(Seen().z, Top);
 }
 
+TEST_F(WalkTest, NothingHoldsHimOrThrowsHimUp) {
+    constexpr struct {
+        const char* where;
+        Vector start;
+        float heading, seconds, way;
+    } Walks[] = {
+        {"along the rock of the lower mine", {759, 2018.4f, 0}, 214, 6, 2},
+        {"into the upper mine", {902, 2172, 0}, 90, 8, 18},
+        {"down a cliff", {1450.2f, 2424, 0}, 170, 10, 50},
+    };
+    for (const auto& [where, start, heading, seconds, way] : Walks) {
+        SCOPED_TRACE(where);
+        ASSERT_NO_FATAL_FAILURE(PutDown(start, heading));
+        Hold({action::MOVE_FORWARD});
+        const Vector begin = Seen();
+        float highest = 0;
+        for (int i = static_cast<int>(seconds * 60); i > 0; i--) {
+            const float before = Seen().z;
+            Step();
+            highest = std::max(highest, Seen().z - before);
+        }
+        EXPECT_LT(highest, 0.5f);
+        EXPECT_GT((Seen() - begin).HorizontalLength(), way);
+    }
+}
+
+// The river's bed and the arch hold him.
+TEST_F(WalkTest, HeSwimsOutFromUnderABridge) {
+    constexpr float Under = 196;
+    ASSERT_NO_FATAL_FAILURE(PutDown({1789.1f, 1358.8f, 0}, Under));
+    Walk({}, 2);
+    Hold({action::MOVE_FORWARD});
+    for (int i = 0; i < 240; i++)
+        Step();
+    const Vector caught = Seen();
+    body->FaceAtOnce(Heading(Under - 180));
+    for (int i = 0; i < 120; i++)
+        Step();
+    EXPECT_GT((Seen() - caught).Length(), 1);
+}
+
 // Each time he walks about a little first, against walls and furniture, and comes to the threshold from elsewhere.
 TEST_F(WalkTest, HeGetsInAndOutOfEveryDoor) {
     constexpr double Frames[] = {1.0 / 10, 1.0 / 20, 1.0 / 60, 1.0 / 144};

@@ -304,7 +304,10 @@ const ShapeWord rock("rock", [](ShapeText& text, MeshBuilder& builder, DataMaker
     const float seed = text.Value("seed", 1) * 11.3f + ChanceOf(builder);
     const float largest = std::max({half.x, half.y, half.z}) * 2;
     if (builder.IsTooSmall(largest)) return;
-    const uint32_t steps = std::max(2u, static_cast<uint32_t>(std::clamp(largest * 5, 4.0f, 10.0f)) >> builder.Level());
+    // People run against the roughest level, and nobody shall vanish in a large one.
+    const uint32_t least = largest > 5 ? 5 : 2;
+    const uint32_t steps =
+        std::max(least, static_cast<uint32_t>(std::clamp(largest * 5, 4.0f, 10.0f)) >> builder.Level());
     const auto place = [&](const Vector& cube) {
         const Vector ball = cube.Normalized();
         const Vector p = ball * (1 - square) + cube * square;
