@@ -188,10 +188,12 @@ StepResult WorldObject::FindCollisions(Transition& transition) {
     return flight && flight->IsHeadingFor(id) ? StepResult::Collided : result;
 }
 
-// Whom it lets through by his name, it lets look through, too.
+// Whom it carries, or lets through by his name, it lets look through, too.
 bool WorldObject::TestRay(LOSParameters& query) {
-    const auto lets = [this](InstanceID looker) { return tracker->Parameters().weenieTypesB.IsInFirst(looker); };
-    if (tracker && std::ranges::any_of(query.weenieFilter.First(), lets)) return false;
+    const auto lets = [this](InstanceID looker) {
+        return FindDescendant(looker) || (tracker && tracker->Parameters().weenieTypesB.IsInFirst(looker));
+    };
+    if (std::ranges::any_of(query.weenieFilter.First(), lets)) return false;
     return visual && !IsHidden() && TestEtherealRecord(query.weenieFilter, query.physicsFilter) &&
            visual->TestRay(query, Standing());
 }

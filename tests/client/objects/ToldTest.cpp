@@ -82,7 +82,8 @@ TEST_F(ToldTest, ThePlayerIsCarriedUntilHisCarrierGoes) {
         EXPECT_TRUE(boat->PlaceAt(At(green + Vector{0, 6.0f + static_cast<float>(i), 0}), true));
         Run(0.1);
         EXPECT_TRUE(player->IsAttached() && !player->IsInWorld());
-        EXPECT_LT(player->GetPosition().Distance(view.GetViewPosition()), 8);
+        EXPECT_NEAR(player->GetPosition().Distance(view.GetViewPosition()), 5, 2)
+            << "nor does that one stand in the way";
         EXPECT_FALSE(reports.NextMovement(*player, 1, false));
     }
     const Position last = boat->GetPosition();
