@@ -40,8 +40,8 @@ struct DisplayMetrics {
 };
 const DisplayMetrics& GetDisplayMetrics();
 
-// Where a window is seen whole, with its title bar as far as there is room for that: moved as little as it takes, on the
-// monitor where most of it lies.
+// Where a window is seen whole, with its title bar as far as there is room for that: moved as little as it takes, on
+// the monitor where most of it lies.
 PixelRect MoveIntoSight(const PixelRect& place);
 
 // The window below a top-level one, for the graphics device: made with WindowSpec::openGl it has 8 bits for each

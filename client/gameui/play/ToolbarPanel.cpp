@@ -240,9 +240,9 @@ void ToolbarPanel::PlaceSides() {
     if (open != entries.end()) OnShownOrHidden(open->row.field);
 }
 
-// What people say is read above the shortcuts, however many rows these have; on a screen that has no room for it below an
-// open window of the left side, beside that. Whoever put it elsewhere finds it there. Answers how far down such a window
-// may reach.
+// What people say is read above the shortcuts, however many rows these have; on a screen that has no room for it below
+// an open window of the left side, beside that. Whoever put it elsewhere finds it there. Answers how far down such a
+// window may reach.
 int32_t ToolbarPanel::PlaceTalk(platform::Point side) const {
     constexpr int32_t Little = 16;
     const UIElement* const shortcuts = UIManager::Get()->FindElement(Shortcuts);

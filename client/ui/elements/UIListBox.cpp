@@ -19,7 +19,7 @@ constexpr uint32_t AllowLargeItemScroll = UIName("allow_largeitem_scroll");
 constexpr uint32_t AllowUnevenAtEnd = UIName("allow_uneven_at_end");
 constexpr uint32_t NewView = UIName("new_view");
 
-constexpr int32_t PartsOfView = 4;
+constexpr int32_t PartsOfView = 4;  // of a list whose items may be higher than itself; a step shows one more
 
 constexpr UIAxis BothAxes[] = {UIAxis::Horizontal, UIAxis::Vertical};
 
