@@ -147,7 +147,7 @@ class Rules : Subject
 }
 
 // Whoever missed a message about himself asks for himself, and hears on.
-TEST_F(RealmTest, TellsOneOfHimself) {
+TEST_F(RealmTest, GoesOnWithWhoAsksForHimself) {
     Begin(R"(
 class Guard : Being { }
 class Rules : Subject
