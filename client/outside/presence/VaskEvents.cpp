@@ -77,11 +77,7 @@ template <class Entry>
 std::span<const Entry> ListAt(uintptr_t count, uintptr_t place) {
     constexpr uintptr_t Most = 1000;
     const auto* const first = reinterpret_cast<const Entry*>(place);
-    if (!first) return {};
-    if (count > Most)
-        CrashReporter::DebugPrint("Vask: of a list of %u people, the first %u are kept", static_cast<uint32_t>(count),
-                                  static_cast<uint32_t>(Most));
-    return {first, std::min(count, Most)};
+    return {first, first ? std::min(count, Most) : 0};
 }
 
 wpstring TextAt(uintptr_t place) {

@@ -231,8 +231,11 @@ TEST_F(Download, EndsWithoutWhatStaysDamaged) {
     EXPECT_EQ(database->FindFile(Main)->history.Values(), (std::vector<int32_t>{1, 6})) << "the rest comes next time";
 }
 
-TEST_F(Download, BearsAnyMessage) {
+TEST_F(Download, BearsAnyMessageAndAsksNobodyAboutIt) {
     auto database = Open();
+    int asked = 0;
+    DataErrorReporter::SetDialog([&](const PString&, bool) { return asked++, ReportAnswer::Ignore; });
+    SetThreadReporter(std::make_unique<DataErrorReporter>(ReportMode::Dialog));
     const Bytes messages[] = {File(Main, data_type::Surface, 0x41000005, Bytes(50)),
                               File(Main, data_type::Surface, 0x41000006, Bytes(50), true),
                               File(Cells, data_type::WorldCell, 0x12340100, Bytes(5)),  // not open
@@ -246,6 +249,9 @@ TEST_F(Download, BearsAnyMessage) {
             server.says.emplace_back(message.begin(), message.begin() + static_cast<ptrdiff_t>(size));
     }
     Settle(*database);
+    SetThreadReporter(nullptr);
+    DataErrorReporter::SetDialog({});
+    EXPECT_EQ(asked, 0);
     EXPECT_EQ(database->FindFile(Main)->history.Values(), (std::vector<int32_t>{1}));
     EXPECT_THAT(database->FindFile(Main)->GetFileIds(),
                 ElementsAre(0x41000001, 0x41000002, 0x41000005, 0x41000006, DatFile::HistoryId));
