@@ -18,6 +18,8 @@ constexpr uint32_t Cell = 64, Columns = 16, Rows = 16, Sides = 4, Levels = 5;  /
 constexpr uint32_t MostKinds = Columns * Rows / Sides;
 constexpr float Covered = 0.4f;  // of a point of a picture, for it to be drawn. Where nothing is, the alpha is a half
 constexpr double Appearing = 1;  // seconds until things that have come near are seen whole
+// Of a frame. The end of a journey hides more than the open land does.
+constexpr double MostInSight = 0.0015, MostHidden = 0.02;
 
 // The farther a wood is, the fewer trees make it: half of them at last. Which of them stay does not depend on the
 // distance.
@@ -127,9 +129,8 @@ FarThings::Block FarThings::TallThings() {
 
 // A few blocks at a time, the nearest first. True when the last one has become known.
 bool FarThings::LookAround() {
-    constexpr double Unnoticed = 0.0015;
     constexpr size_t JustArrived = 30;
-    const double end = GameClock::Now() + (blocks.size() < JustArrived ? 1000 : Unnoticed);
+    const double end = GameClock::Now() + (blocks.size() < JustArrived ? MostHidden : MostInSight);
     for (int32_t ring = 0; ring <= reach; ring++) {
         for (int32_t x = -ring; x <= ring; x++) {
             for (int32_t y = -ring; y <= ring; y += std::abs(x) == ring ? 1 : std::max(2 * ring, 1)) {
@@ -335,10 +336,9 @@ void FarThings::FollowLight(const LightingEnvironment& environment) {
     wantsPictures = true;
 }
 
-// The first ones at once; later, the old ones serve until all new ones are there.
+// The old ones serve until all new ones are there.
 void FarThings::TakePictures(RenderFrame& frame, const LandShade& shade) {
     constexpr RGBAColor Nothing{0.2f, 0.21f, 0.15f, 1};  // as dark as leaves, for their edges
-    constexpr double Unnoticed = 0.001;                  // seconds of a frame
     D3DRenderDevice* const device = RenderDevice::Get() ? RenderDevice::Get()->AsD3DDevice() : nullptr;
     if (!device || !device->Capabilities().renderTextures || kindCount == 0) return;
     if (!target) {
@@ -361,7 +361,7 @@ void FarThings::TakePictures(RenderFrame& frame, const LandShade& shade) {
     constexpr uint32_t Colors = 7, All = 15;
     device->SetFog(false, {}, 0, 1000);
     device->SetColorWriteEnable(All);
-    const double end = GameClock::Now() + (pictures && !isHurried ? Unnoticed : 1000);
+    const double end = GameClock::Now() + (pictures && !isHurried ? MostInSight : MostHidden);
     isTakingPictures = false;
     for (auto& [id, kind] : kinds) {
         if (!kind.object || kind.isPictured) continue;

@@ -17,18 +17,24 @@ constexpr float Silent = 0.0002f, Thundery = 0.4f, Fading = 1;
 
 }  // namespace
 
+// It is seen, too, when it is near; also where nothing is heard.
+void WeatherSound::Thunder() {
+    const double now = GameClock::GameTime();
+    if (now < nextThunder) return;
+    const bool isFirst = nextThunder == 0;  // which is only waited for
+    nextThunder = now + RandomFloat(15, 60);
+    if (isFirst) return;
+    const auto which = static_cast<uint32_t>(RandomInt(0, Thunders - 1));
+    isNearby = which == Thunders - 1;
+    const DataID id = MapDataID(single::Thunder1 + which, id_map::Singles);
+    if (id && SoundSystem::Get()) (void)SoundSystem::Get()->PlaySound({.id = id, .volume = RandomFloat(0.25f, 1)});
+}
+
 void WeatherSound::SetLevel(float newLevel) {
+    newLevel = std::clamp(newLevel, 0.0f, 1.0f);
+    if (newLevel > Thundery) Thunder();
     SoundSystem* const sound = SoundSystem::Get();
     if (!sound) return;
-    newLevel = std::clamp(newLevel, 0.0f, 1.0f);
-    const double now = GameClock::GameTime();
-    if (newLevel > Thundery && now >= nextThunder) {
-        const auto which = static_cast<uint32_t>(RandomInt(0, Thunders - 1));
-        const DataID id = nextThunder > 0 ? MapDataID(single::Thunder1 + which, id_map::Singles) : 0;
-        if (id) (void)sound->PlaySound({.id = id, .volume = RandomFloat(0.25f, 1)});
-        isNearby = id && which == Thunders - 1;
-        nextThunder = now + RandomFloat(15, 60);
-    }
     if (newLevel < Silent) {
         if (loop) sound->StopSound(loop, Fading);
         loop = 0;

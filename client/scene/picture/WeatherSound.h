@@ -20,6 +20,8 @@ public:
     bool HasStruckNearby() { return std::exchange(isNearby, false); }
 
 private:
+    void Thunder();
+
     uint32_t loop = 0;  // a handle; 0: nothing is heard
     float level = 0;
     double nextThunder = 0;

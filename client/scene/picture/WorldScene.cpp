@@ -160,20 +160,17 @@ void WorldScene::Draw(const CameraView& camera) {
     if (!RenderDevice::Get() || !land) return;
     const bool isHidden = tunnel.HidesArrival() && !tunnel.ShowsDeparture();
     CellBase* const cell = isHidden ? nullptr : FindCellOf(camera.current);
-    if (cell && std::exchange(hasArrived, false)) LookAround(*cell, camera);
+    if (cell && sidesToSee > 0) LookAside(*cell, camera);
     if (cell) DrawWorld(*cell, BesideWater(camera));
     tunnel.Draw(picture);
 }
 
 // Drivers take up to a sixth of a second for each kind of surface that they have not drawn yet. So all sides are drawn
-// once while the end of the tunnel still hides them, and nobody waits who turns round later.
-void WorldScene::LookAround(CellBase& cell, const CameraView& camera) {
-    constexpr float Step = 60;
+// once, one in a picture, while the end of the tunnel still hides them, and nobody waits who turns round later.
+void WorldScene::LookAside(CellBase& cell, const CameraView& camera) {
     CameraView turned = BesideWater(camera);
-    for (float heading = 0; heading < 360; heading += Step) {
-        turned.current.SetHeading(Heading(heading));
-        DrawWorld(cell, turned);
-    }
+    turned.current.SetHeading(Heading(360.0f * static_cast<float>(--sidesToSee) / Sides));
+    DrawWorld(cell, turned);
 }
 
 void WorldScene::DrawWorld(CellBase& cell, const CameraView& camera) {

@@ -55,11 +55,11 @@ public:
 
     // --- a journey ---
     void StartEffect() override {
-        hasArrived = false;
+        sidesToSee = 0;
         tunnel.Enter();
     }
     void StopEffect() override {
-        hasArrived |= tunnel.HidesArrival();
+        if (tunnel.HidesArrival()) sidesToSee = Sides;
         tunnel.Leave();
     }
     bool IsEffectActive() const override { return tunnel.IsUnderWay(); }
@@ -100,7 +100,7 @@ private:
     void DrawWater();
     void AddOutdoorLights();
     void DrawEffects();
-    void LookAround(CellBase& cell, const CameraView& camera);
+    void LookAside(CellBase& cell, const CameraView& camera);
     void DrawWorld(CellBase& cell, const CameraView& camera);
     void FinishPick();
     void TakeReflections(const CameraView& camera);
@@ -128,7 +128,8 @@ private:
     WeatherSound weatherSound;
     WorldSound heard{*this};
     TravelTunnel tunnel;
-    bool hasArrived = false;  // at its end, which hides the world still
+    static constexpr int Sides = 6;
+    int sidesToSee = 0;  // at its end, which hides the world still
     struct PickRequest {
         platform::PixelRect rect;
         uint32_t value;

@@ -8,20 +8,40 @@
 #include "platform/Process.h"
 #include "tools/show/app/PlayStage.h"
 
-class DaysTest : public testing::Test, protected PlayStage {};
+class DaysTest : public testing::Test, protected PlayStage {
+protected:
+    void SetUp() override {
+        platform::WriteEnvironment("PROJECT_DAT", SAMPLE_DATA);
+        ASSERT_TRUE(Open({640, 480}, language::English, 1));
+        RunFrame();  // the first screen
+        ASSERT_TRUE(Enter());
+    }
+    Weather& TheWeather() { return dynamic_cast<WorldScene&>(World().Scene()).weather; }
+    void Pass(double seconds) {
+        GameClock::AdvanceTo(GameClock::GameTime() + seconds);
+        RunFrame(false);
+    }
+};
 
 TEST_F(DaysTest, SomeOfAYearAreRainy) {
-    platform::WriteEnvironment("PROJECT_DAT", SAMPLE_DATA);
-    ASSERT_TRUE(Open({640, 480}, language::English, 1));
-    RunFrame();  // the first screen
-    ASSERT_TRUE(Enter());
     int rainy = 0;
     const int days = GameTime::Current()->DaysPerYear();
     for (int i = 0; i < days; i++) {
-        GameClock::AdvanceTo(GameClock::GameTime() + GameTime::Current()->DayLength());
-        RunFrame(false);
-        rainy += dynamic_cast<WorldScene&>(World().Scene()).weather.Rain() > 0;
+        Pass(GameTime::Current()->DayLength());
+        rainy += TheWeather().Rain() > 0;
     }
     EXPECT_GT(rainy, 0);
     EXPECT_LT(rainy, days / 4);
+}
+
+// One thunder of four is near, and there is one at least every minute.
+TEST_F(DaysTest, NearThunderIsSeenToo) {
+    constexpr int32_t Rain = 2;  // a kind of day
+    constexpr int Most = 3000;
+    constexpr double LessThanAFlash = 1.3;
+    TheWeather().Wish({.always = Rain});
+    int frames = 0;
+    while (World().Camera().Effects().color.a == 0 && frames++ < Most)
+        Pass(LessThanAFlash);
+    EXPECT_LT(frames, Most);
 }
