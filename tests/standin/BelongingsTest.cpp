@@ -136,4 +136,33 @@ TEST_F(BelongingsTest, AreAsTheyWereWhenTheServerBeginsAnew) {
     EXPECT_EQ(shortcut.object, Find("axe"));
 }
 
+// Oil that is left burns down, is there again with her lantern, and comes out of a flask after a question.
+TEST_F(BelongingsTest, ALanternBurnsAsLongAsItHasOil) {
+    constexpr uint32_t UseOn = 0x0C31, Confirm = 0x0C32, OilLeft = 970;
+    const auto oil = [this] { return Number(*realm->Find(Find("lantern")), OilLeft, -1); };
+    const auto wish = [this](uint32_t what, const char* on) {
+        Ask(what, static_cast<int64_t>(Find("oil")), static_cast<int64_t>(Find(on)));
+    };
+    realm->Find(Find("lantern"))->GetQualities().SetInt(OilLeft, 100);
+    Live(20);
+    const int32_t before = oil();
+    EXPECT_TRUE(before > 70 && before < 90) << before;
+    Live(3);  // until it is kept
+    Begin();
+    Enter();
+    EXPECT_LE(oil(), before);
+
+    Give("oil", 1);
+    Give("spear");
+    Live(1);
+    wish(Confirm, "spear");
+    wish(UseOn, "lantern");
+    Live(1);
+    EXPECT_LE(oil(), before) << "she has not said yes";
+    wish(Confirm, "lantern");
+    Live(1);
+    EXPECT_GT(oil(), 850);
+    EXPECT_EQ(Count("oil"), 0);
+}
+
 }  // namespace

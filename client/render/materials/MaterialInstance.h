@@ -33,6 +33,7 @@ public:
     const RefHandle<Material>& Source() const { return source; }
     // By which changes of a thing's look find the materials that they are for.
     uint32_t Kind() const { return mode; }
+    void SetKind(uint32_t kind) { mode = kind; }
 
     PString name;
     PString variant = "Default";

@@ -126,7 +126,7 @@ void WorldCell::ApplyCellAppearance() {
     for (const AppearanceModification& change : changes.modifications) {
         auto modifier = FetchData<MaterialModifier>(change.first);
         auto material = FetchData<Material>(change.second);
-        if (modifier && material) (void)mesh.ApplyToInstance(change.slot, std::move(modifier), std::move(material));
+        if (modifier && material) (void)mesh.ApplyToInstance(change.slot, modifier, material, change.target);
     }
 }
 

@@ -46,6 +46,16 @@ void SetLift(EntityDesc& entity, const Vector& speed) {
     if (property.InitFromName(property::LiftSpeed) && property.Value().Set(speed)) entity.properties.Set(property);
 }
 
+void Paint(WorldCell& cell, const Thing& thing) {
+    BaseProperty look, share;
+    const bool isSound = look.InitFromName(property::CellAppearance) &&
+                         look.Value().Set(static_cast<int32_t>(thing.paint)) &&
+                         share.InitFromName(property::CellAppearanceValue) && share.Value().Set(thing.paintShare);
+    if (!isSound) return;
+    cell.properties.Set(look);
+    cell.properties.Set(share);
+}
+
 // Of the triangle that is drawn there. `x` and `y` are metres from the land's origin.
 float GroundAt(const LandField& heights, float x, float y) {
     const float row = (x - heights.grid.corner.x) / heights.grid.spacing,
@@ -105,7 +115,10 @@ bool PlaceThings(DataMaker& maker, const LandPlan& plan, const std::vector<Thing
                                    spot.y - plan.grid.corner.y - static_cast<float>(blockY) * length,
                                    GroundAt(ground, spot.x, spot.y) + spot.above};
             entity.frame.SetHeading(Heading(spot.heading));
+            const size_t cellsBefore = there.cells.size();
             if (!thing.rooms.IsEmpty() && !rooms.Place(maker, Position(cellId, entity.frame), standing)) return false;
+            for (size_t i = cellsBefore; thing.paint && i < there.cells.size(); i++)
+                Paint(*there.cells[i], thing);
             const Vector corner{spot.x - entity.frame.origin.x, spot.y - entity.frame.origin.y, 0};
             if (thing.HasOnlyRooms() && !LeadsToGround(maker, rooms, entity.frame, corner, ground)) return false;
             if (thing.echo) SetEcho(there.info, thing.echo);
