@@ -9,8 +9,8 @@ void InterpolationController::Add(const IMotionController::Report& report, bool 
     if (!report.place.frame.IsValid() || !report.input.IsFinite() || !velocity.IsFinite()) return;
     if (!isActive) {
         path.Clear();
-        isThere = isTakenAlong = false;
         isActive = true;
+        isTakenAlong = false;
         leap.reset();
         reached = report.time - Moment;  // he has yet to go there
     }
@@ -65,7 +65,7 @@ Vector InterpolationController::Update(float seconds, Heading& heading) {
     const bool isOwnMove = path.IsOwnMoveAt(closest.distance);
     if (ConsumeMarker(here, closest.distance, heading)) return {};
     heading = isOnTheWay ? goal.frame.GetHeading() : here.HeadingTo(goal);
-    isThere = HasArrived(here, heading);
+    const bool isThere = HasArrived(here, heading);
 
     const Vector way = here.GetOffset(goal);
     ApplyDirection(way);

@@ -1,8 +1,8 @@
 #pragma once
 
 // Leads an object along the way that the server tells of it: not from place to place at once, but by what it would do
-// itself. It begins with the first report, and rests when the object has arrived and stands. Who gets no further is taken
-// along, through whatever keeps him; who is far away is put down where he was last seen.
+// itself. It begins with the first report, and rests when the object has arrived and stands. Who gets no further is
+// taken along, through whatever keeps him; who is far away is put down where he was last seen.
 
 #include <optional>
 
@@ -46,7 +46,6 @@ private:
     IMover& mover;
     InterpolationManager path;
     bool isActive = false;
-    bool isThere = false;
     bool isTakenAlong = false;
     std::optional<Vector> leap;  // that begins when it has crouched
     double reached = 0;          // when it was told to be where it is now

@@ -579,6 +579,11 @@ private:
     bool wasDrawn = false;
     // How far it is seen above its place, now and a step ago: stairs are climbed evenly.
     float lift = 0, lastLift = 0;
+    // Far away it is put down at each report, and is seen to go there.
+    struct {
+        Vector from;
+        double begin = -1;  // game time
+    } glide;
     bool isShownInPlace = false;  // it has not moved since it was placed for the picture
     bool placesChildren = true;   // its mode has changed: they may go under water, or come out
 

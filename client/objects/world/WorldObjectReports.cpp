@@ -7,6 +7,7 @@
 #include "client/qualities/motion/PositionUpdate.h"
 #include "client/scene/camera/CameraManager.h"
 #include "client/scene/world/LoadedWorld.h"
+#include "core/GameClock.h"
 
 bool WorldObject::ApplyServerPosition(const PositionUpdate& told) {
     if (!LoadedWorld::Get()) return false;
@@ -40,15 +41,18 @@ void WorldObject::FollowReport(const PositionUpdate& told, const Position& place
     IMotionController* const controller = GetMovementController();
     if (!::GetCell(place.cellId)) return MoveToPosition(place);
     const bool isPut = IsNewerStamp(told.forcedPositionStamp, updateStamps[update_stamp::Placing]);
+    constexpr float Near = 15;  // farther away, nobody jumps
     if (isPut || !IsInWorld() || !controller || !IsNearPlayer()) {
+        const Position seen = view.position;
+        const bool isOnItsWay = !isPut && IsInWorld() && seen.Distance(place) < Near;
         if (controller) controller->ResetInterpolation();
         (void)PlaceAt(place, true);
+        if (isOnItsWay) glide = {position.GetOffset(seen), GameClock::GameTime()};
         (void)IsNearPlayer();  // he may have come back
         return;
     }
     if (IsRemotelyDriven()) return;
 
-    constexpr float Near = 15;  // farther away, nobody jumps
     using Event = IMotionController::Event;
     const IMotionController::Report report{told.time, place, told.GetWish(),
                                            (told.flags & PositionUpdate::OwnMove) != 0};

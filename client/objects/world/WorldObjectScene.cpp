@@ -45,7 +45,10 @@ void WorldObject::PlaceInPicture() {
     } else {
         view.position = position;
     }
-    isShownInPlace = !isMoving;
+    constexpr double GlideTime = 0.3;
+    const auto left = static_cast<float>(1 - (GameClock::GameTime() - glide.begin) / GlideTime);
+    if (left > 0) view.position.frame.origin += glide.from * std::min(left, 1.0f);
+    isShownInPlace = !isMoving && left <= 0;
 }
 
 AnimationEffectQueue* WorldObject::GetHookQueue() {

@@ -3,6 +3,7 @@
 // Somebody who walks about by chance, as keys lead him, and how another client sees him: his reports come there over a
 // line that delays them, and move a second figure.
 
+#include <algorithm>
 #include <cfloat>
 #include <random>
 
@@ -28,15 +29,24 @@ public:
         float heading;
     };
     static constexpr Start Starts[] = {
-        {"the green", {1655, 1300, 0}, 0},           {"a long house", {1618, 1328.5f, 0}, 280},
-        {"the hall", {1655, 1222, 0}, 0},            {"the inn", {1586, 1366, 0}, 90},
-        {"the river", {1790, 1255, 0}, 0},           {"the ferry's jetty", {1512, 1440, 0}, 350},
-        {"the tower", {2173.4f, 1173.4f, 0}, 45},    {"the lower gallery", {744, 2004, 61.6f}, 0},
-        {"the smithy", {1731, 1310, 0}, 205},        {"the mill's bridge", {1785, 1354, 0}, 90},
-        {"a small house", {1639, 1339, 0}, 172},     {"the upper gallery", {925, 2172, 106.5f}, 90},
-        {"the pier", {2052, 330, 0}, 180},           {"a cliff", {1450.2f, 2424, 0}, 170},
-        {"the upper mine", {902, 2172, 0}, 90},      {"the lower mine", {744, 1985, 0}, 0},
-        {"the hermit's island", {1175, 1720, 0}, 0}, {"the lake", {1300, 1665, 0}, 0},
+        {"the green", {1655, 1300, 0}, 0},
+        {"a long house", {1618, 1328.5f, 0}, 280},
+        {"the hall", {1655, 1222, 0}, 0},
+        {"the inn", {1586, 1366, 0}, 90},
+        {"the river", {1790, 1255, 0}, 0},
+        {"the ferry's jetty", {1512, 1440, 0}, 350},
+        {"the tower", {2173.4f, 1173.4f, 0}, 45},
+        {"the lower gallery", {744, 2004, 61.6f}, 0},
+        {"the smithy", {1731, 1310, 0}, 205},
+        {"the mill's bridge", {1785, 1354, 0}, 90},
+        {"a small house", {1639, 1339, 0}, 172},
+        {"the upper gallery", {925, 2172, 106.5f}, 90},
+        {"the pier", {2052, 330, 0}, 180},
+        {"a cliff", {1450.2f, 2424, 0}, 170},
+        {"the upper mine", {902, 2172, 0}, 90},
+        {"the lower mine", {744, 1985, 0}, 0},
+        {"the hermit's island", {1175, 1720, 0}, 0},
+        {"the lake", {1300, 1665, 0}, 0},
         {"the wreck", {752, 280, 0}, 0},
     };
     struct Sight {
@@ -156,8 +166,7 @@ private:
         news.cellId = report.place.cellId;
         news.origin = report.place.frame.origin;
         news.SetFacing(report.heading, report.wish);
-        news.flags =
-            (report.hasJumped ? PositionUpdate::Moves : 0u) | (report.hasMoved ? PositionUpdate::OwnMove : 0u);
+        news.flags = (report.hasJumped ? PositionUpdate::Moves : 0u) | (report.hasMoved ? PositionUpdate::OwnMove : 0u);
         news.velocity = report.velocity;
         news.positionStamp = static_cast<uint16_t>(told.size() + 1);
         told.push_back(news);

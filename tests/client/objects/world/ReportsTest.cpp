@@ -97,8 +97,8 @@ TEST_F(ReportsTest, ThePlayerGoesWhereHeLikesUnlessHeIsPut) {
     EXPECT_FALSE(other.HandlePlayerMotion(nowhere, 1));
 }
 
-// Who is far away is put down at each report, and walks again when he has come near.
-TEST_F(ReportsTest, WhoIsFarAwayLeaps) {
+// Who is far away is put down at each report, and walks again when he has come near. Nobody sees him leap.
+TEST_F(ReportsTest, WhoIsFarAwayIsPutDown) {
     WorldObject& player = PutDown(green);
     course.player = player.GetID();
     WorldObject& other = PutDown(green + Vector{0, 120, 0});
@@ -106,6 +106,10 @@ TEST_F(ReportsTest, WhoIsFarAwayLeaps) {
     EXPECT_TRUE(other.ApplyServerPosition(Tell(green + Vector{0, 110, 0}, 0)));
     EXPECT_NEAR(Seen(other).y - green.y, 110, 0.1f);
     EXPECT_FALSE(other.WantsMotionUpdate());
+    for (const float north : {116.7f, 113.3f, 110.0f, 110.0f}) {
+        course.Step(Others);
+        EXPECT_NEAR(Course::Seen(other.GetWorldPosition()).y - green.y, north, 0.2f);
+    }
     EXPECT_TRUE(other.ApplyServerPosition(Tell(green + Vector{0, 80, 0}, 0)));
     EXPECT_NEAR(Seen(other).y - green.y, 80, 0.1f);
     EXPECT_TRUE(other.WantsMotionUpdate());
