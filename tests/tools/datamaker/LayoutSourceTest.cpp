@@ -47,7 +47,8 @@ protected:
 TEST_F(LayoutSourceTest, HasItsPicturesInEveryLanguage) {
     ASSERT_EQ(
         Make("window [ at [ 10 20 30 40 ] across [ right ] look [ plate ] int [ min_width [ 5 ] ] "
-             "children [ grip [ at [ 0 0 20 20 ] across [ both ] frame [ plate 4 ] image [ plain.looks/dot ] ] ] ]"),
+             "children [ grip [ at [ 0 0 20 20 ] across [ both ] frame [ plate 4 ] image [ plain.looks/dot ] ] ] ] "
+             "chat [ at [ 0 0 20 20 ] down [ bottom ] frame [ plate 4 ] yes [ allow_resize ] ]"),
         0);
     for (const uint32_t language : {0x80000001u, 0x81000003u}) {
         ClientDatabase database;
@@ -63,9 +64,10 @@ TEST_F(LayoutSourceTest, HasItsPicturesInEveryLanguage) {
         EXPECT_EQ(always.FindProperty(UIName("min_width"))->value, 5u);
         ASSERT_EQ(always.children.size(), 1u);
         EXPECT_EQ(always.children[0].states[0].children.size(), 3u) << "it grows along one axis";
+        EXPECT_EQ(layout->FindElement(UIName("chat"))->states[0].children.size(), 9u) << "the player makes it larger";
         QualifiedDataIDSet needed;
         layout->CollectDependencies(request_kind::Ordinary, needed);
-        EXPECT_EQ(needed.Count(), 2u + 3 * 2 + 1);
+        EXPECT_EQ(needed.Count(), 2u + 3 * 2 + 1 + 9 * 2);
         for (const QualifiedDataID& each : needed)
             EXPECT_TRUE(database.Exists(each)) << std::hex << each.id;
     }

@@ -135,8 +135,10 @@ UIElementDesc NewElement(uint32_t id, const char* type) {
 struct Cuts {
     static constexpr int32_t Repeated = 128;  // so much of the middle is drawn
 
-    Cuts(int32_t elementSize, int32_t cornerSize, UIAnchor first, UIAnchor last)
-        : size(elementSize), corner(cornerSize), count(first == last && first != UIAnchor::Middle ? 3 : 1) {}
+    Cuts(int32_t elementSize, int32_t cornerSize, UIAnchor first, UIAnchor last, bool isResized)
+        : size(elementSize),
+          corner(cornerSize),
+          count(isResized || (first == last && first != UIAnchor::Middle) ? 3 : 1) {}
 
     int32_t InElement(int32_t cut) const { return At(cut, size); }
     int32_t InPicture(int32_t cut) const { return At(cut, count == 1 ? size : 2 * corner + Repeated); }
@@ -154,6 +156,13 @@ private:
         return cut == 1 ? corner : whole - corner;
     }
 };
+
+// By the player, whichever sides it keeps its distance to.
+bool IsResized(const PFileNode& element) {
+    return std::ranges::any_of(element.Children(), [](const RefHandle<PFileNode>& each) {
+        return each->ValueIs("yes") && each->FindChild("allow_resize");
+    });
+}
 
 }  // namespace
 
@@ -556,8 +565,9 @@ void LayoutReader::ReadFrame(PFileNode& node, const Target& target) {
         return node.ReportError("its element has no place, or is smaller than the frame's corners");
     const UIPropertyRecord* const like = target.State().FindProperty(UIName("referent"));
     framed.push_back({&node, element.type, like ? like->value : 0});
-    const Cuts across(rect.right - rect.left + 1, corner, element.left, element.right),
-        down(rect.bottom - rect.top + 1, corner, element.top, element.bottom);
+    const bool isResized = IsResized(*node.Parent());
+    const Cuts across(rect.right - rect.left + 1, corner, element.left, element.right, isResized),
+        down(rect.bottom - rect.top + 1, corner, element.top, element.bottom, isResized);
     const Size whole{across.InPicture(across.count), down.InPicture(down.count)};
     for (int32_t i = 0; i < across.count * down.count; i++) {
         const int32_t x = i % across.count, y = i / across.count;
