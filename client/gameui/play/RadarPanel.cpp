@@ -19,9 +19,10 @@
 
 namespace {
 
-constexpr UIName RadarField("RadarField"), HeadingField("HeadingField"), BaseField("BaseField"),
-    CoordBoxButton("CoordBoxButton"), CoordinatesText("CoordinatesText"), CenterX("RadarCenter_X"),
-    CenterY("RadarCenter_Y"), Radius("RadarRadius"), GrooveDelay("GrooveDelay"), MouseReleaseOn("mouse_release_on");
+constexpr UIName RadarField("RadarField"), HeadingField("HeadingField"), NorthField("NorthField"),
+    BaseField("BaseField"), CoordBoxButton("CoordBoxButton"), CoordinatesText("CoordinatesText"),
+    CenterX("RadarCenter_X"), CenterY("RadarCenter_Y"), Radius("RadarRadius"), GrooveDelay("GrooveDelay"),
+    MouseReleaseOn("mouse_release_on");
 
 // How kinds of things are marked: three rows of three pixels. The first is 0x40000001.
 constexpr uint32_t FirstShape = 0x40000001;
@@ -58,6 +59,7 @@ const WorldObject* PlayerInWorld() {
 RadarPanel::RadarPanel(UIController& parentController) : UIPanelController(parentController) {
     field = FindElement(layout::Popups, RadarField);
     ring = FindElement(layout::Popups, HeadingField);
+    north = FindElement(layout::Popups, NorthField);
     if (field) {
         center = {field->GetIntProperty(CenterX), field->GetIntProperty(CenterY)};
         radius = field->GetIntProperty(Radius);
@@ -84,13 +86,13 @@ RadarPanel::RadarPanel(UIController& parentController) : UIPanelController(paren
 }
 
 RadarPanel::~RadarPanel() {
-    for (UIElement* each : {static_cast<UIElement*>(field), static_cast<UIElement*>(ring)})
+    for (UIElement* each : std::initializer_list<UIElement*>{field, ring, north})
         DestroyElement(each);
 }
 
 void RadarPanel::SetActive(bool on) {
     UIPanelController::SetActive(on);
-    for (UIElement* const each : {static_cast<UIElement*>(field), static_cast<UIElement*>(ring)}) {
+    for (UIElement* const each : std::initializer_list<UIElement*>{field, ring, north}) {
         if (each) each->SetVisible(IsShown());
     }
 }
@@ -214,14 +216,25 @@ void RadarPanel::DrawMarks() const {
     }
 }
 
-// North is as far to the left of what lies ahead as the player has turned to the right.
+// North is as far to the left of what lies ahead as the player has turned to the right. Its letter stays upright: an N
+// that lies on its side is a Z.
 void RadarPanel::TurnRing(const Position& place) {
+    constexpr double RingRadius = 65;  // pixels
     UILayer* const layer = ring ? ring->GetRootLayer() : nullptr;
     if (!layer || !field->GetRootLayer()) return;
     const platform::Point corner = field->GetRootLayer()->Area().Corner() + base->GetRootRelativePlace();
     if (layer->Area().Corner() != corner) layer->MoveTo(corner);
     const auto degrees = static_cast<int32_t>(place.frame.GetHeading().GetDegrees());
     if (std::exchange(heading, degrees) != degrees) layer->SetRotation({0, 0, degrees});
+    UILayer* const letter = north ? north->GetRootLayer() : nullptr;
+    if (!letter) return;
+    const auto along = [](double way, int32_t room) {
+        return static_cast<int32_t>(std::lround(room / 2 - way * RingRadius));
+    };
+    const double turned = static_cast<double>(degrees) * static_cast<double>(RadiansPerDegree);
+    const platform::Point onRing{along(std::sin(turned), ring->GetWidth() - north->GetWidth()),
+                                 along(std::cos(turned), ring->GetHeight() - north->GetHeight())};
+    if (letter->Area().Corner() != corner + onRing) letter->MoveTo(corner + onRing);
 }
 
 void RadarPanel::ShowCoordinates(const Position& place) {

@@ -61,7 +61,7 @@ private:
     void ToggleCoordinates();
     void ShowWhetherOpen(bool isOpen);
 
-    UILink<> field, base, ring;
+    UILink<> field, base, ring, north;
     FourFloatRecord place;    // of the field, on a screen of any size
     bool isRelayout = false;  // it would lose a pixel each time
     std::vector<Blip> blips;

@@ -70,6 +70,13 @@ TEST_F(RadarTest, TurnsTheRightWayInEveryQuarter) {
             EXPECT_GT(std::hypot(seen.x, seen.y), 30);
         }
         EXPECT_NEAR(Find("HeadingField").GetRootLayer()->Angles()[2], heading, 1);
+        const auto middle = [](const char* element) {
+            const platform::PixelRect area = Find(element).GetRootLayer()->Area();
+            return area.Corner() + platform::Point{area.Width() / 2, area.Height() / 2};
+        };
+        const platform::Point north = middle("NorthField") - middle("HeadingField");
+        EXPECT_NEAR(Heading::FromDirection(static_cast<float>(north.x), static_cast<float>(-north.y)).GetDegrees(),
+                    (360 - heading) % 360, 2);
     }
 
     // And a picture that is turned by so much has its upper end where north is then: on the left of who looks east.
