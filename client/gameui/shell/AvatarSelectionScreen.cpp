@@ -119,7 +119,8 @@ void AvatarSelectionScreen::OnElementMessage(uint32_t, UIElement*, uint32_t mess
     if (message != ui_message::MousePressTop) {
         isPicking = true;
     } else if (!ui_action::IsWheel(data)) {
-        Choose();
+        Look();
+        isClicked = true;
     }
 }
 
@@ -151,16 +152,23 @@ void AvatarSelectionScreen::OnMessage(uint32_t message, uintptr_t data) {
     Leave(screen_name::ShapeCharacter);
 }
 
-// A picture later it is known who stands there.
 void AvatarSelectionScreen::FindHovered() {
-    if (!scene) return;
+    if (!scene || scene->IsPicking()) return;
     if (std::exchange(isLooking, false)) {
         for (const PickEntry& each : scene->PickResults()) {
             const auto met = std::ranges::find(models, InstanceID{each.id}, &Model::id);
-            if (met != models.end()) return Enter(&*met);
+            if (met == models.end()) continue;
+            Enter(&*met);
+            break;
         }
+        if (std::exchange(isClicked, false)) return Choose();
     }
-    if (!std::exchange(isPicking, false)) return;
+    if (std::exchange(isPicking, false)) Look();
+}
+
+// A picture later it is known who stands there.
+void AvatarSelectionScreen::Look() {
+    if (!scene) return;
     const platform::Point mouse = UIManager::Get()->GetCursorPlace();
     scene->RequestPick({mouse.x, mouse.y, mouse.x + 1, mouse.y + 1}, 1);
     isLooking = true;

@@ -31,6 +31,7 @@ private:
     void AddModel(uint32_t race, uint32_t sex, SceneModel& stage);
     void HoldThings(const gmRaceSexInfo& look, SceneFigure& figure);
     void FindHovered();
+    void Look();
     void Enter(const Model* model);
     void Choose();
     void OnKey(uint32_t action);
@@ -46,5 +47,6 @@ private:
     const Model* hovered = nullptr;
     bool isPicking = false;  // the mouse has moved since the last look
     bool isLooking = false;  // the next picture answers
+    bool isClicked = false;  // and tells whom he chose
     bool isChosen = false;
 };
