@@ -95,6 +95,7 @@ KeyboardScreen::KeyboardScreen(UIScreenManager& screens) : UIScreen(screens) {
         ListenToElement(each, MouseReleaseOn);
     for (const Preset& each : Presets)
         ListenToElement(each.button, MouseReleaseOn);
+    ListenToMessage(ui_notice::ActionPressed);
     GameEventRegistry::Listen(*this, game_event::PopupAnswered);
     if (DirectInputManager* const input = GetInputManager()) input->AddListener(*this, input_interest::Capture);
     FillList();
@@ -234,6 +235,14 @@ void KeyboardScreen::OnElementMessage(uint32_t elementId, UIElement*, uint32_t m
         return;
     }
     message == ui_list::NewSelection ? Select(static_cast<int32_t>(data)) : Press(elementId);
+}
+
+// Who was about to press a new key, keeps the old one; else he leaves.
+void KeyboardScreen::OnMessage(uint32_t, uintptr_t action) {
+    if (action != action::CANCEL || question) return;
+    if (selected < 0) return Press(KeyboardQuitButton);
+    Say(nullptr);
+    Select(-1);
 }
 
 void KeyboardScreen::Press(uint32_t button) {

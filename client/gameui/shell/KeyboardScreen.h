@@ -28,6 +28,7 @@ private:
     using Handler = void (KeyboardScreen::*)();
 
     void OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t message, uintptr_t data) override;
+    void OnMessage(uint32_t message, uintptr_t action) override;
     void OnPopupAnswered(uint32_t popup, bool isYes) override;
     void OnKeyCapture(uint32_t inputCode, uint32_t modifierCode, const wpstring& keyName) override;
 

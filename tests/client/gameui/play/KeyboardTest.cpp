@@ -64,4 +64,19 @@ TEST_F(KeyboardTest, TheKeyThatChoosesIsNotTheNewOne) {
     EXPECT_EQ(Find("list_box").AsListBox()->GetItem(1)->AsText()->GetText(), u"G");
 }
 
+TEST_F(KeyboardTest, EscapeKeepsTheOldKeyAndThenLeaves) {
+    const UIName keyboard("keyboard");
+    Screens().RequestScreen(keyboard);
+    Pass(1);
+    for (const char* const key : {"DIKEYBOARD_DOWN", "DIKEYBOARD_RETURN", "DIKEYBOARD_ESCAPE"}) {
+        Key(key, true);
+        Key(key, false);
+    }
+    EXPECT_EQ(TextOf("ErrorText"), "");
+    EXPECT_EQ(Screens().GetCurrentScreenId(), keyboard);
+    Key("DIKEYBOARD_ESCAPE", true);
+    Pass(1);
+    EXPECT_NE(Screens().GetCurrentScreenId(), keyboard);
+}
+
 }  // namespace
