@@ -50,8 +50,8 @@ PlayScreen::~PlayScreen() {
     if (!hasLeft) Leave(false);
     // The server of the characters sends him to one of the game whenever he enters.
     if (PacketController* const packets = PacketController::Get()) packets->GetNet().ResetAfterSwitch();
-    for (const uint32_t each : std::exchange(messages, {}))
-        GetScreenManager()->Popups().DismissPopup(each);
+    for (const Note& each : std::exchange(notes, {}))
+        GetScreenManager()->Popups().DismissPopup(each.popup);
     while (!panels.empty())
         panels.pop_back();
     mouseLook.reset();
@@ -106,7 +106,7 @@ void PlayScreen::OnWorldEntered() {
         his.Register(game_event::ConfirmationAsked, *this);
         his.Register(game_event::ScenesShown, *this);
         const bool hasRules = player->GetScriptHandle() != NullHandle;  // the log says why not
-        if (!hasRules) messages.push_back(Ask(InterfaceText("ID_Play_NoRules"), PopupKind::Message, false));
+        if (!hasRules) Tell(InterfaceText("ID_Play_NoRules"), false);
         weenie_call::BeginPlay(player);
     }
     OnWorldHidden(false);
@@ -266,7 +266,20 @@ void PlayScreen::OnPopupAnswered(uint32_t popup, bool isYes) {
 }
 
 void PlayScreen::OnMessageShown(WeenieObject&, const StringInfo& text, bool replaces) {
-    messages.push_back(Ask(text, PopupKind::Message, replaces));
+    Tell(text, replaces);
+}
+
+void PlayScreen::OnOkPressed(uint32_t popup) {
+    std::erase_if(notes, [popup](const Note& each) { return each.popup == popup; });
+}
+
+// Whoever is told the same again before he has read it, reads it once.
+void PlayScreen::Tell(const StringInfo& text, bool replaces) {
+    auto note = std::ranges::find(notes, text, &Note::text);
+    if (note != notes.end() && !replaces) return;
+    if (note == notes.end()) note = notes.insert(note, {0, text});
+    Dismiss(note->popup);
+    note->popup = Ask(text, PopupKind::Message, replaces);
 }
 
 // --- the world behind -----------------------------------------------------------------------------------------------

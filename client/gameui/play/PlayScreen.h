@@ -41,6 +41,11 @@ private:
         InstanceID first = InstanceID::Null, second = InstanceID::Null;
         uint32_t value = 0;
     };
+    // What he is told, until he has read it.
+    struct Note {
+        uint32_t popup;
+        StringInfo text;
+    };
 
     void OnMessage(uint32_t message, uintptr_t data) override;
     void OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t message, uintptr_t data) override;
@@ -70,7 +75,8 @@ private:
                              const StringInfo& text) override;
     void OnPopupAnswered(uint32_t popup, bool isYes) override;
     void OnMessageShown(WeenieObject& source, const StringInfo& text, bool replaces) override;
-    void OnOkPressed(uint32_t popup) override { std::erase(messages, popup); }
+    void OnOkPressed(uint32_t popup) override;
+    void Tell(const StringInfo& text, bool replaces);
     // With the name of somebody who offers to raise him.
     void ShowDeath(const StringInfo& name);
     uint32_t Ask(const StringInfo& text, PopupKind kind, bool replaces);
@@ -118,5 +124,5 @@ private:
 
     uint32_t pleaseWait = 0, death = 0, farewell = 0;  // popups
     Question question;
-    std::vector<uint32_t> messages;
+    std::vector<Note> notes;
 };

@@ -95,6 +95,22 @@ TEST_F(PlayScreenTest, WindowsStayWithThePlayerWhoIsMadeAnew) {
     EXPECT_TRUE(IsSeen("ResurrectField"));
 }
 
+TEST_F(PlayScreenTest, WhoIsToldTheSameAgainReadsItOnce) {
+    const auto read = [this] {
+        const std::string text =
+            Find("MessageField").FindDescendantById(UIName("TextField"))->AsText()->GetText().ToNarrow().Text();
+        PressButton("OkButton");
+        RunFrame();
+        return text;
+    };
+    for (const char16_t* const each : {u"It snows.", u"It rains.", u"It snows.", u"It snows."})
+        TellPlayer(game_event::MessageShown, LiteralText(each), true);
+    RunFrame();
+    EXPECT_EQ(read(), "It snows.");
+    EXPECT_EQ(read(), "It rains.");
+    EXPECT_FALSE(IsSeen("MessageField"));
+}
+
 TEST_F(PlayScreenTest, MessagesAndQuestionsGoWithTheWorld) {
     for (int i = 0; i < 2; i++) {
         TellPlayer(game_event::MessageShown, LiteralText(u"It snows."), false);
