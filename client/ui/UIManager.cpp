@@ -270,8 +270,12 @@ void UIManager::TestHover() {
     isHoverTestDue = false;
     lastMoveTime = GameClock::GameTime();
     UIRegion::Hit hit;
+    bool isCovered = false;  // by a window: nothing behind it gives a hint
     ForEachRoot([&](UIElement& root, Point point) {
+        UIElement* const inFront = hit.tooltipOwner;
         root.HitTest(point, true, hit);
+        if (isCovered) hit.tooltipOwner = inFront;
+        isCovered |= root.IsMouseOver() && !root.GetProperty(ui_property::MouseEventPassthrough);
         return true;
     });
     underMouse = hit.top;

@@ -235,12 +235,14 @@ const UIElementType paperType("paper", NewElement<Paper>);
 
 TEST_F(InterfaceTest, ATooltipComesAfterAWhileAndFitsItsText) {
     UIElementDesc& icon = Add("icon", "field", {700, 500, 750, 550});
+    icon.rect.z = 1;
     Set(icon, ui_property::TooltipsOn, Kind::Bool);
     Set(icon, ui_property::TooltipId, Kind::Id, UIName("hint"));
     UIElementDesc& hint = Add("hint", "field", {0, 0, 100, 30});
     Set(hint, ui_property::TooltipTextId, Kind::Id, UIName("words"));
     UIElementDesc& words = AddChild(hint, "words", "paper", {4, 4, 96, 26});
     words.right = words.bottom = UIAnchor::SameEdge;
+    Add("window", "field", {600, 400, 799, 599});
     StringInfo text;
     text.SetLiteral(u"An oil lamp");
     Show("icon").SetTooltipText(text);
@@ -260,6 +262,16 @@ TEST_F(InterfaceTest, ATooltipComesAfterAWhileAndFitsItsText) {
     Pass(1000);
     EXPECT_EQ(manager->GetTooltip(), nullptr);
     Release();
+    Pass(260);
+    EXPECT_NE(manager->GetTooltip(), nullptr);
+    Show("window");
+    MoveMouse(741, 540);
+    Pass(10);
+    Pass(260);
+    EXPECT_EQ(manager->GetTooltip(), nullptr) << "it is covered";
+    Find("window").SetVisible(false);
+    MoveMouse(740, 540);
+    Pass(10);
     Pass(260);
     EXPECT_NE(manager->GetTooltip(), nullptr);
     screen.reset();
