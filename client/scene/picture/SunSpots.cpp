@@ -53,6 +53,9 @@ void TakeShadow(const Vector (&corners)[3], const Vector& normal, const Vector& 
     constexpr float Clear = 0.02f;  // what lies on a thing is not in its shadow
     std::array<Plane, 4> inside;
     inside[0].SetFromNormalAndPoint(normal * -1, corners[0] - normal * Clear);
+    const auto isBehind = [&inside](const Vector& point) { return inside[0].Distance(point) > Tolerance; };
+    if (std::ranges::none_of(pieces, [&](const auto& piece) { return std::ranges::any_of(piece.Points(), isBehind); }))
+        return;
     for (size_t i = 0; i < 3; i++) {
         const Vector &from = corners[i], &to = corners[(i + 1) % 3], &other = corners[(i + 2) % 3];
         const Vector side = (to - from).Cross(rays).Normalized();

@@ -251,6 +251,10 @@ TEST_F(EffectOptionsTest, SurviveARestart) {
     ASSERT_TRUE(restart());
     Option& amount = *Preferences::GetInstance()->FindOption(OptionNamed("GoreAmount").key);
     EXPECT_EQ(amount.GetValueText(), "Normal");
+    enum : uint32_t { Fun = 1, Low = 3, Green = 1, Red = 2 };
+    EXPECT_TRUE(IsGoreWanted(Low, Red));
+    EXPECT_FALSE(IsGoreWanted(Low, Green));
+    EXPECT_FALSE(IsGoreWanted(Fun, 0)) << "that is instead of blood";
     EXPECT_TRUE(amount.SetValueFromText("Low"));
     EXPECT_TRUE(Preferences::GetInstance()->FindOption(OptionNamed("FootStepParticles").key)->SetValueFromText("0"));
     EXPECT_TRUE(effect_options::Declare()) << "once more changes nothing";
