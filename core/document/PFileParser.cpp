@@ -1,7 +1,5 @@
 #include "core/document/PFileParser.h"
 
-#include <string>
-
 #include "core/Paths.h"
 #include "core/Services.h"
 #include "core/document/PFileTokenizer.h"
@@ -95,19 +93,19 @@ StringList PFileParser::FindInclude(const PString& name, const PString& includin
 }
 
 bool PFileParser::WriteFile(const PFileNode& root, const PString& path) const {
-    const std::string text = PFileWriter(followIncludes).Write(root);
+    const PString text = PFileWriter(followIncludes).Write(root);
     for (uint32_t tries = retryCount;; WaitForFile()) {
         platform::File claim;  // no other program holds the file while it is replaced
         if (claim.Open(path.Text(), {.access = platform::Access::ReadWrite, .sharing = platform::Sharing::None}) ||
             !FileExists(path)) {
-            return platform::WriteWholeFile(path.Text(), text);
+            return platform::WriteWholeFile(path.Text(), text.AsView());
         }
         if (--tries == 0) return false;
     }
 }
 
 bool PFileParser::Rewrite(const PFileNode& root) {
-    return Rewrite(PFileWriter(followIncludes).Write(root));
+    return Rewrite(PFileWriter(followIncludes).Write(root).AsView());
 }
 
 bool PFileParser::Rewrite(std::string_view text) {
@@ -121,7 +119,7 @@ bool PFileParser::Rewrite(std::string_view text) {
 }
 
 void PFileParser::WriteToString(const PFileNode& root, PString& out) const {
-    out = PString(PFileWriter(followIncludes).Write(root));
+    out = PFileWriter(followIncludes).Write(root);
 }
 
 void PFileParser::WriteToWide(const PFileNode& root, wpstring& out) const {

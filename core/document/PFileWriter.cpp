@@ -20,7 +20,7 @@ constexpr std::array<uint8_t, 256> Needs = [] {
 
 }  // namespace
 
-std::string PFileWriter::Write(const PFileNode& root) {
+PString PFileWriter::Write(const PFileNode& root) {
     WriteComment(root);
     WriteChildren(root);
     return std::move(text);
@@ -36,7 +36,7 @@ void PFileWriter::WriteChildren(const PFileNode& node) {
 void PFileWriter::WriteNode(const PFileNode& node, bool isFirst) {
     const bool isLong = isManyLine && IsLong(node);
     const bool isApart = depth == 0 || separateNext || (isLong && !isFirst);
-    if (isApart && !HasComment(node)) text += '\n';  // a comment begins with a line end of its own
+    if (isApart && !HasComment(node)) Put("\n");  // a comment begins with a line end of its own
     WriteComment(node);
     WriteIndentation();
     WriteValueText(node);
@@ -46,13 +46,13 @@ void PFileWriter::WriteNode(const PFileNode& node, bool isFirst) {
         const bool wasManyLine = std::exchange(isManyLine, isLong);
         WriteSeparator();
         WriteIndentation();
-        text += '[';
+        Put("[");
         WriteSeparator();
         depth++;
         WriteChildren(node);
         depth--;
         WriteIndentation();
-        text += ']';
+        Put("]");
         isManyLine = wasManyLine;
     }
     separateNext = hasChildren && isLong;
@@ -87,18 +87,19 @@ size_t PFileWriter::EstimateLength(const PFileNode& node, size_t limit, int leve
 
 void PFileWriter::WriteComment(const PFileNode& node) {
     if (!HasComment(node)) return;
-    text += '\n';
+    Put("\n");
     for (std::string_view rest = node.extras->comment.AsView(); !rest.empty();) {
         const std::string_view line = rest.substr(0, rest.find('\n') + 1);
         WriteIndentation();
-        text += '#';
-        text += line;
+        Put("#");
+        Put(line);
         rest.remove_prefix(line.size());
     }
 }
 
 void PFileWriter::WriteIndentation() {
-    if (isManyLine) text.append(size_t{2} * depth, ' ');
+    for (uint32_t level = 0; isManyLine && level < depth; level++)
+        Put("  ");
 }
 
 void PFileWriter::WriteValueText(const PFileNode& node) {
@@ -108,17 +109,17 @@ void PFileWriter::WriteValueText(const PFileNode& node) {
     for (const char c : value)
         wants |= Needs[static_cast<uint8_t>(c)];
 
-    if (wants & WantsQuotes) text += '"';
-    if (value.starts_with('!') && IsDirective(node)) text += '\\';
+    if (wants & WantsQuotes) Put("\"");
+    if (value.starts_with('!') && IsDirective(node)) Put("\\");
     if (wants & WantsBackslash) {
         for (const char c : value) {
-            if (Needs[static_cast<uint8_t>(c)] & WantsBackslash) text += '\\';
-            text += c;
+            if (Needs[static_cast<uint8_t>(c)] & WantsBackslash) Put("\\");
+            Put({&c, 1});
         }
     } else {
-        text += value;
+        Put(value);
     }
-    if (wants & WantsQuotes) text += '"';
+    if (wants & WantsQuotes) Put("\"");
 }
 
 // Whether a reader would obey the value instead of keeping it.

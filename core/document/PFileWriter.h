@@ -3,7 +3,7 @@
 // Puts a document into its text form: a short node on one line, a long one over many, with its children indented.
 
 #include <cstdint>
-#include <string>
+#include <string_view>
 
 #include "core/document/PFileNode.h"
 
@@ -12,7 +12,7 @@ public:
     // Where "!include" is followed on reading, a value of this text is kept from being taken for one.
     explicit PFileWriter(bool readerFollowsIncludes) : includesAreFollowed(readerFollowsIncludes) {}
 
-    std::string Write(const PFileNode& root);
+    PString Write(const PFileNode& root);
 
 private:
     void WriteNode(const PFileNode& node, bool isFirst);
@@ -20,14 +20,15 @@ private:
     void WriteComment(const PFileNode& node);
     void WriteValueText(const PFileNode& node);
     void WriteIndentation();
-    void WriteSeparator() { text += isManyLine ? '\n' : ' '; }
+    void WriteSeparator() { Put(isManyLine ? "\n" : " "); }
+    void Put(std::string_view piece) { text.Append(piece); }
     bool IsDirective(const PFileNode& node) const;
     static bool HasComment(const PFileNode& node);
     static bool IsLong(const PFileNode& node);
     static size_t EstimateLength(const PFileNode& node, size_t limit, int levels);
 
     const bool includesAreFollowed;
-    std::string text;
+    PString text;
     uint32_t depth = 0;
     bool isManyLine = true;
     bool separateNext = false;  // a node with many lines came just before
