@@ -6,7 +6,6 @@
 #include "client/data/DataErrorReporter.h"
 #include "client/data/DataLoader.h"
 #include "client/data/DataNames.h"
-#include "client/data/DataObjectCache.h"
 #include "core/GameClock.h"
 
 namespace {
@@ -74,12 +73,6 @@ void Database::CreateTypeCaches() {
         const DataClass::Create create = DataClass::Find(type.type);
         if (create) caches[type.type - data_type::First] = std::make_unique<DataObjectCache>(type.type, create);
     }
-}
-
-RefHandle<DataObject> Database::Get(uint32_t requestKind, const QualifiedDataID& id) {
-    DataObjectCache* const cache = GetTypeCache(id.type);
-    DataObject* const object = cache ? cache->FindInUse(id.id) : nullptr;
-    return object ? RefHandle<DataObject>::Adopt(object) : BringIntoUse(requestKind, id, cache);
 }
 
 RefHandle<DataObject> GetDataObject(const QualifiedDataID& id) {

@@ -15,6 +15,7 @@
 #include <set>
 #include <vector>
 
+#include "client/data/DataObjectCache.h"
 #include "client/data/FetchData.h"
 #include "client/data/RequestCallback.h"
 
@@ -30,7 +31,11 @@ public:
     virtual ~Database();
 
     // With a reference for the caller. Null for an unknown type, a missing or a bad object.
-    RefHandle<DataObject> Get(uint32_t requestKind, const QualifiedDataID& id);
+    RefHandle<DataObject> Get(uint32_t requestKind, const QualifiedDataID& id) {
+        DataObjectCache* const cache = GetTypeCache(id.type);
+        DataObject* const object = cache ? cache->FindInUse(id.id) : nullptr;
+        return object ? RefHandle<DataObject>::Adopt(object) : BringIntoUse(requestKind, id, cache);
+    }
     // What is in memory, loaded or not.
     RefHandle<DataObject> GetCachedObject(const QualifiedDataID& id);
     // An object that no file has, in place of the one that has its id. It stays as long as the database.
