@@ -14,13 +14,17 @@ bool DatBlockFile::IsBlock(uint32_t offset) const {
 // Calls visit(block, link) from block to block until it answers false. Fails when a link leads to no block.
 template <class Visit>
 DatResult DatBlockFile::Walk(uint32_t first, Visit visit) {
+    constexpr size_t Ahead = 16;
     bool isBlock = true;
     const bool isRead = FileWindow::Guard([&] {
         for (uint32_t block = first, link;; block = link & ~FreeMark) {
             if (fresh.Leads(block)) {
                 link = (block + header.blockSize) | FreeMark;
             } else if ((isBlock = IsBlock(block))) {
-                std::memcpy(&link, file.At(block, sizeof(link)), sizeof(link));
+                const uint8_t* const at = file.At(block, sizeof(link));
+                std::memcpy(&link, at, sizeof(link));
+                // Most blocks follow one another in the file, too: the processor need not wait for each.
+                __builtin_prefetch(at + Ahead * header.blockSize);
             } else {
                 return;
             }
