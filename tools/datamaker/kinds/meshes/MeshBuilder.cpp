@@ -154,8 +154,8 @@ bool MeshBuilder::FillMesh(Mesh& mesh, uint32_t format, std::span<const Vector> 
                            std::vector<PolygonOutline>& solids, PString& problem) {
     const bool hasSlopes = format != PlainFormat;
     // The last level is left out when it is hardly simpler, or nothing is so large that it would show there.
-    while (levels.size() > 1 &&
-           ((levels.back().empty() && !vanishes) || levels.back().size() * 4 > levels[levels.size() - 2].size() * 3))
+    while (levels.size() > 1 && ((levels.back().empty() && !vanishes) ||
+                                 (levels.back().size() * 4 > levels[levels.size() - 2].size() * 3 && !growsAfar)))
         levels.pop_back();
     std::vector<Vertex> vertices;
     std::vector<PartMaterial>& materials = mesh.materials->entries;

@@ -85,6 +85,7 @@ public:
     Matrix4 place;
     const Skeleton* skeleton = nullptr;  // of a figure, whose vertices follow bones
     bool vanishes = false;               // farther away than it has shapes for, nothing of it is seen
+    bool growsAfar = false;              // it has shapes that the finest level lacks
     bool isOtherSide = false;            // what is drawn stands mirrored, and follows the bones there
 
 private:

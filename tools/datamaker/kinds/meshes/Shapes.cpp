@@ -66,6 +66,7 @@ void DrawOnce(const ShapeWord& word, ShapeText& text, MeshBuilder& builder, Data
     const Matrix4 own = PlaceOf(text);
     const bool isNear = text.Has("near"), isFar = text.Has("far");
     const bool isUnseen = builder.Level() > 0 ? isNear : isFar;
+    builder.growsAfar |= isFar;
     // How often, and from one to the next x, y, z and the degrees around the middle of what it belongs to.
     const std::vector<float> repeat = text.List("repeat");
     const auto times = repeat.empty() ? 1 : static_cast<uint32_t>(std::clamp(repeat[0], 1.0f, 500.0f));
