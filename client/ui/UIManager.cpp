@@ -270,12 +270,8 @@ void UIManager::TestHover() {
     isHoverTestDue = false;
     lastMoveTime = GameClock::GameTime();
     UIRegion::Hit hit;
-    bool isCovered = false;  // by a window: nothing behind it gives a hint
     ForEachRoot([&](UIElement& root, Point point) {
-        UIElement* const inFront = hit.tooltipOwner;
         root.HitTest(point, true, hit);
-        if (isCovered) hit.tooltipOwner = inFront;
-        isCovered |= root.IsMouseOver() && !root.GetProperty(ui_property::MouseEventPassthrough);
         return true;
     });
     underMouse = hit.top;
@@ -527,7 +523,7 @@ void UIManager::UpdateTooltip() {
     constexpr double LongestDisplay = 10;  // seconds
     const double now = GameClock::GameTime();
     if (tooltip) {
-        if (now - tooltipTime >= LongestDisplay || !tooltipsEnabled.GetValue()) HideTooltip();
+        if (now - tooltipTime >= LongestDisplay || !tooltipsEnabled.GetValue() || IsTooltipCovered()) HideTooltip();
     } else if (tooltipOwner && lastMoveTime >= 0 &&
                now - lastMoveTime >= static_cast<double>(tooltipDelay.GetValue())) {
         ShowTooltip();
@@ -536,7 +532,7 @@ void UIManager::UpdateTooltip() {
 
 void UIManager::ShowTooltip() {
     HideTooltip();
-    if (!tooltipsEnabled.GetValue() || !tooltipOwner || IsButtonHeld(action::CLICK_LEFT)) return;
+    if (!tooltipsEnabled.GetValue() || !tooltipOwner || IsButtonHeld(action::CLICK_LEFT) || IsTooltipCovered()) return;
     tooltip = MakeTooltip(*tooltipOwner);
     if (!tooltip) return;
     const PixelRect screen = ScreenRectangle();
@@ -544,6 +540,14 @@ void UIManager::ShowTooltip() {
     PutInFront(*tooltip, {within(cursorPlace.x + cursorSize.width, screen.right - tooltip->GetWidth()),
                           within(cursorPlace.y + cursorSize.height, screen.bottom - tooltip->GetHeight())});
     tooltipTime = GameClock::GameTime();
+}
+
+// By another window, which may have opened while the mouse rests.
+bool UIManager::IsTooltipCovered() const {
+    UIElement* const top = tooltipOwner ? FindElementAt(cursorPlace) : nullptr;
+    UIElement* const window = top ? top->GetTopAncestor() : nullptr;
+    return window && window != tooltipOwner->GetTopAncestor() &&
+           !window->GetProperty(ui_property::MouseEventPassthrough);
 }
 
 // As large as its text; what is around the text keeps its size.

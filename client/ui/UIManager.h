@@ -142,6 +142,7 @@ private:
 
     void UpdateTooltip();
     void ShowTooltip();
+    bool IsTooltipCovered() const;
     UIElement* MakeTooltip(const UIElement& owner);
 
     static inline UIManager* current = nullptr;

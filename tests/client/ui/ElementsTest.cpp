@@ -265,7 +265,6 @@ TEST_F(InterfaceTest, ATooltipComesAfterAWhileAndFitsItsText) {
     Pass(260);
     EXPECT_NE(manager->GetTooltip(), nullptr);
     Show("window");
-    MoveMouse(741, 540);
     Pass(10);
     Pass(260);
     EXPECT_EQ(manager->GetTooltip(), nullptr) << "it is covered";
