@@ -27,13 +27,6 @@ struct View {
 };
 constexpr View Whole{-0.05f, 1.08f, 0.12f}, Head{0.8f, 1.04f, 0.02f};
 
-// Horns and the like do not count.
-struct RaceHeight {
-    uint32_t race;
-    float share;
-};
-constexpr RaceHeight RaceHeights[] = {{1, 0.95f}, {4, 0.84f}};
-
 }  // namespace
 
 struct AvatarModificationScreen::Page {
@@ -133,9 +126,7 @@ void AvatarModificationScreen::RefreshModel() {
 void AvatarModificationScreen::Frame() {
     CameraElement* const camera = figure.Camera();
     if (!camera || !figure) return;
-    const auto* const known = std::ranges::find(RaceHeights, character.selectors[0], &RaceHeight::race);
-    const float height = figure.GetHeight() * (known == std::end(RaceHeights) ? 1 : known->share);
-    framedHeight = figure.GetHeight();
+    const float height = framedHeight = figure.GetHeight();
     const View& view = isZoomed ? Head : Whole;
     const float middle = height * (view.from + view.to) / 2, half = height * (view.to - view.from) / 2;
     const float away = half / std::tan(camera->camera.fieldOfView * RadiansPerDegree / 2);
