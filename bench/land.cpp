@@ -1,6 +1,6 @@
 // Preparing land blocks, each with the edges of its eight neighbours, beside a plain loop that does the same sums over
-// the whole region laid out flat. Before that, the sample's region is made; its peer is the ten seconds that it may
-// take.
+// the whole region laid out flat. Before that, all sample data are made from nothing, as the build makes them; the peer
+// is the ten seconds that it may take.
 
 #include <filesystem>
 
@@ -250,13 +250,16 @@ FlatRegion FlattenAll(const Blocks& blocks) {
 
 int main() {
     const std::string folder = std::filesystem::temp_directory_path() / "land_bench";
+    std::filesystem::remove_all(folder);
     std::filesystem::create_directories(folder);
     int exitCode = -1;
     const double seconds = bench::Seconds([&] {
-        (void)platform::StartProgram("datamaker", {"make", "sample/data", folder, MADE_SOURCES}, true, &exitCode);
+        const std::string kept = folder + "/kept";  // of which there is nothing yet
+        (void)platform::StartProgram("datamaker", {"remake", kept, "sample/data", folder, MADE_SOURCES}, true,
+                                     &exitCode);
     });
     if (exitCode != 0) return 1;
-    bench::Print("the sample's region made, in ten seconds", seconds, 10);
+    bench::Print("all sample data from nothing", seconds, 10);
 
     platform::WriteEnvironment("PROJECT_DAT", folder.c_str());
     ClientDatabase database;
