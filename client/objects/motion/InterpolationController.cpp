@@ -83,7 +83,7 @@ Vector InterpolationController::Update(float seconds, Heading& heading) {
 // can go on by himself.
 Vector InterpolationController::TakeAlong(float seconds, const Position& here, double now, Heading& heading) {
     constexpr double Behind = 0.6;
-    constexpr float Gain = 5, Soon = 0.2f, There = 0.1f;
+    constexpr float Gain = 4, Soon = 0.2f, There = 0.1f;
     reached = std::min(now - Behind, path.LastNode().time);
     path.SkipTo(reached);
     Position goal = path.PlaceAt(reached);
