@@ -23,7 +23,7 @@ bool ReadLift(Thing& thing, PFileNode& node) {
            ReadValue(*node.GetChild(1), thing.lifts.y) && ReadValue(*node.GetChild(2), thing.lifts.z);
 }
 
-bool ReadPaint(Thing& thing, PFileNode& node) {
+bool ReadThingPaint(Thing& thing, PFileNode& node) {
     return node.ChildCount() == 2 && ReadValue(*node.GetChild(0), thing.paint) &&
            ReadValue(*node.GetChild(1), thing.paintShare);
 }
@@ -49,7 +49,7 @@ bool ReadAll(DataMaker& maker, PFileNode& document, std::vector<Thing>& things) 
         .AddWith("at", ReadSpot, {.isRepeatable = true})
         .AddWith("gives", ReadEffect, {.isRepeatable = true})
         .AddWith("lifts", ReadLift)
-        .AddWith("paint", ReadPaint)
+        .AddWith("paint", ReadThingPaint)
         .AddWith("light", ReadLight);
     for (const RefHandle<PFileNode>& node : document.Children()) {
         Thing& thing = things.emplace_back();
