@@ -175,7 +175,11 @@ void UIElement::SetVisible(bool on) {
     TellLocation();
     SendMessage(ui_message::SetShowState, isSeen);
     // Where the key that opened it is still held, its release would press what is active.
-    if (isSeen && GetProperty(ui_property::ActivateOnShow) && !UIManager::Get()->IsButtonHeld(action::ACCEPT))
+    // Nor does it take the keys from somebody who talks.
+    const UIManager& manager = *UIManager::Get();
+    const UIElement* const active = manager.GetActiveElement();
+    const bool isTalking = active && active->GetProperty(ui_property::TalkLine);
+    if (isSeen && GetProperty(ui_property::ActivateOnShow) && !isTalking && !manager.IsButtonHeld(action::ACCEPT))
         Activate();
     if (!isSeen && isActive) Deactivate();
 }

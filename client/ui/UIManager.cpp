@@ -18,7 +18,7 @@ namespace {
 
 constexpr float InFront = -1;  // of all screens
 constexpr uint32_t SharesKeys = UIName("shares_keys");
-// Tab begins to talk where it has nothing to lead through. Texts get it as a character.
+// Tab begins to talk where one can, and leads through what there is elsewhere. Texts get it as a character.
 constexpr uint32_t LeadsOn = action::CHAT;
 
 PixelRect ScreenRectangle() {
@@ -452,6 +452,10 @@ void UIManager::CancelDrag() {
 // --- the keyboard ---------------------------------------------------------------------------------------------------
 
 bool UIManager::TakeKey(uint32_t action) {
+    const auto isToTalk = [](const UIElement* each) {
+        return each->GetProperty(ui_property::TalkLine) && each->IsVisibleInTree();
+    };
+    if (action == LeadsOn && std::ranges::any_of(activatable, isToTalk)) return false;
     // A question stays one, wherever the player has clicked meanwhile.
     const auto isAsked = [](const UIElement* each) {
         return each->GetProperty(ui_property::ActivateOnShow) && each->IsActivatable() && each->IsVisibleInTree();

@@ -118,6 +118,7 @@ constexpr uint32_t SaveLoc = UIName("save_loc");
 constexpr uint32_t SizeImageToOwner = UIName("size_image_to_owner");
 constexpr uint32_t SmoothMovement = UIName("smooth_movement");
 constexpr uint32_t SmoothMovementDuration = UIName("smooth_movement_duration");
+constexpr uint32_t TalkLine = UIName("talk_line");  // Tab is for it
 constexpr uint32_t TooltipEntry = UIName("tooltip_entry");
 constexpr uint32_t TooltipId = UIName("tooltip_ID");
 constexpr uint32_t TooltipsOn = UIName("tooltips_on");

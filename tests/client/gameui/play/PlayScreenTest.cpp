@@ -141,6 +141,21 @@ TEST_F(PlayScreenTest, MessagesAndQuestionsGoWithTheWorld) {
     }
 }
 
+TEST_F(PlayScreenTest, QuestionsDoNotInterruptWhoTalks) {
+    const auto isTalking = [] { return UIManager::Get()->GetActiveElement()->GetId() == UIName("ChatEntry"); };
+    Strike(action::CHAT);
+    ASSERT_TRUE(isTalking());
+    TellPlayer(game_event::ConfirmationAsked, InstanceID{7}, InstanceID{8}, 9, LiteralText(u"Really?"));
+    Pass(0.1);
+    EXPECT_TRUE(isTalking());
+    Strike(action::ACCEPT);
+    EXPECT_TRUE(IsSeen("ConfirmationField")) << "that ended his line";
+    Strike(action::RIGHT);
+    EXPECT_FALSE(isTalking());
+    Strike(action::CHAT);
+    EXPECT_TRUE(isTalking()) << "he can talk about it first";
+}
+
 class WithoutRules : public testing::Test, protected PlayStage {};
 
 TEST_F(WithoutRules, ThePlayerIsToldWhyNothingAnswers) {

@@ -27,7 +27,7 @@ constexpr struct {
      "proportional "
      "radio_button resize_line resize_stretched resizeheighttotext resizewidthtotext right_justify rollover root_mover "
      "save_loc selectable selected_item_state_change shares_keys size_image_to_owner smooth_movement stop_locations "
-     "straight_connect "
+     "straight_connect talk_line "
      "text_locked tooltips_on trim_from_top unique_msg vertical viewport"},
     {{Int, "int"},
      "activate_order border_pixels border_size bottom_margin goal_x_view goal_y_view gridx gridy left_margin max_chars "
