@@ -168,19 +168,26 @@ void DecodeBlock(PixelCode code, const std::byte* block, uint32_t (&pixels)[16])
     std::memcpy(&choices, colors + 4, 4);
     const Palette palette(ends[0], ends[1], alpha);
 
-    uint64_t alphaBits = 0;
-    if (alpha != AlphaKind::OneBit) std::memcpy(&alphaBits, block, 8);
-    std::array<int, 8> alphas{};
-    if (alpha == AlphaKind::Interpolated) {
-        alphas = AlphaChoices(static_cast<int>(alphaBits & 0xFF), static_cast<int>(alphaBits >> 8 & 0xFF));
-    }
-    for (int i = 0; i < 16; i++) {
-        const uint32_t choice = choices >> 2 * i & 3;
-        uint32_t opacity = palette.hasTransparent && choice == 3 ? 0 : 255;
-        if (alpha == AlphaKind::Explicit) opacity = static_cast<uint32_t>(alphaBits >> 4 * i & 15) * 17;
-        if (alpha == AlphaKind::Interpolated) opacity = static_cast<uint32_t>(alphas[alphaBits >> (16 + 3 * i) & 7]);
+    // All that its pixels can be, but for an opacity of their own.
+    uint32_t kinds[4];
+    for (uint32_t choice = 0; choice < 4; choice++) {
         const Color& color = palette.colors[choice];
-        pixels[i] = opacity << 24 | static_cast<uint32_t>(color[0] << 16 | color[1] << 8 | color[2]);
+        const bool isOpaque = alpha == AlphaKind::OneBit && !(palette.hasTransparent && choice == 3);
+        kinds[choice] = (isOpaque ? 0xFF000000 : 0) | static_cast<uint32_t>(color[0] << 16 | color[1] << 8 | color[2]);
+    }
+    for (int i = 0; i < 16; i++)
+        pixels[i] = kinds[choices >> 2 * i & 3];
+    if (alpha == AlphaKind::OneBit) return;
+
+    uint64_t alphaBits;
+    std::memcpy(&alphaBits, block, 8);
+    if (alpha == AlphaKind::Explicit) {
+        for (int i = 0; i < 16; i++)
+            pixels[i] |= static_cast<uint32_t>(alphaBits >> 4 * i & 15) * 17 << 24;
+    } else {
+        const auto alphas = AlphaChoices(static_cast<int>(alphaBits & 0xFF), static_cast<int>(alphaBits >> 8 & 0xFF));
+        for (int i = 0; i < 16; i++)
+            pixels[i] |= static_cast<uint32_t>(alphas[alphaBits >> (16 + 3 * i) & 7]) << 24;
     }
 }
 
