@@ -112,7 +112,10 @@ void PresenceService::OnLine(Line line) {
             if (!isAwaited && usesTicket) GameEventRegistry::Tell(game_event::ReAuthenticationWanted);
             return;
         case Line::NotConnected:
-            if (isAwaited) state = LogIn::Unreachable;
+            if (isAwaited) {
+                CrashReporter::DebugPrint("Presence: the service cannot be reached, and is asked again later");
+                state = LogIn::Unreachable;
+            }
             nextTry = platform::Ticks() + PauseBetweenTries;
             return;
         case Line::Lost: isProofAwaited = false; [[fallthrough]];
