@@ -51,8 +51,6 @@ bool gmQuestInfo::GetStatusText(StringInfo& out) const {
     switch (status) {
         case InProgress:
             text.SetRaw(StringHash("ID_Quest_Description"), table);
-            text.SetVariableStringInfo(StringHash("DESC"), TextOrNothing(description));
-            text.SetVariableStringInfo(StringHash("JOURNAL"), TextOrNothing(journal));
             if (challengeLevel == AnyLevel) {
                 text.SetVariableToken(StringHash("LEVEL"), StringHash("ID_Quest_ChallengeLevelAny"));
             } else {
@@ -64,6 +62,8 @@ bool gmQuestInfo::GetStatusText(StringInfo& out) const {
         case Cancelled: text.SetRaw(StringHash("ID_Quest_Cancelled"), table); break;
         default: return false;
     }
+    text.SetVariableStringInfo(StringHash("DESC"), TextOrNothing(description));
+    text.SetVariableStringInfo(StringHash("JOURNAL"), TextOrNothing(journal));
     out = std::move(text);
     return true;
 }
