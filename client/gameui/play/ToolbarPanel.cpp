@@ -246,8 +246,7 @@ void ToolbarPanel::PlaceSides() {
 int32_t ToolbarPanel::PlaceTalk(platform::Point side) const {
     constexpr int32_t Little = 16;
     const UIElement* const shortcuts = UIManager::Get()->FindElement(Shortcuts);
-    const int32_t bottom = side.y + leftSide->GetHeight(),
-                  highestBottom = leftSide->GetIntProperty(PrecludeHeight) + leftSide->GetHeight();
+    const int32_t highestBottom = leftSide->GetIntProperty(PrecludeHeight) + leftSide->GetHeight();
     int32_t end = std::numeric_limits<int32_t>::max(), beside = side.x + leftSide->GetWidth() + Gap;
     for (const uint32_t name : Talk) {
         UIElement* const window = FindUnmoved(name);
@@ -258,7 +257,7 @@ int32_t ToolbarPanel::PlaceTalk(platform::Point side) const {
             const int32_t lowest = shortcuts->GetScreenPlace().y - usual.Height();
             place.y = std::min(std::max(std::min(place.y, lowest - Gap), highestBottom), lowest);
         }
-        if (usual.top + Little <= bottom) {
+        if (place.y + Little <= highestBottom) {
             place.x = std::exchange(beside, side.x);
         } else {
             end = std::min(end, place.y);

@@ -328,6 +328,8 @@ TEST_F(PlayScreenTest, TheTalkGivesWayToMoreShortcuts) {
     show(2);
     EXPECT_EQ(PlaceOf("ShortcutField"), (platform::PixelRect{bar.left, bar.top - 40, bar.right, bar.bottom}));
     EXPECT_EQ(PlaceOf("ChatWindow1"), talk - platform::Point(0, 40));
+    show(4);
+    EXPECT_GE(PlaceOf("ChatWindow1").left, PlaceOf("LeftSidePanel").right) << "there is no room below open windows";
     show(1);
     EXPECT_EQ(PlaceOf("ChatWindow1"), talk);
     Find("ChatWindow1").MoveTo(100, 580);
