@@ -171,6 +171,8 @@ void WorldScene::LookAside(CellBase& cell, const CameraView& camera) {
     CameraView turned = BesideWater(camera);
     turned.current.SetHeading(Heading(360.0f * static_cast<float>(--sidesToSee) / Sides));
     DrawWorld(cell, turned);
+    // On slow machines the tunnel opens before all are drawn, and what stands aside would hide what lies ahead.
+    RenderDevice::Get()->Clear(RenderDevice::ClearDepth | RenderDevice::ClearStencil, {}, 1);
 }
 
 void WorldScene::DrawWorld(CellBase& cell, const CameraView& camera) {
