@@ -17,6 +17,7 @@
 #include "core/config/OptionTable.h"
 #include "core/config/Preferences.h"
 #include "core/config/PreferencesFile.h"
+#include "platform/CodePage.h"
 
 void GameClientApplication::RegisterOptions(CommandLineArgTable& table) {
     using enum CommandLineArgKind;
@@ -103,7 +104,7 @@ bool GameClientApplication::Frame() {
 
 wpstring GameClientApplication::TakeCharacterName() {
     const PString toPlay = std::exchange(characterToPlay, {}), toCreate = std::exchange(characterToCreate, {});
-    return (toPlay.IsEmpty() ? toCreate : toPlay).ToWide();
+    return wpstring(platform::FromUtf8((toPlay.IsEmpty() ? toCreate : toPlay).Text()));
 }
 
 void GameClientApplication::OnCharacterSet(const CharacterSet& set) {
