@@ -77,13 +77,13 @@ void PlayScreen::OnContextChanged() {
 
 // The world's server may be slow, or silent.
 void PlayScreen::AwaitWorld() {
-    constexpr double Patience = 3, SilencePatience = 15;
+    constexpr double Patience = 3, SilencePatience = 15, PatienceOfWhoStays = 60;
     const double now = GameClock::LocalTime();
     if (awaitedSince == 0) awaitedSince = now;
     if (!pleaseWait && now - awaitedSince > Patience)
         pleaseWait = Ask(InterfaceText("ID_Wait_PleaseWait"), PopupKind::Wait, false);
     if (GetScreenManager()->Popups().IsOpen(farewell)) {
-        awaitedSince = now - Patience;
+        awaitedSince = now + PatienceOfWhoStays - SilencePatience;
     } else if (now - awaitedSince > SilencePatience) {
         AskToLeave();
     }
