@@ -343,10 +343,9 @@ PixelRect MoveIntoSight(const PixelRect& place) {
     const PixelRect monitor = Screen::Get().MonitorAt(place);
     const int32_t lowest = std::max(monitor.top, monitor.bottom - place.Height()),
                   furthest = std::max(monitor.left, monitor.right - place.Width());
-    return PixelRect::Of(
-        {std::clamp(place.left, monitor.left, furthest),
-         std::clamp(place.top, std::min(monitor.top + theme::CaptionHeight(), lowest), lowest)},
-        place.Extent());
+    return PixelRect::Of({std::clamp(place.left, monitor.left, furthest),
+                          std::clamp(place.top, std::min(monitor.top + theme::CaptionHeight(), lowest), lowest)},
+                         place.Extent());
 }
 
 SDL_Window* SdlWindow(Window window) {

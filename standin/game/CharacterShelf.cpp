@@ -44,8 +44,8 @@ private:
 
 // As kings count themselves.
 std::u16string NumberOf(int number) {
-    constexpr std::pair<int, std::u16string_view> Signs[] = {{100, u"C"}, {90, u"XC"}, {50, u"L"}, {40, u"XL"}, {10, u"X"},
-                                                             {9, u"IX"},  {5, u"V"},   {4, u"IV"}, {1, u"I"}};
+    constexpr std::pair<int, std::u16string_view> Signs[] = {
+        {100, u"C"}, {90, u"XC"}, {50, u"L"}, {40, u"XL"}, {10, u"X"}, {9, u"IX"}, {5, u"V"}, {4, u"IV"}, {1, u"I"}};
     std::u16string signs;
     for (const auto& [value, sign] : Signs) {
         for (; number >= value; number -= value)

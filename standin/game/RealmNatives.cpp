@@ -120,8 +120,7 @@ constexpr NativeMethod BeingMethods[] = {
 
     {20, "Play", Plain<[](Being& being, uint32_t motion, uint32_t times) { being.Play(motion, times); }>},
     // Until it is stopped, and meanwhile he stays where he is.
-    {34, "PlayHeld",
-     Plain<[](Being& being, uint32_t motion) { being.Play(motion, 0, Being::While::HeIsHeld); }>},
+    {34, "PlayHeld", Plain<[](Being& being, uint32_t motion) { being.Play(motion, 0, Being::While::HeIsHeld); }>},
     // A motion, and what happens at its beats. What flies then the clients' scripts know (sample/scripts/hunter.orn).
     {39, "PlayStory",
      Plain<[](Being& being, const PhysicsStory& story) { being.realm.TellSeers(being, StoryBegins, story); }>},

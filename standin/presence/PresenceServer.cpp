@@ -142,7 +142,8 @@ uint32_t PresenceServer::Do(Person& asker, const PresenceNote& request, Presence
 uint32_t PresenceServer::Change(std::set<Name>& list, const Name& name, bool adds) {
     areListsNews = true;
     if (!adds) return list.erase(name) ? uint32_t{0} : NotInList;
-    if (name.empty() || !FitsIntoLine(name) || name.size() > LongestName || !isAccount(platform::ToUtf8(name))) return InvalidUser;
+    if (name.empty() || !FitsIntoLine(name) || name.size() > LongestName || !isAccount(platform::ToUtf8(name)))
+        return InvalidUser;
     if (list.size() >= MostFriends) return 0xC112001A;  // too many
     return list.insert(name).second ? uint32_t{0} : AlreadyInList;
 }

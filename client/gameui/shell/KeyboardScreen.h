@@ -57,7 +57,7 @@ private:
     std::vector<Row> rows;
     int32_t selected = -1;  // item of the list: each row has one for its action and one for each key
     KeyBinding pressed;
-    uint32_t held = 0;  // the key by which he chose, or answered: its release is no new one
+    uint32_t held = 0;               // the key by which he chose, or answered: its release is no new one
     KeyBinding* replaced = nullptr;  // that has the pressed key still
     bool isModified = false;
     uint32_t preset = 0;  // the button that was pressed for it

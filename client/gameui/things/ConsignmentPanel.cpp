@@ -176,8 +176,7 @@ void ConsignmentPanel::Press(UIElement* row, uint32_t action) {
     if (!sales.Has(row) || (action != action::CLICK_LEFT && action != action::CLICK_RIGHT)) return;
     if (row != sales.Selected()) sales.Select(row);
     weenie_call::Select(PlayerWeenie(), sales.SelectedItem());
-    if (action == action::CLICK_RIGHT)
-        GameEventRegistry::Tell(game_event::ExaminationWanted);
+    if (action == action::CLICK_RIGHT) GameEventRegistry::Tell(game_event::ExaminationWanted);
 }
 
 void ConsignmentPanel::OnSelectionChanged(WeenieObject&, InstanceID object) {

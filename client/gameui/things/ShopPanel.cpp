@@ -183,8 +183,7 @@ void ShopPanel::Press(UIElement* row, uint32_t action) {
         sales.Select(row);
         weenie_call::Select(PlayerWeenie(), sales.SelectedItem());
     }
-    if (action == action::CLICK_RIGHT)
-        GameEventRegistry::Tell(game_event::ExaminationWanted);
+    if (action == action::CLICK_RIGHT) GameEventRegistry::Tell(game_event::ExaminationWanted);
 }
 
 void ShopPanel::OnSelectionChanged(WeenieObject&, InstanceID object) {

@@ -81,7 +81,8 @@ constexpr GlueMessage WorldRows[] = {
          return object->GetVisual() && object->GetVisual()->PlayMotionById(motion);
      }>,
      "header motion"},
-    {0x100A8, GlueHandler<[](Object object, const PhysicsStory& story) { object->Story().Play(story); }>, "header story"},
+    {0x100A8, GlueHandler<[](Object object, const PhysicsStory& story) { object->Story().Play(story); }>,
+     "header story"},
 
     // --- effects and looks ---
     {0x100A0,
@@ -145,7 +146,8 @@ constexpr GlueMessage WorldRows[] = {
 
     // --- whom it looks at ---
     {0x10096, GlueHandler<Propose>, "header target"},
-    {0x100C9, GlueHandler<[](Object object, float pitch, float heading) { object->Gaze().SetControlValues(pitch, heading); }>,
+    {0x100C9,
+     GlueHandler<[](Object object, float pitch, float heading) { object->Gaze().SetControlValues(pitch, heading); }>,
      "header pitch heading"},
 
     // --- who carries it ---

@@ -36,7 +36,7 @@ public:
     uint32_t cameraReset = 0;
     uint32_t fadeParts = 0;
     uint32_t word128 = 0;  // those whom it carries do the same
-    uint32_t hold = 0;  // its player cannot move it meanwhile
+    uint32_t hold = 0;     // its player cannot move it meanwhile
     uint32_t listed = 1;
     uint32_t word140 = 0;
     uint32_t notCounted = 0;     // does not hold its layer open

@@ -44,7 +44,8 @@ TEST_P(TextsTest, HaveRoom) {
     CheckTitle("RecipeLabel");
     UIElement& talk = Find("ChatLog");
     EXPECT_EQ(talk.MeasureText(LiteralText(u"\u201EMind the cork \u2013 and the hermit \u2026\u201C")).height,
-              talk.MeasureText(LiteralText(u"Mind the cork")).height) << "another font has its quotes";
+              talk.MeasureText(LiteralText(u"Mind the cork")).height)
+        << "another font has its quotes";
 
     Strike(action::SOCIAL);
     Pass(0.3);
