@@ -84,8 +84,8 @@ public:
     bool MayCarry(const Being& thing) const;
 
     // --- what it does ---
-    // Without a number of times it goes on until it is stopped, and latecomers see it, too. Whoever walks off ends it, or
-    // cannot walk off before it ends.
+    // Without a number of times it goes on until it is stopped, and latecomers see it, too. Whoever walks off ends it,
+    // or cannot walk off before it ends.
     enum class While : uint8_t { HeStays, HeIsHeld };
     void Play(uint32_t motion, uint32_t times, While kind = While::HeStays);
     void StopPlaying(uint32_t motion);

@@ -162,7 +162,8 @@ InstanceID CharacterShelf::NewId(InstanceID wanted) {
     return wanted;
 }
 
-// Names are taken once in a world: for who is there already comes one of the others, and in the end another of the name.
+// Names are taken once in a world: for who is there already comes one of the others, and in the end another of the
+// name.
 CharacterEntry CharacterShelf::ReplaceTaken(const CharacterEntry& wanted) const {
     if (wanted.id == InstanceID::Null || !IsTaken(wanted.name)) return wanted;
     CharacterEntry other = wanted;

@@ -1,4 +1,5 @@
-// The friends of everybody, and whom he ignores, in a file with a line for each: whose, what, and who, with tabs between.
+// The friends of everybody, and whom he ignores, in a file with a line for each: whose, what, and who, with tabs
+// between.
 
 #include <algorithm>
 #include <cstdio>

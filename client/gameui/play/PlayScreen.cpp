@@ -303,8 +303,8 @@ void PlayScreen::OnLandReady() {
     GetScreenManager()->GetSceneView().TellWhenDrawn();
 }
 
-// A story that he has to see on his way hides the end of the journey, too: the land is drawn behind it until all of it is
-// ready.
+// A story that he has to see on his way hides the end of the journey, too: the land is drawn behind it until all of it
+// is ready.
 void PlayScreen::EndStoryOfJourney() {
     if (!isStoryEnding) return;
     WorldView& world = GetScreenManager()->GetSceneView();

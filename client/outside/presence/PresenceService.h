@@ -21,8 +21,8 @@ public:
     [[nodiscard]] bool Load(const PString& library, const PString& ticket);
 
     enum class LogIn : uint8_t { None, UnderWay, Done, Unreachable, Refused, Banned };
-    // Begins it. Update brings it to its end. A service that is away is asked again, and a connection that ends later is
-    // made again.
+    // Begins it. Update brings it to its end. A service that is away is asked again, and a connection that ends later
+    // is made again.
     void Begin(const wpstring& host, uint16_t port, uint16_t productNumber, bool withTicket);
     LogIn State() const { return state; }
     void EndLogIn() { state = LogIn::None; }

@@ -12,7 +12,7 @@
 //     looks               for whoever makes its shape
 //     at                  where it stands in metres, its heading in degrees, and how far above the ground
 //     rooms               what is inside: a source of rooms. Rooms alone, below the ground, are named after that source
-//     paint               how its rooms look apart from others of their plan: a key of room_looks.apr, and how much of it
+//     paint               how its rooms look apart from others of their plan: a key of room_looks.apr, and how much
 //     gives               an effect that goes on for ever, and where it begins: gives [ chimney_smoke.psdesc 4.5 0 6.6 ];
 //                         or a sound, which is repeated: gives [ hammer.sif 2 0.6 1 ]
 //     plays               somebody with bones, who lives there: what he goes on with: plays [ idle.amod ]
