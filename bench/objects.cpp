@@ -97,7 +97,7 @@ public:
             thing.object = WorldObject::CreateFromDID(nullptr, thing.weenie->GetWorldDataID(), body->id, true, true);
             thing.weenie->SetWorldObject(thing.object.get());
             thing.object->SetOwner(thing.weenie.get());
-            thing.object->SetDescFrom(body->visual);
+            (void)thing.object->Look().SetDescFrom(body->visual);
             thing.weenie->OnCreated();
             thing.object->ApplyPhysicsDesc(body->physics);
             thing.stamp = body->physics.instanceStamp;
