@@ -10,15 +10,10 @@ namespace {
 
 constexpr uint32_t ErrorInWords = 20;  // a code that only says that a text comes with it
 
-template <class... Arguments>
-void Fire(const GameEvent<Arguments...>& event, std::type_identity_t<Arguments>... arguments) {
-    GameEventRegistry::Tell(event, arguments...);
-}
-
 // The message has the fields that its event tells.
 template <const auto& event, class... Arguments>
 constexpr GlueCall Telling(const GameEvent<Arguments...>&) {
-    return GlueHandler<[](Arguments... arguments) { Fire(event, arguments...); }>;
+    return GlueHandler<[](Arguments... arguments) { GameEventRegistry::Tell(event, arguments...); }>;
 }
 template <const auto& event>
 constexpr GlueCall Tells = Telling<event>(event);
@@ -27,15 +22,18 @@ constexpr GlueCall Tells = Telling<event>(event);
 void TellPlayer(GlueMessageRouter& router, uint32_t kind, const StringInfo& text) {
     WeenieObject* const player = router.Objects() ? router.Objects()->GetPlayerWeenie() : nullptr;
     if (player) player->ShowText(kind, text);
-    Fire(game_event::TextArrived, kind, text);
+    GameEventRegistry::Tell(game_event::TextArrived, kind, text);
 }
 
 constexpr GlueMessage CharacterRows[] = {
     {0x10055, Tells<game_event::CharacterSet>, "characters"},
     {0x10057, Tells<game_event::CharacterAdded>, "result character detail"},
     {0x10029, Tells<game_event::CharacterDeleted>, "result detail"},
-    {0x10056, GlueHandler<[](uint32_t code) { Fire(game_event::CharacterError, code, {}); }>, "code"},
-    {0x100B4, GlueHandler<[](const StringInfo& text) { Fire(game_event::CharacterError, ErrorInWords, text); }>,
+    {0x10056, GlueHandler<[](uint32_t code) { GameEventRegistry::Tell(game_event::CharacterError, code, {}); }>,
+     "code"},
+    {0x100B4, GlueHandler<[](const StringInfo& text) {
+         GameEventRegistry::Tell(game_event::CharacterError, ErrorInWords, text);
+     }>,
      "text"},
     {0x10027, Tells<game_event::WorldLeft>},
     {0x100C6, GlueHandler<TellPlayer>, "kind text"},
