@@ -79,12 +79,15 @@ void PlayScreen::OnContextChanged() {
 void PlayScreen::AwaitWorld() {
     constexpr double Patience = 3, SilencePatience = 15, PatienceOfWhoStays = 60;
     const double now = GameClock::LocalTime();
-    if (awaitedSince == 0) awaitedSince = now;
+    if (awaitedSince == 0) {
+        awaitedSince = now;
+        askedFrom = now + SilencePatience;
+    }
     if (!pleaseWait && now - awaitedSince > Patience)
         pleaseWait = Ask(InterfaceText("ID_Wait_PleaseWait"), PopupKind::Wait, false);
     if (GetScreenManager()->Popups().IsOpen(farewell)) {
-        awaitedSince = now + PatienceOfWhoStays - SilencePatience;
-    } else if (now - awaitedSince > SilencePatience) {
+        askedFrom = now + PatienceOfWhoStays;
+    } else if (now > askedFrom) {
         AskToLeave();
     }
 }

@@ -114,7 +114,8 @@ private:
     bool isStoryActive = false;  // one that he has to see
     bool isStoryEnding = false;  // with his journey
 
-    double awaitedSince = 0;  // the world, or an answer whether to go on waiting; in local time
+    double awaitedSince = 0;  // the world, in local time
+    double askedFrom = 0;     // whether he goes on waiting
     bool hasLeft = false, wantsToLeave = false;
     bool isPlaceReady = false;    // the land around him is there
     bool hasNoCinematic = false;  // nothing else is to be seen than the land
