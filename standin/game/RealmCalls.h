@@ -29,5 +29,6 @@ inline constexpr auto Begun = OfSubject<void()>(1);
 inline constexpr auto Entered = OfSubject<void(OrnObject who)>(2);
 inline constexpr auto Left = OfSubject<void(OrnObject who)>(3);
 inline constexpr auto Hears = OfSubject<bool(OrnObject who, uint32_t what, const PackBuffer& said)>(4);
+inline constexpr auto Turn = OfSubject<void(OrnObject who)>(5);
 
 }  // namespace standin::realm_call

@@ -225,6 +225,11 @@ constexpr NativeMethod RealmMethods[] = {
          list.Clear();
          RealmOf(context).ForEachVisitor([&](Visitor& each) { list.Append(ObjectOf(&each)); });
      }>},
+    // OnTurn of the subject at hand, for each. A call that is stopped ends alone.
+    {10, "TurnToVisitors", Plain<[](OrnContext& context, StaticReceiver) {
+         RealmOf(context).ForEachVisitor(
+             [&](Visitor& each) { realm_call::Turn.Begin(context.process, {each.Handle()}); });
+     }>},
     {5, "Now", Plain<[](OrnContext& context, StaticReceiver) { return RealmOf(context).Now(); }>},
     {6, "Sleep", Plain<[](OrnContext& context, StaticReceiver, double seconds) {
          ScriptWait(context).Continue(GameClock::GameTime() + seconds);

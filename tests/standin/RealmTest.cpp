@@ -42,9 +42,11 @@ class CharacterGenSystem = 0x96
 }
 class Subject = 6903
 {
+    void OnBegun() = 1;
     void OnEntered(Visitor who) = 2;
     void OnLeft(Visitor who) = 3;
     bool Hear(Visitor who, uint what, PackBuffer said) = 4 { return false; }
+    void OnTurn(Visitor who) = 5;
 }
 )";
 
@@ -220,6 +222,18 @@ TEST_F(RealmTest, OutlivesWhatScriptsAndClientsDoWrong) {
 class Guard : Being { }
 class Rules : Subject
 {
+    void OnBegun()
+    {
+        while (true) {
+            Realm.Sleep(0.1);
+            Realm.TurnToVisitors();
+        }
+    }
+    void OnTurn(Visitor who)
+    {
+        who.SetInt(10, who.GetInt(10, 0) + 1);
+        if (who.GetInt(10, 0) < 3) who.CallClient(0, null);
+    }
     bool Hear(Visitor who, uint what, PackBuffer said)
     {
         bool isSaid;
@@ -247,6 +261,8 @@ class Rules : Subject
     EXPECT_TRUE(GlueMessageSender({0x53, 0, 1, 0, 1}, queue_id::ObjectGlue));
     Ask(5);
     EXPECT_TRUE(Passes([&] { return LevelOf(Anna) == 1; }));
+    constexpr uint32_t Turns = 10;
+    EXPECT_TRUE(Passes([&] { return objects.GetWeenieObject(Anna)->GetInt(Turns) > 5; })) << "the rule goes on";
 }
 
 // Everything that belongs to a character is there again when the server begins anew.
