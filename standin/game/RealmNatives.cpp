@@ -58,7 +58,12 @@ using Beings = ScriptList<OrnObject>;
 constexpr NativeMethod BeingMethods[] = {
     {1, "GetId", Plain<[](Being& being) { return being.id; }>},
     {2, "GetName", Plain<[](Being& being) { return being.GetName(); }>},
-    {3, "IsThere", Plain<[](Being& being) { return !being.isGone && being.IsSomewhere(); }>},
+    // Whoever has gone may be asked, too.
+    {3, "IsThere", Plain<[](OrnContext& context, OrnObject object) {
+         const OrnObjectRecord* const record = context.Machine().Objects().EntryObject(object.handle);
+         const Being* const being = record ? NativeClass<Being>::From(*record) : nullptr;
+         return being && !being->isGone && being->IsSomewhere();
+     }>},
     {4, "Vanish", Plain<[](Being& being) { being.isGone |= !being.AsVisitor(); }>},
 
     {10, "GetPlace", Plain<[](Being& being) { return being.GetPlace(); }>},
