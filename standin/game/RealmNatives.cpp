@@ -98,7 +98,11 @@ constexpr NativeMethod BeingMethods[] = {
          return canWalk;
      }>},
     {14, "Stop", Plain<[](Being& being) { being.Stop(); }>},
-    {15, "Face", Plain<[](Being& being, Being& other) { being.Face(being.GetPlace().HeadingTo(other.GetPlace())); }>},
+    // A player's own client turns him.
+    {15, "Face", Plain<[](Being& being, Being& other) {
+         if (Visitor* const self = being.AsVisitor()) return self->TurnTo(other);
+         being.Face(being.GetPlace().HeadingTo(other.GetPlace()));
+     }>},
     {16, "Take", Plain<[](Being& being, Being& thing, uint32_t point) {
          const bool canTake = !thing.AsVisitor() && being.MayCarry(thing);
          if (canTake) thing.BeTakenBy(being, point);

@@ -187,6 +187,7 @@ void Visitor::Move(const PlayerMovementRecord& told) {
     body.physics.position.SetHeading(told.heading);
     const uint32_t flags =
         (told.hasMoved ? PositionUpdate::OwnMove : 0u) | (told.hasJumped ? PositionUpdate::Moves : 0u);
+    isWalking = told.wish.Length() > 0.1f;  // directions travel in bytes
     Report(std::isfinite(told.time) ? std::clamp(told.time, now - 1, now) : now, told.wish, flags, told.velocity);
 }
 
@@ -211,6 +212,14 @@ void Visitor::SendAfter(const Being& other) {
     movement.SetTargetObject(other.id);
     movement.SetSlowDistance(Beside);
     movement.SetFlag(MovementParameters::Switch8, true);  // again, whenever the other one has gone on
+    Send(movement);
+}
+
+void Visitor::TurnTo(const Being& other) {
+    if (isWalking) return;
+    MovementParameters movement;
+    movement.SetTargetObject(other.id);
+    movement.SetFlag(MovementParameters::TurnsToHeading, true);
     Send(movement);
 }
 

@@ -46,6 +46,8 @@ public:
     // His client takes him there by itself; false when there is no way.
     bool SendTo(const Position& place);
     void SendAfter(const Being& other);
+    // Unless he walks.
+    void TurnTo(const Being& other);
     // Without a target.
     void LookAside(float pitch, float heading);
 
@@ -97,6 +99,7 @@ private:
     uint16_t heard = 0;                 // the last number
     std::map<uint16_t, Message> early;  // that came before their turn
     double lastMove = 0;
+    bool isWalking = false;
 };
 
 }  // namespace standin
