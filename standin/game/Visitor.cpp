@@ -115,7 +115,7 @@ void Visitor::Show(Being& other) {
     CreateObjectBody told = other.Describe();
     told.physics.instanceStamp = sight.instance;
     told.physics.messageSequence = sight.sequence;
-    told.physics.parent.stamp = Name(other).instanceStamp;
+    if (const Being* const bearer = other.Bearer()) told.physics.parent.stamp = Name(*bearer).instanceStamp;
     connection.Send(Make(Plain, realm.NextSerial(), Said(CreateObject, told)));
     &other == this ? Tell(AllProperties, GetQualities()) : other.TellProperties(*this);
 }

@@ -58,7 +58,8 @@ coin [ ]
 
 class RealmTest : public Stage {
 protected:
-    static constexpr InstanceID Anna{0x20000000'00000001}, Bert{0x20000000'00000009}, Guard{0x100000001};
+    static constexpr InstanceID Anna{0x20000000'00000001}, Bert{0x20000000'00000009}, Guard{0x100000001},
+        Coin{0x100000002};
     static constexpr uint32_t Level = 9;
 
     void SetUp() override {
@@ -188,6 +189,11 @@ class Rules : Subject
         switch (what) {
             case 1: who.SetInt(9, value); return true;
             case 2: guard.Vanish(); return true;
+            case 3: guard.Put(Realm.PlaceAt(600, 600, 0)); return true;
+            case 4:
+                guard.Put(Realm.PlaceAt(1656, 1292, 0));
+                guard.Take(Realm.Make("coin") as Being, 1);
+                return true;
             default: return false;
         }
     }
@@ -205,6 +211,10 @@ class Rules : Subject
     objects.DeleteObject(Guard);
     router.AskForObject(Guard);
     ASSERT_TRUE(Passes([&] { return Has(Guard); }, 1));
+    Ask(3);
+    ASSERT_TRUE(Passes([&] { return !Has(Guard); })) << "he is far away";
+    Ask(4);
+    EXPECT_TRUE(Passes([&] { return Has(Guard) && Has(Coin); })) << "he has come back with something in his hand";
     Ask(2);
     ASSERT_TRUE(Passes([&] { return !Has(Guard); })) << "he has vanished";
     router.AskForObject(Guard);
