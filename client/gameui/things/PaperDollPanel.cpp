@@ -117,6 +117,8 @@ void PaperDollPanel::FillItems() {
     weenie_call::GetEquipment(PlayerWeenie(), worn);
     for (const auto& [location, item] : worn)
         AddItem(item, location);
+    for (const Place& each : Places)
+        ShowWear(each.location);  // also where nothing is any more
 }
 
 void PaperDollPanel::AddItem(InstanceID item, uint32_t location) {
