@@ -4,6 +4,7 @@
 
 #include "client/data/text/CommandLine.h"
 #include "client/events/GameEventRegistry.h"
+#include "client/gameui/common/KeyName.h"
 #include "client/gameui/common/Player.h"
 #include "client/gameui/company/ChatPanel.h"
 #include "client/glue/calls/OptionCalls.h"
@@ -12,6 +13,7 @@
 #include "client/ui/UITexts.h"
 #include "client/ui/elements/UIScrollControls.h"
 #include "client/ui/elements/UIText.h"
+#include "core/ids/Actions.h"
 #include "core/ids/Layouts.h"
 
 namespace {
@@ -125,7 +127,10 @@ void ChatWindow::ApplySettings() {
     const bool isInUse = entry && !isLabelShown && (IsEntryFocused() || entry->GetTextLength() > 0);
     if (!wasLabelEverShown || (devotedChannel != channelBefore && !isInUse)) {
         if (devotedChannel == chat_channel::Say) {
-            ShowLabel(InterfaceText("ID_Chat_ChatEntry"));
+            const wpstring key = KeyNameOf(action::CHAT);
+            StringInfo label = InterfaceText("ID_Chat_ChatEntry");
+            label.SetVariableLiteral(StringHash("key"), key);
+            ShowLabel(key.IsEmpty() ? LiteralText() : label);
         } else {
             ShowDevotedLabel();
         }

@@ -1,6 +1,8 @@
 #include "client/gameui/shell/IntroScreen.h"
 
 #include "client/gameui/shell/ShellNames.h"
+#include "client/input/DirectInputManager.h"
+#include "client/input/InputCodes.h"
 #include "client/services/BuildVersion.h"
 #include "client/ui/UIScreenManager.h"
 #include "core/ids/Layouts.h"
@@ -33,11 +35,23 @@ IntroScreen::IntroScreen(UIScreenManager& screens) : UIScreen(screens) {
     ListenToMessage(ui_notice::ActionPressed);
     ListenToMessage(ui_notice::ButtonPressed);
     ListenToMessage(ui_notice::ButtonReleased);
+    if (DirectInputManager* const input = GetInputManager()) input->AddListener(*this, input_interest::Capture);
+}
+
+IntroScreen::~IntroScreen() {
+    if (DirectInputManager* const input = GetInputManager()) input->RemoveListener(*this, input_interest::Capture);
 }
 
 void IntroScreen::OnMessage(uint32_t message, uintptr_t) {
     isPressed |= message == ui_notice::ButtonPressed;
     if (message == ui_notice::ActionPressed || (message == ui_notice::ButtonReleased && isPressed)) Leave();
+}
+
+// Any key, also one that means nothing here. Enter comes as an action, and with Alt it fills the screen.
+void IntroScreen::OnKeyCapture(uint32_t inputCode, uint32_t, const wpstring&) {
+    using namespace input_code;
+    const bool isKey = inputCode >= Key && inputCode < Key + 0x100;
+    if (isKey && inputCode != Return && inputCode != LeftAlt && !DirectInputManager::IsModifierKey(inputCode)) Leave();
 }
 
 void IntroScreen::Leave() {
