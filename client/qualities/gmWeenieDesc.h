@@ -28,6 +28,15 @@ public:
     template <PropertyKind kind>
     bool Adjust(uint32_t id, PropertyValue<kind> value, PropertyValue<kind>& now, PropertyValue<kind>& old);
 
+    // Those that are given: visit(id, value).
+    template <PropertyKind kind, class Visit>
+    void ForEach(Visit&& visit) const {
+        for (const Field& field : Fields) {
+            PropertyValue<kind> value{};
+            if (field.kind == kind && Inq<kind>(field.id, value)) visit(field.id, value);
+        }
+    }
+
     uint32_t GetHeaderWord1() const { return mask & HeaderWord1 ? headerWord1 : NoHeaderWord1; }
     uint32_t GetHeaderWord2() const { return mask & HeaderWord2 ? headerWord2 : 0; }
     void SetHeaderWord1(uint32_t word);

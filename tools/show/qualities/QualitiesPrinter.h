@@ -9,17 +9,12 @@
 // Those of this set alone, without its BASE: visit.operator()<kind>(id, value).
 template <class Visit>
 void ForEachOwnProperty(const Qualities& qualities, Visit&& visit) {
-    constexpr uint32_t DescribedIds = 1024;  // those of a description are below
     ForEachPropertyKind([&]<PropertyKind kind>() {
-        PropertyValue<kind> value{};
-        for (uint32_t id = 0; id < DescribedIds; id++) {
-            if (qualities.WeenieDesc() && qualities.WeenieDesc()->Inq<kind>(id, value)) {
-                visit.template operator()<kind>(id, value);
-            }
-        }
+        const auto tell = [&](uint32_t id, const auto& value) { visit.template operator()<kind>(id, value); };
+        if (qualities.WeenieDesc()) qualities.WeenieDesc()->ForEach<kind>(tell);
         if (const auto* const table = qualities.GetTable<kind>()) {
             for (const auto& each : *table)
-                visit.template operator()<kind>(each.key, each.value);
+                tell(each.key, each.value);
         }
     });
 }
