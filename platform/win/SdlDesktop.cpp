@@ -171,6 +171,7 @@ private:
     Screen& screen;
     DisplayMetrics metrics;  // settled once it is open
     std::promise<bool> opened;
+    std::promise<bool> ended;  // false when the thread outlives the display, and never returns
     std::atomic<bool> isWakePending{false};
     std::atomic<bool> isStopping{false};
     std::mutex taskMutex;
@@ -207,7 +208,7 @@ void SdlDesktop::Stop() {
     isWakePending = false;
     if (X11::IsGone()) return thread.detach();
     Wake();
-    thread.join();
+    ended.get_future().get() ? thread.join() : thread.detach();  // the display may go at this very moment
 }
 
 bool SdlDesktop::Open() {
@@ -266,6 +267,7 @@ void SdlDesktop::OutliveDisplay() {
     std::unique_lock lock(taskMutex);
     if (!taskNews.wait_for(lock, Patience, [this] { return isStopping.load(); })) std::_Exit(1);
     lock.unlock();
+    ended.set_value(false);
     while (true)
         pause();  // until the program is over
 }
@@ -288,6 +290,7 @@ void SdlDesktop::Serve() {
         SDL_QuitSubSystem(SDL_INIT_VIDEO);
     }
     SDL_TLSCleanup();
+    ended.set_value(true);
 }
 
 void SdlDesktop::TakeEvents() {
