@@ -130,7 +130,7 @@ ObjectGaze& WorldObject::Gaze() {
 }
 
 ObjectFlight& WorldObject::Flight() {
-    if (!IsRemotelyDriven()) flight = std::make_unique<ObjectFlight>(*this);
+    if (!IsRemotelyDriven()) flight = std::make_shared<ObjectFlight>(*this);
     SetUpdateMotion(true);
     return *flight;
 }

@@ -592,7 +592,7 @@ private:
     std::unique_ptr<DetectionManager> detection;
     std::unique_ptr<ObjectLook> look;
     std::unique_ptr<ObjectGaze> gaze;
-    std::unique_ptr<ObjectFlight> flight;
+    std::shared_ptr<ObjectFlight> flight;  // shared with its own step, in which another may begin
     std::unique_ptr<ObjectStory> story;
     std::unique_ptr<AnimationEffectQueue> hookQueue;
     std::unique_ptr<PropertyCollection> groupProperties, cellProperties;

@@ -93,7 +93,7 @@ void WorldObject::EvenOutStairs(float seconds, bool stoodSafely) {
 }
 
 void WorldObject::StepMotion(float seconds, Frame& way) {
-    if (IsRemotelyDriven()) return flight->Step(seconds, way);
+    if (IsRemotelyDriven()) return std::shared_ptr(flight)->Step(seconds, way);
     IMotionController* const controller = GetMovementController();
     if (!controller) return;
     TestWater();

@@ -157,6 +157,39 @@ TEST_F(ReportsTest, ArrowsFlyToWhomTheyAreMeantFor) {
     EXPECT_LE(nearest, 1);
 }
 
+// Sends it on whenever it has flown far enough.
+struct Messenger final : IObjectOwner {
+    WorldObject& bird;
+    MissileParameters how;
+    MissileTargetingParameters whereTo;
+    int flights = 0;
+
+    explicit Messenger(WorldObject& flying) : bird(flying) { bird.SetOwner(this); }
+    void Send() {
+        flights++;
+        ASSERT_EQ(bird.Flight().Start(how, whereTo), MissileResult::Ok);
+        bird.GetFlight()->SetFlying(true);
+    }
+    void OnMissileEvent(MissileEvent) override {
+        bird.GetFlight()->Reset(InstanceID::Null);
+        if (flights < 3) Send();
+    }
+};
+
+TEST_F(ReportsTest, AnotherFlightMayBeginWhereOneEnds) {
+    WorldObject& bird = PutDown(green, 2);
+    Messenger messenger(bird);
+    messenger.how.SetGroup(1, {20.0f, 5.0f});
+    messenger.how.SetGroup(3, {5.0f, 1u, 1u});
+    messenger.whereTo.SetSource(bird.GetPosition());
+    messenger.whereTo.SetTarget(course.Above(green + Vector{0, 40, 0}, 2));
+    messenger.Send();
+    Run(5);
+    EXPECT_EQ(messenger.flights, 3);
+    EXPECT_FALSE(bird.IsRemotelyDriven());
+    bird.SetOwner(nullptr);
+}
+
 // Knows what flies in a story.
 struct Archer final : IObjectOwner {
     MissileInfo arrow;
