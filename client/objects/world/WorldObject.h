@@ -146,6 +146,7 @@ public:
     void SetPosition(const Position& place) {
         position = lastPosition = place;
         lift = lastLift = 0;
+        isShownInPlace = false;
     }
     void SetFrame(const Frame& frame) { position.frame = frame; }
     void SetHeading(const Heading& heading) { position.frame.SetHeading(heading); }

@@ -101,7 +101,6 @@ void WorldObject::EnterWorld(CellBase& newCell, const Frame& frame) {
 void WorldObject::OnEnterWorld() {
     constexpr float Soon = 0.5f;
     SetPosition(position);
-    isShownInPlace = false;
     PlaceInPicture();
     SetState(state_bit::FarFromPlayer, false);
     if (IsStatic()) return;
@@ -126,7 +125,6 @@ bool WorldObject::PlaceAt(const Position& place, bool allowSlide) {
                                         SetPositionStruct::Flag1000 | (allowSlide ? SetPositionStruct::Slides : 0u));
         isPlaced = wanted.IsValid() && PlaceWithTransition(request) == Placed::Ok;
         SetPosition(position);
-        isShownInPlace = false;
     } else {
         isPlaced = EnterWorldAt(wanted, allowSlide);
     }

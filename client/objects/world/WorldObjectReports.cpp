@@ -34,7 +34,7 @@ void WorldObject::FollowOrder(const PositionUpdate& told, const Position& place)
         (void)PlaceAt(goal, true);
     }
     if (flies) LaunchWithVelocity(told.velocity);
-    if (known && (isJourney || !IsInWorld())) known->OnPlayerPut(place);
+    if (known && (isJourney || (!IsInWorld() && !IsAttached()))) known->OnPlayerPut(place);
 }
 
 void WorldObject::FollowReport(const PositionUpdate& told, const Position& place) {

@@ -4,6 +4,7 @@
 
 #include "client/data/ClientDatabase.h"
 #include "client/objects/PlayerReports.h"
+#include "client/qualities/motion/PositionUpdate.h"
 #include "client/render/frame/RenderFrame.h"
 #include "client/scene/WorldView.h"
 #include "core/GameClock.h"
@@ -91,6 +92,31 @@ TEST_F(ToldTest, ThePlayerIsCarriedUntilHisCarrierGoes) {
     Run(0.1);
     EXPECT_TRUE(player->IsInWorld());
     EXPECT_LT(player->GetPosition().Distance(last), 3);
+}
+
+// Also where the land has to be loaded first. His own place is told to him as well, and is no journey.
+TEST_F(ToldTest, ThePlayerComesAlongWhereverHisCarrierIsPut) {
+    const auto report = [](WorldObject& object, const Position& place) {
+        PositionUpdate told;
+        told.cellId = place.cellId;
+        told.origin = place.frame.origin;
+        told.positionStamp = 1;
+        EXPECT_TRUE(object.ApplyServerPosition(told));
+    };
+    Tell(Other, green + Vector{0, 6, 0});
+    Run(10);
+    WorldObject* const boat = Objects().FindWorldObject(Other);
+    ASSERT_TRUE(boat && player->AttachTo(boat, WorldObject::NoPoint));
+    const Position there = At(green + Vector{0, -900, 0});
+    report(*boat, there);
+    Run(30);
+    EXPECT_TRUE(boat->IsInWorld());
+    EXPECT_LT(view.GetViewPosition().GetOffset(there).HorizontalLength(), 10);
+
+    const uint32_t cell = player->GetPosition().cellId;
+    report(*player, player->GetPosition());
+    EXPECT_EQ(player->GetPosition().cellId, cell);
+    EXPECT_TRUE(player->IsAttached());
 }
 
 TEST_F(ToldTest, ThePlayerIsWhereTheServerTellsHimAnew) {
