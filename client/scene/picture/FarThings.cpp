@@ -190,7 +190,7 @@ void FarThings::Update(RenderFrame& frame, const LandscapeDrawObject& land) {
         if (pictures) MakeMaterial(shade);
     }
     if (isNew) Build(land);
-    const bool isLost = pictures && (pictures->IsReleased() || target->IsReleased() || depth->IsReleased());
+    const bool isLost = target && (target->IsReleased() || depth->IsReleased() || (pictures && pictures->IsReleased()));
     if (isLost) target = pictures = {};
     wantsPictures |= isLost;
     if (wantsPictures || isTakingPictures) TakePictures(frame, shade);
