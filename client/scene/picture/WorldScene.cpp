@@ -434,7 +434,8 @@ void WorldScene::DrawMovers(Environment where) {
         each.object->AddShadow(picture);
         hasShadows = true;
     }
-    const RGBAColor left = where == Environment::Outdoors ? land->LeftInShadow() : picture.lights.Ambient();
+    constexpr RGBAColor Indoors{0.5f, 0.5f, 0.5f, 1};  // many lights shine there, and a shadow keeps out but one
+    const RGBAColor left = where == Environment::Outdoors ? land->LeftInShadow() : Indoors;
     if (hasShadows) picture.shadows.DrawStencilShadows(picture, left);
     for (const DrawItem& each : drawList.objects) {
         if (isHere(each)) DrawObject(each);
