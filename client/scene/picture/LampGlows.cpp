@@ -54,28 +54,40 @@ bool LampGlows::Prepare() {
     return true;
 }
 
-void LampGlows::Draw(RenderFrame& frame, float darkness) {
+void LampGlows::Draw(RenderFrame& frame, float darkness, std::span<const Light* const> inRooms) {
     // Metres; and how a glow grows with the distance, so that it stays a few pixels wide.
     constexpr float Smallest = 0.35f, ByDistance = 0.006f, Near = 4, Far = 60;
     constexpr float Above = 0.003f;  // over far land, which is rough
-    if (darkness <= 0 || lamps.empty() || !Prepare() || !material->Rebuild()) return;
+    constexpr float InRoom = 0.1f;   // of its strength
+    constexpr float Thin = 0.12f;    // before the lamp, no more: walls hide what shines behind them
+    const bool isDark = darkness > 0 && !lamps.empty();
+    if ((!isDark && inRooms.empty()) || !Prepare() || !material->Rebuild()) return;
     const Position& eye = frame.Viewer();
     auto* const first = reinterpret_cast<ParticleVertex*>(vertices.LockVertices(0, vertices.Count()));
     if (!first) return;
-    ParticleVertex* out = first;
-    for (const Lamp& each : lamps) {
-        const Vector place = each.place.frame.origin + LandDefs::BlockOffset(eye.cellId, each.place.cellId);
-        const Vector way = place - eye.frame.origin;
+    ParticleVertex *out = first, *const end = first + vertices.Count();
+    const auto wayTo = [&eye](const Vector& place, uint32_t cell) {
+        return place + LandDefs::BlockOffset(eye.cellId, cell) - eye.frame.origin;
+    };
+    const auto add = [&](const Vector& way, const RGBAColor& light, float share, float mostBefore) {
         const float distance = way.Length(), half = Smallest + ByDistance * distance;
-        if (distance < Near || way.Dot(eye.frame.GetForward()) < 0) continue;
-        const float share = darkness * std::min((distance - Near) / (Far - Near), 1.0f);
-        const uint32_t color = PackClamped({each.color.r, each.color.g, each.color.b, share});
+        if (share <= 0 || way.Dot(eye.frame.GetForward()) < 0 || out == end) return;
+        const uint32_t color = PackClamped({light.r, light.g, light.b, share});
         const Vector right = way.Cross({0, 0, 1}).Normalized() * half, up = right.Cross(way).Normalized() * half;
-        const Vector middle = place - way * std::min(half / distance, 0.5f) + Vector{0, 0, Above * distance};
+        const float before = std::min(std::min(half, mostBefore) / distance, 0.5f);
+        const Vector middle = eye.frame.origin + way * (1 - before) + Vector{0, 0, Above * distance};
         *out++ = {middle - right - up, {0, 0, 1}, color, 0, 1};
         *out++ = {middle + right - up, {0, 0, 1}, color, 1, 1};
         *out++ = {middle + right + up, {0, 0, 1}, color, 1, 0};
         *out++ = {middle - right + up, {0, 0, 1}, color, 0, 0};
+    };
+    for (const Light* const each : inRooms) {
+        const float strength = each->kind == LightKind::Point ? each->GetIntensityAt(0) * each->colorScale : 0;
+        add(wayTo(each->position, each->cellId), each->diffuse, InRoom * strength, Thin);
+    }
+    for (const Lamp& each : lamps) {
+        const Vector way = wayTo(each.place.frame.origin, each.place.cellId);
+        add(way, each.color, darkness * std::min((way.Length() - Near) / (Far - Near), 1.0f), Far);
     }
     vertices.UnlockVertices(false);
     const auto count = static_cast<uint32_t>(out - first);

@@ -1,11 +1,13 @@
 #pragma once
 
-// Lamps outside as they are seen at night: a small glow around each, as far as the land is drawn. What a lamp hangs on
-// may be too small to be drawn from there, but its light is not.
+// Lamps as they shine into the air around them. Those outside are seen at night, as far as the land is drawn: what a
+// lamp hangs on may be too small to be drawn from there, but its light is not.
 
+#include <span>
 #include <vector>
 
 #include "client/render/IndexBuffer.h"
+#include "client/render/Light.h"
 #include "client/render/geometry/VertexBuffer.h"
 #include "client/render/materials/MaterialInstance.h"
 #include "client/scene/picture/LandscapeDrawObject.h"
@@ -14,8 +16,8 @@ class LampGlows {
 public:
     // Finds what lamps there are around the viewer, some blocks at a time.
     void Update(const LandscapeDrawObject& land);
-    // From 0, by day, to 1.
-    void Draw(RenderFrame& frame, float darkness);
+    // The darkness outside is 0 by day, and 1 at the most. In rooms, lamps shine at all times.
+    void Draw(RenderFrame& frame, float darkness, std::span<const Light* const> inRooms = {});
     void Clear() {
         centre = 0;
         lamps.clear();

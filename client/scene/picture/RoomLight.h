@@ -36,6 +36,7 @@ public:
     RGBAColor LightAround(const Position& place, const RGBAColor& otherwise) const;
     // Lamps and openings, for the things in the rooms.
     void AddLights(const std::vector<RoomView::SeenRoom>& seen, SceneLights& lights);
+    const std::vector<const Light*>& Fixed() const { return fixed; }
 
 private:
     struct Corner {

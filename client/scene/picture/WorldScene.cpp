@@ -245,8 +245,8 @@ void WorldScene::DrawEffects() {
     if (seesLand && IsChosen(OptionNamed("DecalEffects"))) marks->AddLightPools(picture, weather.Hour());
     marks->marks.ExpireAll();
     marks->marks.Draw(picture);
-    if (seesLand && !land->IsViewerUnderwater() && IsChosen(OptionNamed("LightCoronas")))
-        lampGlows.Draw(picture, Darkness());
+    if (!land->IsViewerUnderwater() && IsChosen(OptionNamed("LightCoronas")))
+        lampGlows.Draw(picture, seesLand ? Darkness() : 0, roomLight.Fixed());
     if (land->Center()) standing.Update(picture.FrameNumber(), *land, rooms.Rooms());
     RenderDevice::Get()->SetAmbientColor(ScatteredLight());
     waterEffects.Begin(picture);
