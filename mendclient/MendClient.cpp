@@ -83,11 +83,14 @@ void MendClient::EndSession() {
 Result MendClient::OnUpdate() {
     // It is gone before its result is told, so that the host can go on at once.
     if (session && !session->Poll()) std::exchange(session, nullptr)->Finish();
-    // A service may take a wish and never answer it; an answer may be long, and take its time.
-    if (const uint32_t received = CountReceived(); std::exchange(lastReceived, received) != received)
+    // A service may take a wish and never answer it; an answer may be long, and take its time. The clock is read first,
+    // since something may come between the two looks.
+    const uint32_t now = platform::Ticks();
+    if (const uint32_t received = CountReceived(); std::exchange(lastReceived, received) != received) {
         lastHeard = platform::Ticks();
-    if (isAsking && givenUp == Ok && platform::Ticks() - lastHeard >= settings.silencePatience)
+    } else if (isAsking && givenUp == Ok && now - lastHeard >= settings.silencePatience) {
         givenUp = HttpClient::TimedOut;
+    }
     if (isAsking && givenUp != Ok) Requests().DropAllRequests();
     return ComponentBase::OnUpdate();
 }
