@@ -1,5 +1,7 @@
 #include "standin/login/LoginData.h"
 
+#include <set>
+
 #include "platform/CodePage.h"
 #include "standin/login/ServerKey.h"
 
@@ -44,6 +46,17 @@ const platform::CipherKey& ServerPair() {
     return pair;
 }
 
+bool TakeKey(std::span<const uint8_t> sealed, platform::CipherKey& key) {
+    constexpr size_t MostKnown = 1'000'000;
+    static std::set<std::vector<std::byte>> known;
+    // Every text makes sense to a stream cipher: answers would tell which wrapped blocks hold a key.
+    if (!key.Import(std::as_bytes(sealed), &ServerPair()) || key.GetAlgorithm() != platform::Algorithm::TripleDes)
+        return false;
+    if (known.size() >= MostKnown) known.clear();
+    const std::span<const std::byte> secret = key.Secret();
+    return known.emplace(secret.begin(), secret.end()).second;
+}
+
 std::span<const uint8_t> TakeBlock(Reader& reader) {
     return reader.TakeBytes(reader.Take<uint32_t>());
 }
@@ -56,7 +69,7 @@ std::optional<LoginData> ReadLoginData(Reader& reader) {
     if (!(flags & IsEnciphered)) {
         ReadTexts(reader, flags, data.credentials);
     } else {
-        if (!data.key.Import(std::as_bytes(TakeBlock(reader)), &ServerPair())) return {};
+        if (!TakeKey(TakeBlock(reader), data.key)) return {};
         const std::span<const uint8_t> cipher = TakeBlock(reader);
         Bytes texts(cipher.begin(), cipher.end());
         size_t size = texts.size();

@@ -16,6 +16,9 @@ struct LoginData {
 };
 
 const platform::CipherKey& ServerPair();
+// The key that comes with an enciphered text, for the service alone. False when it was here before: clients have a new
+// one for each text, and who asks about texts that he has heard, or has made of them, would learn what they say.
+[[nodiscard]] bool TakeKey(std::span<const uint8_t> sealed, platform::CipherKey& key);
 
 // A block is a length and so many bytes.
 std::span<const uint8_t> TakeBlock(Reader& reader);

@@ -34,8 +34,10 @@ void LoginServer::OnConnected(Session& client) {
 void LoginServer::OnMessage(Session& client, Message& message) {
     Visitor& visitor = visitors[client.cookie];
     size_t size = message.data.size();
-    if (message.flags & Enciphered && !visitor.key.Decrypt(std::as_writable_bytes(std::span(message.data)), size))
+    if (message.flags & Enciphered && !visitor.key.Decrypt(std::as_writable_bytes(std::span(message.data)), size)) {
+        visitor.account = nullptr;  // or somebody could try out what makes sense, and so read what he has heard
         return;
+    }
     message.data.resize(size);
     if (!visitor.account) return;
     if (const auto answer = desk.Answer(*visitor.account, {message.kind, message.id, message.data}))

@@ -30,8 +30,7 @@ HttpReply StatelessDoor::Answer(const HttpRequest& request) {
     const HttpReply senseless{.status = 400, .body = "This makes no sense.\n"};
     Reader outer({reinterpret_cast<const uint8_t*>(request.body.data()), request.body.size()});
     platform::CipherKey key;
-    if (outer.Take<uint32_t>() != Format || !key.Import(std::as_bytes(TakeBlock(outer)), &ServerPair()))
-        return senseless;
+    if (outer.Take<uint32_t>() != Format || !TakeKey(TakeBlock(outer), key)) return senseless;
     const std::span<const uint8_t> cipher = TakeBlock(outer);
     Bytes text(cipher.begin(), cipher.end());
     size_t size = text.size();

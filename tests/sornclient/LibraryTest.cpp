@@ -138,12 +138,26 @@ TEST_P(SornLibraryTest, LeadsIntoAWorld) {
     Release();
     EXPECT_TRUE(standin::Accounts::IsTicketOf("miller", ticket));
     EXPECT_FALSE(standin::Accounts::IsTicketOf("traveller", ticket));
-    std::string told = service.Overheard();
+    const std::string heard = service.Overheard();
+    std::string told = heard;
     EXPECT_GT(told.size(), 500u);
     for (const auto& each : std::filesystem::directory_iterator("."))
         told += Contents(each.path());
     for (const std::string& secret : {ticket, std::string("wheel"), std::string("w\0h\0e\0e\0l", 9)})
         EXPECT_EQ(told.find(secret), told.npos) << secret;
+
+    // Nor is the log-in, which came first, heard again from whoever wrote it down.
+    if (GetParam()) {
+        standin::HttpRequest again;
+        again.body = heard;
+        EXPECT_EQ(service.door.Answer(again).status, 400);
+    } else {
+        constexpr size_t PacketHeader = 20;
+        standin::Reader reader({reinterpret_cast<const uint8_t*>(heard.data()) + PacketHeader, heard.size() / 2});
+        reader.TakeBytes(reader.TakeCompact());  // the version
+        reader.Take<uint32_t>();                 // the size
+        EXPECT_FALSE(standin::ReadLoginData(reader));
+    }
 }
 
 TEST_P(SornLibraryTest, TellsNobodyWithoutTheServersKey) {

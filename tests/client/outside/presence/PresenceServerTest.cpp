@@ -6,6 +6,7 @@
 #include "client/outside/presence/VaskClient.h"
 #include "client/qualities/records/Presence.h"
 #include "core/PackedBytes.h"
+#include "standin/presence/PresenceSeal.h"
 #include "standin/presence/PresenceServer.h"
 #include "tests/support/HttpThread.h"
 #include "tests/support/Patience.h"
@@ -146,7 +147,7 @@ TEST_F(PresenceServerTest, KeepersHearWhoCallsForHelp) {
     EXPECT_EQ(Ask(bo, falseCall).notes.at(0).result, PresenceServer::InvalidRoom);
 }
 
-// Nor does he get in by saying once more what he has heard.
+// Nor does he get in by saying once more what he has heard, or a little else.
 TEST_F(PresenceServerTest, AListenerLearnsNothing) {
     std::vector<std::string> posts;
     std::string heard, proof;
@@ -183,6 +184,20 @@ TEST_F(PresenceServerTest, AListenerLearnsNothing) {
     for (const std::string& each : posts)
         server.Hear(each, 100);
     EXPECT_EQ(log, "");
+    for (size_t i = 0; i < posts[0].size(); i++) {
+        std::string changed = posts[0];
+        changed[i] ^= 1;
+        EXPECT_EQ(server.Hear(changed, 100), "") << i;
+    }
+}
+
+TEST_F(PresenceServerTest, NobodyAnswersAPostWithItself) {
+    platform::CipherKey key;
+    PresencePost post{.session = 5};
+    const std::string sealed = SealPost(post, key);
+    ASSERT_TRUE(OpenAnswer(SealAnswer(post, key), post, key));
+    for (size_t start = 0; start < sealed.size(); start++)
+        EXPECT_FALSE(OpenAnswer(std::string_view(sealed).substr(start), post, key)) << start;
 }
 
 TEST_F(PresenceServerTest, ReadsNothingThatIsCut) {
