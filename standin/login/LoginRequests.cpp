@@ -87,7 +87,8 @@ uint32_t FindServer(const Asker& asker, Reader& request, Writer& response) {
     const std::string worldName = TakeWideText(request), service = TakeText(request);
     if (request.HasFailed()) return Unanswerable;
     std::string address;
-    if (platform::CompareNoCase(service.c_str(), PatchService.data()) == 0) {
+    const bool isPatch = platform::CompareNoCase(service.c_str(), PatchService.data()) == 0;
+    if (isPatch) {
         address = asker.patchAddress;
     } else if (platform::CompareNoCase(service.c_str(), GameService.data()) == 0) {
         const World* const world = FindWorld(asker.accounts, worldName);
@@ -96,7 +97,8 @@ uint32_t FindServer(const Asker& asker, Reader& request, Writer& response) {
     }
     if (address.empty()) return Offline;
     PutWideText(response, address);
-    PutText(response, asker.accounts.IssueTicket(asker.account));
+    // Players show theirs to the game's server, where others may hear it: so it proves nothing here.
+    PutText(response, asker.accounts.IssueTicket(asker.account, isPatch));
     PutWideText(response, asker.account.name);
     return 0;
 }
