@@ -27,6 +27,9 @@ inline std::string SignOf(const FilePath& prepared, uint32_t process) {
     return platform::ToUtf8(prepared.Joined(ToWide(std::to_string(process))).Path());
 }
 
+// In the environment of what it starts again, when files were still in use by others and have stayed as they were.
+inline constexpr const char* SomeStayed = "BRASKEN_FILES_STAYED";
+
 // FileNotFound as a result when there is no such library. The work begins when this program has ended.
 Result StartSelfPatch(const SelfPatchJob& job);
 

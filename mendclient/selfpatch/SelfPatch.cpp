@@ -43,15 +43,16 @@ PSWideString Wide(const std::string& text) {
 }
 
 // Another program may use a file, too, for a moment. What stays in use is left to the next run, and so is what was to
-// be deleted: a missing file may as well be one that another run has put into place already.
-void Apply(const std::string& name, const FilePath& prepared, const FilePath& game, const FilePath& backup) {
+// be deleted: a missing file may as well be one that another run has put into place already. False when it stays.
+bool Apply(const std::string& name, const FilePath& prepared, const FilePath& game, const FilePath& backup) {
     constexpr int Tries = 50;
     constexpr uint32_t Pause = 100;
     for (int i = 0; i < Tries; i++) {
         const Result result = ApplyFile(Wide(name), prepared, game, backup, false);
-        if (result != ResultOf(platform::Error::SharingViolation)) return;
+        if (result != ResultOf(platform::Error::SharingViolation)) return true;
         platform::Sleep(Pause);
     }
+    return false;
 }
 
 }  // namespace
@@ -82,7 +83,7 @@ extern "C" [[gnu::visibility("default")]] int SelfPatch(const char* arguments) {
         platform::Sleep(Pause);
     (void)platform::DeleteFile(sign);
     for (const std::string& each : names)
-        Apply(each, prepared, game, backup);
+        if (!Apply(each, prepared, game, backup)) platform::WriteEnvironment(SomeStayed, "1");
     TidyFolder(prepared);
 
     const std::string program = Take(text);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "launcher/app/agent/LAgent.h"
+#include "online/SelfPatch.h"
 #include "platform/CodePage.h"
 #include "platform/FileExchange.h"
 #include "platform/Number.h"
@@ -73,7 +74,10 @@ void LSetClient::Abort() {
     isConnected ? client->AbortPatch() : End(Aborted);
 }
 
+// What this program runs itself looks free, even when another user runs it, too: that shows in the start before this one.
 bool LSetClient::AreFilesInUse() const {
+    std::string stayed;
+    if (platform::ReadEnvironment(SomeStayed, stayed)) return true;
     return std::ranges::any_of(deferred, [](const std::u16string& each) {
         return platform::IsUsedByOthers(platform::ResolvePath(platform::ToUtf8(each)));
     });
