@@ -67,6 +67,10 @@ bool CopyFile(const std::string& from, const std::string& to, bool failIfExists)
     if (!error) std::filesystem::last_write_time(copy, std::filesystem::last_write_time(source, error), error);
     if (!error) std::filesystem::rename(copy, target, error);
     if (!error) return true;
+    // When a part has found room, the library does not say why the rest has not.
+    std::error_code ignored;
+    const bool isFull = std::filesystem::space(copy, ignored).available < std::filesystem::file_size(source, ignored);
+    if (error == std::errc::io_error && isFull) error = std::make_error_code(std::errc::no_space_on_device);
     unlink(copy.c_str());
     errno = error.value();
     return FailWithErrno();
