@@ -41,15 +41,19 @@ int32_t NetOperationTable::Run(uint32_t id, int32_t priority) {
         return Running;
     }
     operation->isInHandler = true;
+    operation->state = Running;
     if (operation->handler) operation->handler->OnStop(id, Superseded);
-    do {
+    while (operation->state == Running) {
         operation->rerun = NoRerun;
-        operation->state = Choose(*operation, priority) ? Running : Unhandled;
-        if (operation->state != Running) break;
+        if (!Choose(*operation, priority)) {
+            operation->state = Unhandled;
+            break;
+        }
         operation->handler->OnStart(id);
         priority = operation->rerun;
-        if (priority != NoRerun) operation->handler->OnStop(id, Superseded);
-    } while (priority != NoRerun);
+        if (operation->state != Running || priority == NoRerun) break;
+        operation->handler->OnStop(id, Superseded);
+    }
     operation->isInHandler = false;
     return operation->state;
 }
@@ -66,8 +70,9 @@ bool NetOperationTable::Choose(Operation& operation, int32_t priority) {
 void NetOperationTable::Finish(uint32_t id, int32_t code) {
     Operation* const operation = Find(id);
     if (!operation) return;
-    if (operation->handler) operation->handler->OnStop(id, code);
     operation->state = code;
+    if (operation->isInHandler) return;  // it ends when the present call returns
+    if (operation->handler) operation->handler->OnStop(id, code);
     operation->handler = nullptr;
     const auto hearers = handlers;
     for (const auto& [priority, handler] : hearers)

@@ -125,11 +125,12 @@ public:
     void OnStart(uint32_t id) override {
         told += std::string{'+', name};
         if (passesOn) table.Complete(id, NetOperationTable::Next);
+        if (cancels) table.Cancel(id);
     }
     void OnStop(uint32_t, int32_t code) override { told += std::string{'-', name} + std::to_string(code); }
     void OnComplete(uint32_t, int32_t code) override { told += std::string{'!', name} + std::to_string(code); }
 
-    bool passesOn = false;
+    bool passesOn = false, cancels = false;
 
 private:
     NetOperationTable& table;
@@ -164,6 +165,10 @@ TEST(NetOperationTable, HandsOperationsOn) {
     table.CreateAndRun();
     EXPECT_EQ(diary(), "+a-a1+b-b1!a2!b2") << "it ends before it is known";
     b.passesOn = false;
+    b.cancels = true;
+    table.CreateAndRun();
+    EXPECT_EQ(diary(), "+a-a1+b-b4!a4!b4") << "once its own call is over";
+    b.cancels = false;
     table.CreateAndRun();
     diary();
     table.RemoveHandler(b);
