@@ -139,6 +139,7 @@ void GameClientApplication::FollowLogIn() {
     if (!serviceHost.IsEmpty() && presence.State() == None) {
         if (clientNumber == 0) clientNumber = PreferencesFile::GetInstance()->ReadUInt(OptionNamed("ServiceClient"));
         (void)presence.Load(serviceLibrary, serviceTicket);  // it is then out of reach
+        presence.SetLanguage(GetLanguage());
         presence.Begin(serviceHost.ToWide(), servicePort, static_cast<uint16_t>(clientNumber), useServiceTicket);
     }
     const PresenceService::LogIn logIn = presence.State();

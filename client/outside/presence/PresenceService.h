@@ -33,6 +33,7 @@ public:
     // Once a frame.
     void Update();
 
+    void SetLanguage(uint32_t language) { client.SetLanguage(language); }
     // Under which he is known; the first one stays.
     void SetName(const wpstring& name) { client.SetName(name); }
 

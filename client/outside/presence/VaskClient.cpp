@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "client/services/CrashReporter.h"
+#include "core/ids/Languages.h"
 #include "online/InterfaceObject.h"
 
 namespace {
@@ -10,7 +11,6 @@ namespace {
 constexpr online::InterfaceId Product{0x2280767D, 0x1689, 0x4D6B, {0x81, 0xDD, 0x3A, 0xD9, 0xE8, 0x0F, 0xB6, 0x55}};
 constexpr const char16_t* Version = u"1.0";
 constexpr const char16_t* Key = u"none";  // the service asks for a text here, and heeds none
-constexpr uint32_t Locale = 0x409;
 
 const char16_t* TextOrNone(const wpstring& text) {
     return text.IsEmpty() ? nullptr : text.Text();
@@ -69,7 +69,7 @@ bool VaskClient::LoadLibrary(const PString& fileName) {
 
 bool VaskClient::Connect(const wpstring& toHost, uint16_t toPort, uint16_t productNumber) {
     wasConnected = false;
-    if (!client || !Succeeds("Init", client->Init(Product, Version, Locale, Key, productNumber))) return false;
+    if (!client || !Succeeds("Init", client->Init(Product, Version, locale, Key, productNumber))) return false;
     host = toHost;
     port = toPort;
     const online::Result result = client->Connect(host.Text(), port);
@@ -78,6 +78,15 @@ bool VaskClient::Connect(const wpstring& toHost, uint16_t toPort, uint16_t produ
 
 void VaskClient::DispatchEvents() {
     if (client) Succeeds("DispatchQueue", client->DispatchQueue(this));
+}
+
+// The service knows languages by the desktop's numbers.
+void VaskClient::SetLanguage(uint32_t language) {
+    constexpr uint32_t English = 0x409, French = 0x40C, German = 0x407, Korean = 0x412;
+    locale = language == language::French   ? French
+             : language == language::German ? German
+             : language == language::Korean ? Korean
+                                            : English;
 }
 
 void VaskClient::SetName(const wpstring& name) {
@@ -154,7 +163,7 @@ bool VaskClient::SendToUserEx(const wpstring& user, const wpstring& text, std::s
 }
 bool VaskClient::CallCreate(uint32_t number, const wpstring& user, const wpstring& text, Sink sink) {
     return Ask("CallCreate", calls, &IVaskCalls::CallCreate, std::move(sink), number, TextOrNone(user),
-               TextOrNone(text), VaskBlock{}, Locale);
+               TextOrNone(text), VaskBlock{}, locale);
 }
 
 // --- tickets ---------------------------------------------------------------------------------------------------------

@@ -70,6 +70,8 @@ public:
     bool SendToUserEx(const wpstring& user, const wpstring& text, std::span<const uint8_t> note, Sink sink);
     bool CallCreate(uint32_t number, const wpstring& user, const wpstring& text, Sink sink);
 
+    // In which the player wants to be answered: one of the enumeration of languages. Before he connects.
+    void SetLanguage(uint32_t language);
     // The first name that he is given here is the one.
     void SetName(const wpstring& name);
     const wpstring& GetAccountText() const { return account; }
@@ -112,6 +114,7 @@ private:
     std::vector<Sink> lent;  // of requests that have no answer yet
     wpstring host;
     uint16_t port = 0;
+    uint32_t locale = 0x409;
     bool isConnected = false;
     bool wasConnected = false;  // since Connect
     wpstring account;
