@@ -1,6 +1,8 @@
 #include "platform/Mail.h"
 
 #include <algorithm>
+#include <array>
+#include <utility>
 
 #include "platform/Clock.h"
 #include "platform/File.h"
@@ -58,7 +60,9 @@ bool SendMail(const Mail& mail, std::string& error) {
         return false;
     }
     error = "could not load mapi32.dll";
-    for (const auto handOver : {KeepInFolder, HandToService, HandToUser}) {
+    std::array ways{KeepInFolder, HandToService, HandToUser};
+    if (mail.isShownFirst) std::swap(ways[1], ways[2]);
+    for (const auto handOver : ways) {
         const int exitCode = handOver(mail);
         if (exitCode == 0) return true;
         if (exitCode > 0) error = Format("Messaging API error %lu.", exitCode);

@@ -11,6 +11,7 @@ struct Mail {
     std::string to;  // one address
     std::string subject;
     std::string body;
+    bool isShownFirst = false;  // by the user's mail program, where there is one
 };
 
 // Hands the mail to the machine's mail service or else to the user's mail program, which shows it first. True once one

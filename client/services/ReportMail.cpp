@@ -1,5 +1,6 @@
 #include "client/services/ReportMail.h"
 
+#include "core/RegistryValues.h"
 #include "platform/CodePage.h"
 #include "platform/Mail.h"
 #include "platform/win/Dialog.h"
@@ -28,8 +29,11 @@ void SetReportAddress(const std::string& address) {
 }
 
 bool MailReport(platform::Window owner, const PString& subject, const PString& body) {
+    uint32_t flag = 0;
+    const bool isShownFirst =
+        RegistryReadDword("SOFTWARE\\Brasken", "GuiEmail", flag, platform::Hive::LocalMachine) && flag != 0;
     std::string error;
-    if (!platform::SendMail({mailAddress, ToMailText(subject), ToMailText(body)}, error)) {
+    if (!platform::SendMail({mailAddress, ToMailText(subject), ToMailText(body), isShownFirst}, error)) {
         platform::ShowMessageBox(platform::Widen(error), u"Couldn't Send E-mail Report", platform::message_box::TopMost,
                                  owner);
         return false;

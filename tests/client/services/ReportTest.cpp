@@ -14,6 +14,7 @@
 #include "platform/CodePage.h"
 #include "platform/FileUpdate.h"
 #include "platform/Mail.h"
+#include "platform/Registry.h"
 #include "platform/win/Display.h"
 #include "platform/win/MessageBox.h"
 #include "platform/win/Script.h"
@@ -22,6 +23,7 @@
 namespace {
 
 using testing::AllOf;
+using testing::EndsWith;
 using testing::HasSubstr;
 using testing::Not;
 
@@ -138,6 +140,15 @@ TEST_F(ReportTest, PlainReportsAnswerWhichButtonWasPressed) {
     ASSERT_TRUE(platform::StartScript("click 100; click 101"));
     EXPECT_FALSE(RunPlainReportDialog(mailed).isMailed);
     EXPECT_EQ(boxes, "Couldn't Send E-mail Report: Messaging API error 3.\n");
+
+    // Who wants to see his mails before they go has them shown first.
+    SetVariable("XDG_CONFIG_DIRS", In("machine"));
+    std::filesystem::create_directories(In("machine/brasken"));
+    ASSERT_TRUE(platform::WriteRegistry(platform::Hive::LocalMachine, "SOFTWARE\\Brasken", "GuiEmail",
+                                        {platform::RegistryType::Number, {"\1\0\0\0", 4}}));
+    ASSERT_TRUE(platform::StartScript("click 100; click 101"));
+    EXPECT_FALSE(RunPlainReportDialog(mailed).isMailed);
+    EXPECT_THAT(boxes, EndsWith("Messaging API error 75.\n"));
 }
 
 TEST_F(ReportTest, MailTakesNoOrdersFromItsTexts) {
