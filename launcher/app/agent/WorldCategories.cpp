@@ -46,7 +46,8 @@ bool IsWorldOf(Continent continent, const std::u16string& world) {
 }
 
 void DecorateWorlds(std::vector<LWorldCandidate>& worlds, Continent continent, const std::u16string (&hints)[4]) {
-    std::erase_if(worlds, [&](const LWorldCandidate& each) { return !IsWorldOf(continent, each.name); });
+    std::erase_if(worlds,
+                  [&](const LWorldCandidate& each) { return each.name.empty() || !IsWorldOf(continent, each.name); });
     for (LWorldCandidate& each : worlds) {
         each.isHostile = IsHostile(each.name);
         for (uint8_t i = Players; i <= French && each.description.empty(); ++i) {

@@ -107,7 +107,8 @@ TEST(WorldsTest, ShowsThoseOfAContinentTheHostileOnesLast) {
     const std::u16string hints[] = {u"players", u"kingdoms", u"German", u"French"};
     const auto shown = [&hints](Continent continent) {
         std::vector<LWorldCandidate> worlds;
-        for (const char16_t* name : {u"Nine Stones", u"saltmarsh", u"COLD ANVIL", u"Birkholt", u"Lanthorp", u"Shadow"})
+        for (const char16_t* name :
+             {u"Nine Stones", u"saltmarsh", u"COLD ANVIL", u"Birkholt", u"Lanthorp", u"Shadow", u""})
             worlds.push_back({.name = name});
         DecorateWorlds(worlds, continent, hints);
         std::u16string text;
