@@ -123,6 +123,7 @@ PacketFault SharedNet::Judge(Peer* peer) {
 // Only a new connection may begin with a later iteration; the first with a server begins with any.
 bool SharedNet::IsOfConnection(const Peer& peer) const {
     const uint16_t iteration = packet->Header().iteration;
+    if (packet->Header().bodySize > LargestReceivedBody) return false;
     return iteration == peer.iteration || (packet->Holds(HeaderKind::ConnectResponse) &&
                                            (peer.state == PeerState::Known || IsNewer(iteration, peer.iteration)));
 }
