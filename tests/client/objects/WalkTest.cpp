@@ -291,6 +291,7 @@ TEST_F(WalkTest, HeGetsInAndOutOfEveryDoor) {
     for (const Door& door : FindDoors()) {
         const Vector outside = door.middle - door.in * Before, inside = door.middle + door.in * Before;
         ASSERT_NO_FATAL_FAILURE(PutDown(outside, 0));
+        view.Camera().SetOverhead(true);  // keeping it behind him would take nearly all of the time
         if (HeightAboveLand(door.middle) > HighestStep) continue;  // a gallery
         count++;
         for (const double frame : Frames) {

@@ -102,6 +102,7 @@ private:
     WorldObject& Arrive(const Position& place) {
         WorldObject& made = *MakeLocalPlayer();
         view.SetTarget(made.GetID());
+        view.Camera().SetOverhead(true);  // keeping it behind him would take nearly all of the time
         view.PlaceTargetAt(made, place);
         for (int patience = 100000; patience > 0 && !made.IsInWorld(); patience--)
             Step(0);
