@@ -71,7 +71,7 @@ TEST_F(ClientTest, LivesThroughASession) {
     SetVariable("INPUT_LOG", "1");
     EXPECT_EQ(Play("wait \"Tovar 2\"; pause 1\n"
                    "key W; click 500 400; wheel -2; type \"hello\"; pause 1\n"
-                   "key Alt+Return; pause 1; shot window.png\n"
+                   "key Alt+Return; pause 100; pause 1; shot window.png\n"
                    "lose; pause 1; pause 1; shot found.png\n"
                    "key Alt+Return; pause 1; shot full.png\n"
                    "key Alt+F4"),
