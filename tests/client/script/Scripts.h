@@ -36,9 +36,9 @@ std::vector<OrnSlot> Slots(Values... values) {
         if constexpr (std::is_same_v<decltype(value), OrnSlot>) {
             slots.push_back(value);
         } else {
-            OrnSlot both[2];
-            WriteSlots(both, value);
-            slots.insert(slots.end(), both, both + SlotsOf<decltype(value)>);
+            const size_t first = slots.size();
+            slots.resize(first + SlotsOf<decltype(value)>);
+            WriteSlots(&slots[first], value);
         }
     };
     (append(values), ...);

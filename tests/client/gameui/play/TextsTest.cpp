@@ -24,8 +24,9 @@ protected:
     // What is written below an element, and all choices where the chosen one is shown.
     static void Check(UIElement& element) {
         UIText* const words = element.AsText();
-        if (words && element.IsVisibleInTree())
+        if (words && element.IsVisibleInTree()) {
             EXPECT_LE(words->GetContentSize().height, words->GetHeight()) << words->GetText().ToNarrow().Text();
+        }
         if (auto* const menu = dynamic_cast<UIMenu*>(&element)) {
             UIElement* shown = menu->FindDescendantById(UIName("option_shown"));
             if (!shown) shown = menu->FindDescendantById(UIName("CallTypeSelection"));
