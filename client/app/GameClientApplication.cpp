@@ -64,10 +64,8 @@ bool GameClientApplication::StartUp(const PString& title, int32_t width, int32_t
             return false;
     }
     if (!ClientApplication::StartUp(title, width, height)) return false;
-    GameEventRegistry::Listen(*this, game_event::PlayerNamed);
-    GameEventRegistry::Listen(*this, game_event::CharacterSet);
-    GameEventRegistry::Listen(*this, game_event::ReAuthenticationWanted);
-    GameEventRegistry::Listen(*this, game_event::ReAuthenticationDone);
+    GameEventRegistry::Listen(*this, game_event::PlayerNamed, game_event::CharacterSet,
+                              game_event::ReAuthenticationWanted, game_event::ReAuthenticationDone);
     GameScriptHost::Services().presence = &presence;
     (void)GameScriptHost::Restart();  // without scripts it is a client, too; the log says why
     LoadKeyMaps();

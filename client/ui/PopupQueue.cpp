@@ -15,11 +15,6 @@ constexpr UIName Confirmation("ConfirmationField"), Question("QuestionText"), Te
 constexpr uint32_t Yes = UIName("YesButton"), No = UIName("NoButton"), MouseReleaseOn = UIName("mouse_release_on");
 constexpr int64_t SecondsToAnswer = 15;
 
-template <class... Arguments>
-void Fire(const GameEvent<Arguments...>& event, std::type_identity_t<Arguments>... arguments) {
-    GameEventRegistry::Tell(event, arguments...);
-}
-
 struct PopupLook {
     PopupKind kind;
     UIName field, text;
@@ -31,10 +26,10 @@ struct PopupLook {
 };
 
 void SayYes(uint32_t sequence) {
-    Fire(game_event::PopupAnswered, sequence, true);
+    GameEventRegistry::Tell(game_event::PopupAnswered, sequence, true);
 }
 void SayNo(uint32_t sequence) {
-    Fire(game_event::PopupAnswered, sequence, false);
+    GameEventRegistry::Tell(game_event::PopupAnswered, sequence, false);
 }
 
 constexpr PopupLook Looks[] = {
@@ -43,11 +38,12 @@ constexpr PopupLook Looks[] = {
     {PopupKind::Resurrect,
      UIName("ResurrectField"),
      Text,
-     {{UIName("ResurrectButton"), [](uint32_t sequence) { Fire(game_event::ResurrectPressed, sequence); }}}},
+     {{UIName("ResurrectButton"),
+       [](uint32_t sequence) { GameEventRegistry::Tell(game_event::ResurrectPressed, sequence); }}}},
     {PopupKind::Message,
      UIName("MessageField"),
      Text,
-     {{UIName("OkButton"), [](uint32_t sequence) { Fire(game_event::OkPressed, sequence); }}}},
+     {{UIName("OkButton"), [](uint32_t sequence) { GameEventRegistry::Tell(game_event::OkPressed, sequence); }}}},
     {PopupKind::TimedConfirmation, Confirmation, Question, {{Yes, SayYes}, {No, SayNo}}},
 };
 
@@ -151,7 +147,7 @@ uint32_t PopupQueue::ShowPopup(UIController& owner, const StringInfo& text, Popu
     auto popup = std::make_unique<Popup>(*this, owner, text, *look, sequence);
     if (replaces && !popups.empty()) popups.front()->Hide();
     popups.insert(replaces ? popups.begin() : popups.end(), std::move(popup));
-    Fire(game_event::PopupsChanged, false);
+    GameEventRegistry::Tell(game_event::PopupsChanged, false);
     ShowFirst();
     return sequence;
 }
@@ -163,7 +159,7 @@ void PopupQueue::DismissPopup(uint32_t sequence) {
     const std::unique_ptr<Popup> gone = std::move(*found);
     popups.erase(found);
     gone->Hide();
-    Fire(game_event::PopupsChanged, true);
+    GameEventRegistry::Tell(game_event::PopupsChanged, true);
     if (wasSeen) ShowFirst();
 }
 
@@ -175,6 +171,6 @@ bool PopupQueue::IsOpen(uint32_t sequence) const {
 void PopupQueue::ShowFirst() {
     while (!popups.empty() && !popups.front()->Show()) {
         popups.pop_front();
-        Fire(game_event::PopupsChanged, true);
+        GameEventRegistry::Tell(game_event::PopupsChanged, true);
     }
 }

@@ -19,10 +19,6 @@ constexpr UIName Background("BackgroundField"), Fields[] = {UIName("StoryField1"
 constexpr uint32_t Frames[] = {UIName("Frame1"), UIName("Frame2")}, Play = UIName("play");
 constexpr float FadeSeconds = 2;
 
-void TellPopupsChanged(bool hasGone) {
-    GameEventRegistry::Tell(game_event::PopupsChanged, hasGone);
-}
-
 // What is heard goes, and the other one comes.
 void Exchange(uint32_t& heard, const SoundDescriptor& sound) {
     SoundSystem* const system = SoundSystem::Get();
@@ -46,14 +42,14 @@ StoryPanel::StoryPanel(UIController& parent, const gmSceneInfoList& toldScenes, 
         for (const gmKeyframe& keyframe : scene.keyframes)
             keyframes.push_back(keyframe);
     }
-    TellPopupsChanged(false);
+    GameEventRegistry::Tell(game_event::PopupsChanged, false);
     Load();
     isOpen = background == nullptr;
     Begin();
 }
 
 StoryPanel::~StoryPanel() {
-    TellPopupsChanged(true);
+    GameEventRegistry::Tell(game_event::PopupsChanged, true);
     Stop();
     if (request) GetDatabase()->CancelHandle(request);
     for (UIElement*& field : fields)
