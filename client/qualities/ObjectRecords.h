@@ -16,32 +16,34 @@ struct CreateObjectBody : PackObj {
     bool Serialize(PackCursor& cursor) override { return PackFields(cursor, id, visual, physics, weenie); }
 };
 
+enum class SaleState : uint32_t { Open, Restricted, Expired, Sold };
+
 // One thing that a shop sells.
 struct UIShopSale {
     uint32_t key = 0;
     InstanceID object = InstanceID::Null;
-    uint32_t value1 = 0;
-    uint32_t value2 = 0;
+    DataID image = 0;   // of what has no icon
+    DataID entity = 0;  // what kind of thing it is
     IconDesc icon;
     StringInfo name;
     StringInfo description;
-    uint32_t value3 = 0;
-    uint32_t value4 = 0;
-    uint32_t value5 = 0;
-    uint32_t value6 = 0;
+    DataID costIcon = 0;
+    float cost = 0;
+    int32_t stock = 0;  // less than 0 when it never ends
+    SaleState state = SaleState::Open;
 
     template <class Each>
     static void Members(Each each) {
         each("key", Always, &UIShopSale::key);
         each("object", Always, &UIShopSale::object);
-        each("value_1", Always, &UIShopSale::value1);
-        each("value_2", Always, &UIShopSale::value2);
+        each("image", Always, &UIShopSale::image);
+        each("entity", Always, &UIShopSale::entity);
         each("icon", Always, &UIShopSale::icon);
         each("name", Always, &UIShopSale::name);
         each("description", Always, &UIShopSale::description);
-        each("value_3", Always, &UIShopSale::value3);
-        each("value_4", Always, &UIShopSale::value4);
-        each("value_5", Always, &UIShopSale::value5);
-        each("value_6", Always, &UIShopSale::value6);
+        each("cost_icon", Always, &UIShopSale::costIcon);
+        each("cost", Always, &UIShopSale::cost);
+        each("stock", Always, &UIShopSale::stock);
+        each("state", Always, &UIShopSale::state);
     }
 };

@@ -270,10 +270,10 @@ uint32_t CharacterShelf::Make(GameServer& server, Session& client, const gmCharG
     auto character = std::make_unique<Character>();
     if (isFull) return NoMoreRoom;
     if (!judge(choices, *character)) return NameRefused;  // the client lets him choose nothing else that could not be
-    if (IsTaken(choices.text)) return NameInUse;
+    if (IsTaken(choices.name)) return NameInUse;
     character->account = account;
     character->entry.id = NewId(static_cast<InstanceID>(FirstId));
-    character->entry.name = choices.text;
+    character->entry.name = choices.name;
     made = character->entry;
     Write(*character);
     characters.push_back(std::move(character));

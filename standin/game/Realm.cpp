@@ -307,8 +307,8 @@ bool Realm::Judge(const gmCharGenResult& choices, Character& made) {
     if (choices.Validate(rules) != 0) return false;
     if (!choices.QueryAppearance(rules, choices.QuerySelectorData(rules), made.entry.visual)) return false;
     (void)choices.ComputePosition(rules, made.place);
-    made.qualities.SetInt(int_property::People, static_cast<int32_t>(choices.selectors[0]));
-    made.qualities.SetInt(int_property::Sex, static_cast<int32_t>(choices.selectors[1]));
+    made.qualities.SetInt(int_property::People, static_cast<int32_t>(choices.race));
+    made.qualities.SetInt(int_property::Sex, static_cast<int32_t>(choices.sex));
     return true;
 }
 
@@ -323,7 +323,7 @@ void Realm::Recognise(Character& played) {
     gmCharGenResult usual;
     FlatTable<uint32_t, std::vector<uint32_t>> races;
     if (!own || !rules.FillDefaults(usual) || !rules.GetRaces(races)) return;
-    const uint32_t people = usual.selectors[0];
+    const uint32_t people = usual.race;
     const std::vector<uint32_t>* const sexes = races.Find(people);
     for (const uint32_t sex : sexes ? *sexes : std::vector<uint32_t>()) {
         VisualDesc figure;

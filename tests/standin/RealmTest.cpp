@@ -303,9 +303,10 @@ class Rules : Subject
 )");
     const auto make = [&](const char16_t* name) {
         gmCharGenResult choices;
-        choices.text = name;
+        choices.name = name;
         choices.selection = 1;
-        choices.selectors = {2, 0x2000};
+        choices.race = 2;
+        choices.sex = 0x2000;
         EXPECT_TRUE(SendCreateCharacter("traveller", choices, true));
     };
     Enter();

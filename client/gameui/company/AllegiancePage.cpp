@@ -29,15 +29,13 @@ StringInfo TextWith(const char* token, const StringInfo& value) {
 
 // Of those whose level is known, all that is known is told.
 void SetFigure(StringInfo& text, const AllegianceDataAdaptor& member) {
-    text.SetVariableUInt(StringHash("level"), member.words[AllegianceDataAdaptor::Level]);
-    text.SetVariableStringInfo(
-        StringHash("speciesgender"),
-        RaceAndSexStringId(member.words[AllegianceDataAdaptor::Race], member.words[AllegianceDataAdaptor::Sex]));
+    text.SetVariableUInt(StringHash("level"), member.level);
+    text.SetVariableStringInfo(StringHash("speciesgender"), RaceAndSexStringId(member.race, member.sex));
 }
 
 StringInfo TitleAndName(const char* token, const AllegianceDataAdaptor& member) {
-    StringInfo text = TextWith(token, member.firstText);
-    text.SetVariableStringInfo(StringHash("title"), member.secondText);
+    StringInfo text = TextWith(token, member.name);
+    text.SetVariableStringInfo(StringHash("title"), member.title);
     return text;
 }
 
@@ -162,13 +160,13 @@ void AllegiancePage::Show(const AllegianceProfileAdaptor& allegiance) {
     superiors = allegiance.ids;
     hasAllegiance = true;
     viewed = member.object;
-    viewedName = member.firstText;
+    viewedName = member.name;
     page->SetState(WithAllegiance);
-    SetPartText(UIName("AllegianceName"), allegiance.firstText);
+    SetPartText(UIName("AllegianceName"), allegiance.name);
     StringInfo size = InterfaceText("ID_Allegiance_Size");
-    size.SetVariableUInt(StringHash("value"), allegiance.word4);
+    size.SetVariableUInt(StringHash("value"), allegiance.size);
     SetPartText(UIName("AllegianceSize"), size);
-    SetPartText(UIName("MonarchName"), TextWith("ID_Allegiance_MonarchName", monarch.firstText),
+    SetPartText(UIName("MonarchName"), TextWith("ID_Allegiance_MonarchName", monarch.name),
                 monarch.object == self ? Self : ui_state::Stateless);
 
     UIElement* const found = Part(UIName("MemberListBox"));
@@ -185,7 +183,7 @@ void AllegiancePage::Show(const AllegianceProfileAdaptor& allegiance) {
     if (!last) AddRow(UIName("NoVassalsElement"));
     if (UIElement* const line = last ? last->FindDescendantById(UIName("ConnectGraphic")) : nullptr)
         line->SetState(UIName("end"));
-    AddMessage(allegiance.secondText);
+    AddMessage(allegiance.message);
     list->EndBatch();
     list->ResetView();
     UpdateButtons();
@@ -203,7 +201,7 @@ void AllegiancePage::AddMember(const AllegianceDataAdaptor& member, bool isOnlin
     if (member.object == self) ownPatron = patron.object;
     UIElement* const row = AddRow(UIName("MemberElement"));
     if (!row) return;
-    const bool isKnown = member.words[AllegianceDataAdaptor::Level] != 0;
+    const bool isKnown = member.level != 0;
     StringInfo name =
         TitleAndName(isKnown ? "ID_Allegiance_TitleAndNameLevelSpeciesGender" : "ID_Allegiance_TitleAndName", member);
     if (isKnown) SetFigure(name, member);
@@ -211,7 +209,7 @@ void AllegiancePage::AddMember(const AllegianceDataAdaptor& member, bool isOnlin
     SetTextOf(*row, MemberName, name, member.object == self ? Self : state);
     SetTextOf(*row, MemberMisc,
               patron.object == InstanceID::Null ? InterfaceText("ID_Allegiance_NoPatron")
-                                                : TextWith("ID_Allegiance_PatronName", patron.firstText),
+                                                : TextWith("ID_Allegiance_PatronName", patron.name),
               patron.object != InstanceID::Null && patron.object == self ? Self : ui_state::Stateless);
     FitToTexts(*row);
     if (UIElement* const home = Part(HomeButton)) home->SetBoolProperty(ui_property::Ghosted, member.object == self);
@@ -226,9 +224,9 @@ UIElement* AllegiancePage::AddVassal(const AllegianceDataAdaptor& vassal, bool i
     isSelfShown |= isSelf;
     const uint32_t state = isOnline ? UIName("online") : UIName("offline");
     SetTextOf(*row, MemberName, TitleAndName("ID_Allegiance_TitleAndName", vassal), isSelf ? Self : state);
-    const bool isKnown = vassal.words[AllegianceDataAdaptor::Level] != 0;
+    const bool isKnown = vassal.level != 0;
     StringInfo more = InterfaceText(isKnown ? "ID_Allegiance_VassalLevelSpeciesGenderXp" : "ID_Allegiance_XpUp");
-    more.SetVariableUInt64(StringHash("value"), vassal.GetExperience());
+    more.SetVariableUInt64(StringHash("value"), vassal.experience);
     if (isKnown) SetFigure(more, vassal);
     SetTextOf(*row, MemberMisc, more, ui_state::Stateless);
     FitToTexts(*row);

@@ -4,7 +4,7 @@
 
 FellowEntry::FellowEntry(UIElement& madeFor, InstanceID fellowId, const FellowAdaptor& record, bool isInBrief)
     : id(fellowId),
-      cell(record.words[FellowAdaptor::Cell]),
+      cell(record.cell),
       element(&madeFor),
       isBrief(isInBrief),
       name(record.name),
@@ -28,11 +28,11 @@ VitalMeter FellowEntry::FindMeter(const char* meter, const char* text) const {
 }
 
 void FellowEntry::Update(const FellowAdaptor& record) {
-    SetMostHealth(record.words[FellowAdaptor::MostHealth]);
-    SetHealth(record.words[FellowAdaptor::Health], record.words[FellowAdaptor::HealthLoss]);
-    SetMostVigor(record.words[FellowAdaptor::MostVigor]);
-    SetVigor(record.words[FellowAdaptor::Vigor], record.words[FellowAdaptor::VigorLoss]);
-    SetLevel(record.words[FellowAdaptor::Level]);
+    SetMostHealth(record.mostHealth);
+    SetHealth(record.health, record.healthLoss);
+    SetMostVigor(record.mostVigor);
+    SetVigor(record.vigor, record.vigorLoss);
+    SetLevel(record.level);
 }
 
 void FellowEntry::SetHealth(uint32_t now, uint32_t loss) {

@@ -32,7 +32,7 @@ FellowshipList::FellowshipList(UIController& parent, UIListBox& shownIn, const F
     ListenToMessage(ui_notice::ActionPressed);
     for (const auto& each : fellowship.fellows)
         Add(each.key, each.value);
-    PutLeaderFirst(fellowship.object);
+    PutLeaderFirst(fellowship.leader);
     ShowShares();
     if (WeenieObject* const player = PlayerWeenie()) OnSelectionChanged(*player, weenie_call::Selected(player));
 }

@@ -84,7 +84,7 @@ void FellowshipPage::OnFellowshipChanged(WeenieObject& player, const FellowshipA
     if (page->GetStateId() != FellowshipWithFellows) page->SetState(FellowshipWithFellows);
     if (UIElement* const name = Part(NameText)) name->SetText(LiteralText(fellowship.name));
     if (UIElement* const shared = Part(UIName("FellowshipXPButton"))) {
-        const bool isShared = fellowship.words[FellowshipAdaptor::SharesExperience];
+        const bool isShared = fellowship.sharesExperience != 0;
         shared->SetBoolProperty(ui_property::Highlighted, isShared);
         shared->SetBoolProperty(ui_property::Ghosted, true);
         shared->SetTooltipText(
@@ -93,11 +93,11 @@ void FellowshipPage::OnFellowshipChanged(WeenieObject& player, const FellowshipA
         if (words) words->SetText(InterfaceText(isShared ? "ID_Fellowship_Sharing" : "ID_Fellowship_NotSharing"));
     }
     if (UIElement* const looting = Part(UIName("FellowshipLootField"))) {
-        const uint32_t method = fellowship.words[FellowshipAdaptor::Looting];
-        looting->SetState(UIName(NameOfMethod("method", method).Text()));
-        looting->SetTooltipText(InterfaceText(NameOfMethod("ID_Fellowship_TT_LootButtonMethod", method).Text()));
+        looting->SetState(UIName(NameOfMethod("method", fellowship.looting).Text()));
+        looting->SetTooltipText(
+            InterfaceText(NameOfMethod("ID_Fellowship_TT_LootButtonMethod", fellowship.looting).Text()));
     }
-    EnableLeader(fellowship.object == player.GetID());
+    EnableLeader(fellowship.leader == player.GetID());
     UIElement* const list = Part(UIName("FellowshipListBox"));
     if (list && list->AsListBox())
         fellows = std::make_unique<FellowshipList>(*this, *list->AsListBox(), fellowship, false);

@@ -147,10 +147,10 @@ void FriendsPage::AddRow(const BraskenUserStatus& person) {
     if (UIElement* const name = row->FindDescendantById(FriendName)) {
         name->SetWideTextProperty(NameId, person.name);
         // Behind it stands how he is called in the game, while he is there.
-        const bool hasOther = !person.secondText.IsEmpty() && person.secondText != person.name;
+        const bool hasOther = !person.characterName.IsEmpty() && person.characterName != person.name;
         StringInfo text = InterfaceText(hasOther ? "ID_Friends_InGame" : "ID_Friends_Name");
         text.SetVariableLiteral(StringHash("name"), person.name);
-        text.SetVariableLiteral(StringHash("called"), person.secondText);
+        text.SetVariableLiteral(StringHash("called"), person.characterName);
         name->SetText(text);
     }
     list->AddItemNoLayout(row);
@@ -161,7 +161,9 @@ int32_t FriendsPage::RowOf(const wpstring& name) const {
     int32_t row = 0;
     for (const Friends* const people : {&online, &offline}) {
         if (people->empty()) continue;
-        const auto is = [&name](const BraskenUserStatus& each) { return each.name == name || each.secondText == name; };
+        const auto is = [&name](const BraskenUserStatus& each) {
+            return each.name == name || each.characterName == name;
+        };
         const auto found = std::ranges::find_if(*people, is);
         row++;
         if (found != people->end()) return row + static_cast<int32_t>(found - people->begin());

@@ -63,8 +63,8 @@ void ShowEntryName(const UIElement& element, const StringInfo& name, bool isEnab
 // A recipe without one has its craft's.
 DataID IconOf(const RecipeAdaptor& recipe) {
     CraftSkillAdaptor craft;
-    if (!recipe.GetIcon()) weenie_call::GetCraft(PlayerWeenie(), recipe.GetCraft(), craft);
-    return recipe.GetIcon() ? recipe.GetIcon() : craft.icon;
+    if (!recipe.icon) weenie_call::GetCraft(PlayerWeenie(), recipe.craft, craft);
+    return recipe.icon ? recipe.icon : craft.icon;
 }
 
 }  // namespace
@@ -263,7 +263,7 @@ void CraftSkillPage::ShowRecipes() {
     if (!list) return;
     for (const RecipeAdaptor& each : recipes) {
         StringInfo name;
-        if (!each.IsListed() || weenie_call::GetRecipeCategory(PlayerWeenie(), each.id, name) != category) continue;
+        if (!each.isListed || weenie_call::GetRecipeCategory(PlayerWeenie(), each.id, name) != category) continue;
         UIElement* const element = CreateElementFromLayout(layout::Toolbar, RecipeTemplate);
         if (!element) return;
         ShowRecipe(each, *element);
@@ -291,7 +291,7 @@ void CraftSkillPage::ShowCategory(const IdAndText& shown, UIElement& element) co
 
 void CraftSkillPage::ShowRecipe(const RecipeAdaptor& shown, UIElement& element) const {
     SetId(element, shown.id);
-    ShowEntryName(element, shown.name, shown.GetReadyTime() <= GameClock::GameTime());
+    ShowEntryName(element, shown.name, shown.readyTime <= GameClock::GameTime());
     if (UIElement* const icon = element.FindDescendantById(EntryIcon)) {
         const DataID picture = IconOf(shown);
         picture ? icon->SetImage(picture, image_mode::BlendTiles) : icon->ReleaseImage();

@@ -105,7 +105,7 @@ void AvatarModificationScreen::BuildModel() {
     lastMouse = UIManager::Get()->GetCursorPlace();
     PString race;
     VisualDesc look;
-    if (!EnumValueToName(enumeration::Races, character.selectors[0], race) ||
+    if (!EnumValueToName(enumeration::Races, character.race, race) ||
         !character.QueryAppearance(rules, character.QuerySelectorData(rules), look))
         return;
     race.ToLower();
@@ -193,7 +193,7 @@ void AvatarModificationScreen::LoadChoices() {
 }
 
 void AvatarModificationScreen::LoadFeature(const Feature& feature) {
-    const uint32_t race = character.selectors[0], sex = character.selectors[1];
+    const uint32_t race = character.race, sex = character.sex;
     std::vector<float> values;
     rules.QueryWithList(race, sex, feature.key, values);
     if (values.empty()) {
@@ -236,7 +236,7 @@ void AvatarModificationScreen::SetFeature(uint32_t feature, float slider) {
     const std::vector<float>& values = choices[feature];
     const float last = static_cast<float>(values.size()) - 1;
     const float index = std::clamp(last * slider + Rounding, 0.0f, last);
-    character.values.Set(feature, values[static_cast<size_t>(index)]);
+    character.features.Set(feature, values[static_cast<size_t>(index)]);
 }
 
 void AvatarModificationScreen::Randomize(uint32_t features) {

@@ -60,7 +60,7 @@ NameConfirmationPanel::NameConfirmationPanel(UIController& parent, CharacterGen&
     name = entry ? entry->AsText() : nullptr;
     if (name) {
         name->SetCharacterFilter([](char16_t character) { return NameCharacters::OfPlayer().IsTyped(character); });
-        name->SetText(LiteralText(character.text));
+        name->SetText(LiteralText(character.name));
         name->Activate();
     }
     for (const uint32_t button : {NamingCreateButton, NamingEnterButton, AdminButton})
@@ -88,9 +88,9 @@ void NameConfirmationPanel::OnElementMessage(uint32_t elementId, UIElement* send
 }
 
 const char* NameConfirmationPanel::FindFault() const {
-    const uint32_t race = character.selectors[0], sex = character.selectors[1];
+    const uint32_t race = character.race, sex = character.sex;
     const auto& rights = GetScreenContext()->GetCharacterSet().raceRights;
-    if (character.text.IsEmpty()) return "ID_Character_Err_NoName";
+    if (character.name.IsEmpty()) return "ID_Character_Err_NoName";
     if (!race) return "ID_Character_Err_NoRace";
     if (race & 0x10 && !rights[0]) return "ID_Character_Err_DoesNotHaveVeyrandExpansion";
     if (race & 0x8 && !rights[1]) return "ID_Character_Err_CanNotMakeSkarns";
@@ -98,7 +98,7 @@ const char* NameConfirmationPanel::FindFault() const {
 }
 
 void NameConfirmationPanel::Create(bool wantsToEnter) {
-    character.text = name ? name->GetText() : wpstring();
+    character.name = name ? name->GetText() : wpstring();
     character.CheckText(rules);
     if (const char* const fault = FindFault()) {
         Say(InterfaceText(fault));

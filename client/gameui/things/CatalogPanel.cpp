@@ -57,22 +57,21 @@ void CatalogPanel::OnCatalogOpened(WeenieObject&, const StringInfo& header, cons
 void CatalogPanel::Add(UIListBox& list, const UIShop& shop, uint32_t selectedBefore) {
     UIElement* const row = MakeElement(Store);
     if (!row || !list.AddItemNoLayout(row)) return;
-    const auto& [name, description, sortLabel] = shop.texts;
     UIElement* const icon = row->FindDescendantById(Icon);
-    if (icon && shop.word2) {
-        icon->SetImage(shop.word2, image_mode::Blend);
-        icon->SetTooltipText(description);
+    if (icon && shop.picture) {
+        icon->SetImage(shop.picture, image_mode::Blend);
+        icon->SetTooltipText(shop.description);
     }
-    ShowInRow(*row, CatalogName, name);
-    if (shop.word4 > 0) {
+    ShowInRow(*row, CatalogName, shop.name);
+    if (shop.saleCount > 0) {
         PString size;
-        size.Format("%u", shop.word4);
+        size.Format("%u", shop.saleCount);
         ShowInRow(*row, Size, LiteralText(size.ToWide()));
     }
     UIElement* const field = row->FindDescendantById(CatalogField);
     if (!field) return;
-    field->SetIntProperty(StoreId, static_cast<int32_t>(shop.word1));
-    if (selectedBefore && shop.word1 == selectedBefore) Select(field);
+    field->SetIntProperty(StoreId, static_cast<int32_t>(shop.id));
+    if (selectedBefore && shop.id == selectedBefore) Select(field);
 }
 
 void CatalogPanel::Select(UIElement* field) {

@@ -25,8 +25,7 @@ constexpr uint32_t ItemList = UIName("ItemList"), ConsignmentName = UIName("Cons
 constexpr int32_t ConsignmentRowsOfPage = 7;
 
 void ShowState(UIElement& row, const UIShopSale& sale) {
-    const auto state = static_cast<SaleState>(sale.value6);
-    const bool isSold = state == SaleState::Sold, isExpired = state == SaleState::Expired;
+    const bool isSold = sale.state == SaleState::Sold, isExpired = sale.state == SaleState::Expired;
     row.SetIntProperty(SaleId, static_cast<int32_t>(sale.key));
     if (isSold) row.SetBoolProperty(Sold, true);
     if (isExpired) row.SetBoolProperty(Expired, true);
@@ -105,8 +104,8 @@ void ConsignmentPanel::OnLookChanged(WeenieObject&, const VisualDesc& look) {
 void ConsignmentPanel::OnConsignmentsOpened(WeenieObject&, const UIShop& shop) {
     SetActive(true);
     if (!IsShown()) return;
-    ShowText(ConsignmentName, shop.texts[0]);
-    ShowText(Description, shop.texts[1]);
+    ShowText(ConsignmentName, shop.name);
+    ShowText(Description, shop.description);
     ShowSales(shop);
 }
 
@@ -197,8 +196,7 @@ bool ConsignmentPanel::MayRestock(uint32_t ofSale, InstanceID brought) const {
     const WeenieObject* const thing = ObjectMaintainer::Get()->GetWeenieObject(brought);
     UIShopSale found;
     return thing && weenie_call::IsStackable(thing) && weenie_call::MostTaken(thing) > 1 &&
-           shown.FindSale(ofSale, found) && static_cast<SaleState>(found.value6) != SaleState::Sold &&
-           found.value2 == thing->GetEntityDataID();
+           shown.FindSale(ofSale, found) && found.state != SaleState::Sold && found.entity == thing->GetEntityDataID();
 }
 
 // Shows to which sale it would go.
@@ -244,7 +242,7 @@ void ConsignmentPanel::Take(uint32_t chosen) {
     count = chosen;
     StringInfo text = InterfaceText("ID_Store_ConsignmentConfirmRestock");
     text.SetVariableStringInfo(StringHash("product"), NameOf(*thing, count));
-    text.SetVariableUInt(StringHash("cost"), ConsignmentFee(CostOf(found), count));
+    text.SetVariableUInt(StringHash("cost"), ConsignmentFee(found.cost, count));
     AskWhether(text);
 }
 

@@ -80,12 +80,11 @@ void CraftPanel::OnRecipeOpened(WeenieObject& player, uint32_t id) {
     recipe = {};
     if (!weenie_call::GetRecipe(&player, id, recipe)) return;
     CraftSkillAdaptor skill;
-    weenie_call::GetCraft(&player, recipe.GetCraft(), skill);
+    weenie_call::GetCraft(&player, recipe.craft, skill);
     skillLevel = static_cast<int32_t>(skill.rating);
-    quantity = First(RecipeAdaptor::Usual);
-    if (UIElement* const spinner = Part(Spinner))
-        spinner->SetVisible(First(RecipeAdaptor::Least) != 0 || First(RecipeAdaptor::Most) != 0);
-    if (UIElement* const fill = Part(FillButton)) fill->SetVisible(First(RecipeAdaptor::FillsItself) != 0);
+    quantity = recipe.usual;
+    if (UIElement* const spinner = Part(Spinner)) spinner->SetVisible(recipe.least != 0 || recipe.most != 0);
+    if (UIElement* const fill = Part(FillButton)) fill->SetVisible(recipe.fillsItself != 0);
     ShowQuantity();
     ShowCost();
     ShowCharges();
@@ -105,19 +104,17 @@ void CraftPanel::Reset() {
 }
 
 bool CraftPanel::IsTooHard() const {
-    return First(RecipeAdaptor::HasMargin) != 0 &&
-           int64_t{First(RecipeAdaptor::Difficulty)} - skillLevel > First(RecipeAdaptor::Margin);
+    return recipe.hasMargin != 0 && int64_t{recipe.difficulty} - skillLevel > recipe.margin;
 }
 
 uint32_t CraftPanel::GetBand() const {
     constexpr uint32_t Hardest = 5, TooHard = 6;
     if (IsTooHard()) return TooHard;
-    const int32_t difficulty = First(RecipeAdaptor::Difficulty);
-    if (First(RecipeAdaptor::HasBand) != 0) return std::min(recipe.firstWords[RecipeAdaptor::Band], TooHard);
-    if (difficulty == 0) return 0;
+    if (recipe.hasBand != 0) return std::min(recipe.band, TooHard);
+    if (recipe.difficulty == 0) return 0;
     // As hard for him as the work of one who has learned it should be.
     constexpr int64_t Usual = 42, Range = 50;
-    const int64_t lacks = std::clamp(int64_t{difficulty} - skillLevel + Usual, -Range, Range);
+    const int64_t lacks = std::clamp(int64_t{recipe.difficulty} - skillLevel + Usual, -Range, Range);
     return static_cast<uint32_t>(static_cast<float>(lacks + Range) / (2 * Range) * Hardest + 0.5f);
 }
 
@@ -129,11 +126,10 @@ void CraftPanel::ShowName() const {
 void CraftPanel::ShowCost() const {
     UIElement* const cost = Part(CraftCost);
     if (!cost) return;
-    const uint32_t coins = recipe.secondWords[RecipeAdaptor::Cost];
     StringInfo text = InterfaceText("ID_Craft_Cost");
-    text.SetVariableInt(StringHash("value"), static_cast<int32_t>(coins));
+    text.SetVariableInt(StringHash("value"), static_cast<int32_t>(recipe.cost));
     cost->SetText(text);
-    cost->SetVisible(coins > 0);
+    cost->SetVisible(recipe.cost > 0);
 }
 
 void CraftPanel::ShowCharges() const {
@@ -153,7 +149,7 @@ void CraftPanel::ShowCraftButton() const {
     const char* reason = nullptr;
     if (isMounted) {
         reason = "ID_Craft_TT_Mounted";
-    } else if (quantity < First(RecipeAdaptor::Least) || quantity > First(RecipeAdaptor::Most)) {
+    } else if (quantity < recipe.least || quantity > recipe.most) {
         reason = "ID_Craft_TT_InvalidSpinner";
     } else if (IsTooHard()) {
         reason = "ID_Craft_TT_TooHard";
@@ -168,7 +164,7 @@ void CraftPanel::ShowCraftButton() const {
 void CraftPanel::Resize() const {
     constexpr int32_t Few = 3;
     int32_t height = field->GetIntProperty(ui_property::MinHeight);
-    const int32_t slots = First(RecipeAdaptor::SlotCount);
+    const int32_t slots = recipe.slotCount;
     const UIElement* const row = list->GetItem(0);
     if (slots > Few && row) {
         const int64_t wanted = height + int64_t{slots - Few} * row->GetHeight();
@@ -180,10 +176,9 @@ void CraftPanel::Resize() const {
 
 void CraftPanel::OnCraftSkillChanged(WeenieObject& player, const CraftSkillAdaptor& skill) {
     const auto level = static_cast<int32_t>(skill.rating);
-    if (!IsShown() || skill.id != recipe.GetCraft() || level == skillLevel) return;
+    if (!IsShown() || skill.id != recipe.craft || level == skillLevel) return;
     skillLevel = level;
-    weenie_call::GetDifficulty(&player, recipe.id, static_cast<uint32_t>(quantity),
-                               recipe.firstWords[RecipeAdaptor::Difficulty], recipe.firstWords[RecipeAdaptor::Band]);
+    weenie_call::GetDifficulty(&player, recipe.id, static_cast<uint32_t>(quantity), recipe.difficulty, recipe.band);
     ShowCraftButton();
     ShowName();
 }
@@ -205,7 +200,7 @@ void CraftPanel::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_
         case uint32_t{MakeButton}: return Make();
         case uint32_t{More}:
         case uint32_t{Fewer}: {
-            const int32_t least = First(RecipeAdaptor::Least), most = std::max(First(RecipeAdaptor::Most), least);
+            const int32_t least = recipe.least, most = std::max(recipe.most, least);
             const int32_t now = std::clamp(quantity, least, most);
             return SetQuantity(elementId == More ? std::min(now + 1, most) : std::max(now - 1, least));
         }
@@ -267,7 +262,7 @@ void CraftPanel::ReadQuantity() {
     typedUntil = 0;
     UIElement* const number = Part(CraftNumber);
     uint32_t typed = 0;
-    const int32_t least = First(RecipeAdaptor::Least), most = std::max(First(RecipeAdaptor::Most), least);
+    const int32_t least = recipe.least, most = std::max(recipe.most, least);
     const bool isNumber = number && ReadTypedNumber(number->AsText()->GetText().ToNarrow().AsView(), typed);
     SetQuantity(isNumber ? static_cast<int32_t>(std::clamp<int64_t>(typed, least, most)) : quantity);
 }
@@ -284,7 +279,7 @@ void CraftPanel::ShowQuantity() const {
     UIElement* const more = Part(More);
     UIElement* const fewer = Part(Fewer);
     if (!number || !more || !fewer) return;
-    const bool isLocked = recipe.secondWords[RecipeAdaptor::IsLocked] != 0;
+    const bool isLocked = recipe.isLocked != 0;
     uint32_t shown = 0;
     if (!ReadTypedNumber(number->AsText()->GetText().ToNarrow().AsView(), shown) || int64_t{shown} != quantity) {
         PString text;
@@ -292,20 +287,17 @@ void CraftPanel::ShowQuantity() const {
         number->SetText(LiteralText(text.ToWide()));
     }
     number->SetBoolProperty(Editable, !isLocked);
-    more->SetBoolProperty(ui_property::Ghosted, isLocked || quantity >= First(RecipeAdaptor::Most));
-    fewer->SetBoolProperty(ui_property::Ghosted, isLocked || quantity <= First(RecipeAdaptor::Least));
+    more->SetBoolProperty(ui_property::Ghosted, isLocked || quantity >= recipe.most);
+    fewer->SetBoolProperty(ui_property::Ghosted, isLocked || quantity <= recipe.least);
 }
 
 // What so many take, cost and ask of him.
 void CraftPanel::AskForQuantity() {
     const WeenieObject* const player = PlayerWeenie();
     const auto wanted = static_cast<uint32_t>(quantity);
-    uint32_t* const words = recipe.firstWords.data();
-    if (recipe.secondWords[RecipeAdaptor::CostGrows] != 0)
-        weenie_call::GetCraftCost(player, recipe.id, wanted, recipe.secondWords[RecipeAdaptor::Cost]);
-    if (words[RecipeAdaptor::DifficultyGrows] != 0)
-        weenie_call::GetDifficulty(player, recipe.id, wanted, words[RecipeAdaptor::Difficulty],
-                                   words[RecipeAdaptor::Band]);
+    if (recipe.costGrows != 0) weenie_call::GetCraftCost(player, recipe.id, wanted, recipe.cost);
+    if (recipe.difficultyGrows != 0)
+        weenie_call::GetDifficulty(player, recipe.id, wanted, recipe.difficulty, recipe.band);
     ShowCost();
     ShowName();
     ShowCraftButton();

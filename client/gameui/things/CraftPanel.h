@@ -35,7 +35,6 @@ private:
     void OnObjectLeft(WeenieObject& source, bool isKept) override;
 
     // --- the recipe ---
-    int32_t First(RecipeAdaptor::FirstWord word) const { return static_cast<int32_t>(recipe.firstWords[word]); }
     bool IsTooHard() const;
     uint32_t GetBand() const;
     void ShowName() const;

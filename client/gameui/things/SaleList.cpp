@@ -19,12 +19,12 @@ constexpr uint32_t Item = UIName("ItemID"), SaleListIcon = UIName("ItemIcon"), P
 void ShowPicture(UIElement& icon, const UIElement& row, const UIShopSale& sale) {
     const UIElement* const place = row.FindDescendantById(ProductIcon);
     const DataID sold = place ? place->GetDataIdProperty(SoldIcon) : 0;
-    if (sold && static_cast<SaleState>(sale.value6) == SaleState::Sold) {
+    if (sold && sale.state == SaleState::Sold) {
         icon.SetImage(sold, image_mode::Blend);
     } else if (!sale.icon.IsEmpty() && sale.icon.HasOnlyValidKeys()) {
         icon.SetCompositeImage(sale.icon);
     } else {
-        icon.SetImage(sale.value1, image_mode::Blend);
+        icon.SetImage(sale.image, image_mode::Blend);
     }
 }
 
@@ -73,11 +73,11 @@ void SaleList::Add(UIElement& row, const UIShopSale& sale, uint32_t source) {
     }
     ShowInRow(row, Product, sale.name);
     UIElement* const coin = row.FindDescendantById(CostIcon);
-    if (coin && sale.value3) {
-        coin->SetImage(sale.value3, image_mode::Blend);
+    if (coin && sale.costIcon) {
+        coin->SetImage(sale.costIcon, image_mode::Blend);
         coin->SetTooltipText(sale.description);
     }
-    ShowInRow(row, SaleListCost, QuantityText(CostOf(sale)));
+    ShowInRow(row, SaleListCost, QuantityText(sale.cost));
     if (before != InstanceID::Null && sale.object == before) Select(&row);
 }
 

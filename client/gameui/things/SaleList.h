@@ -6,8 +6,6 @@
 #include "client/qualities/ObjectRecords.h"
 #include "client/ui/elements/UIListBox.h"
 
-enum class SaleState : uint32_t { Open, Restricted, Expired, Sold };
-
 class SaleList {
 public:
     static constexpr UIName Row{"Sale"};
@@ -48,6 +46,3 @@ private:
 void ShowInRow(const UIElement& row, uint32_t part, const StringInfo& text);
 // "3", or "2.50".
 StringInfo QuantityText(float quantity);
-inline float CostOf(const UIShopSale& sale) {
-    return std::bit_cast<float>(sale.value4);
-}

@@ -30,14 +30,13 @@ void MarkUnavailable(UIElement& row) {
 }
 
 void ShowStock(UIElement& row, const UIShopSale& sale) {
-    const auto stock = static_cast<int32_t>(sale.value5);
-    const bool isRestricted = static_cast<SaleState>(sale.value6) == SaleState::Restricted;
-    if (isRestricted || stock == 0) {
+    const bool isRestricted = sale.state == SaleState::Restricted;
+    if (isRestricted || sale.stock == 0) {
         ShowInRow(row, ShopStock, InterfaceText(isRestricted ? "ID_Store_Restricted" : "ID_Store_SoldOut"));
         MarkUnavailable(row);
     } else {
         ShowInRow(row, ShopStock,
-                  stock < 0 ? InterfaceText("ID_Store_Unlimited") : QuantityText(static_cast<float>(stock)));
+                  sale.stock < 0 ? InterfaceText("ID_Store_Unlimited") : QuantityText(static_cast<float>(sale.stock)));
     }
 }
 
@@ -82,12 +81,11 @@ void ShopPanel::End() {
 void ShopPanel::OnShopOpened(WeenieObject&, const UIShop& shop) {
     SetActive(true);
     if (!IsShown()) return;
-    const auto& [name, description, sortLabel] = shop.texts;
-    ShowText(ShopName, name);
-    ShowText(ShopDescription, description);
-    if (UIElement* const portrait = Find(ShopPortrait)) portrait->SetImage(shop.word2, image_mode::Blend);
-    const bool isSorted = sortLabel.IsValid();
-    if (isSorted) ShowText(SortName, sortLabel);
+    ShowText(ShopName, shop.name);
+    ShowText(ShopDescription, shop.description);
+    if (UIElement* const portrait = Find(ShopPortrait)) portrait->SetImage(shop.picture, image_mode::Blend);
+    const bool isSorted = shop.sortLabel.IsValid();
+    if (isSorted) ShowText(SortName, shop.sortLabel);
     ShowText(SortText, LiteralText());
     Find(SortName)->SetVisible(isSorted);
     Find(SortText)->SetVisible(isSorted);
@@ -100,7 +98,7 @@ void ShopPanel::OnSalesChanged(WeenieObject&, const UIShop& shop) {
 }
 
 void ShopPanel::ShowSales(const UIShop& shop) {
-    ShowPages(shop.word3, shop.word4);
+    ShowPages(shop.firstSale, shop.saleCount);
     sales.Begin();
     for (const UIShopSale& sale : shop.sales) {
         UIElement* const row = MakeElement(SaleList::Row);

@@ -116,16 +116,16 @@ constexpr NativeMethod Methods[] = {
      }>},
     {12, "ResetShortcuts", Member<&Profile::ResetShortcuts>},
 
-    {13, "SetShortcutPage", Setter<&Profile::settingA>},
-    {14, "GetShortcutPage", Getter<&Profile::settingA>},
+    {13, "SetShortcutPage", Setter<&Profile::shortcutPage>},
+    {14, "GetShortcutPage", Getter<&Profile::shortcutPage>},
     {21, "SetDamageRange", Setter<&Profile::damageTextRange>},
     {22, "GetDamageRange", Getter<&Profile::damageTextRange>},
     {56, "SetShortcutRows", Member<&Profile::SetOptionWord>},
     {57, "GetShortcutRows", Member<&Profile::GetOptionWord>},
-    {29, "SetRadarKinds", Setter<&Profile::settingMask>},
-    {30, "GetRadarKinds", Getter<&Profile::settingMask>},
-    {27, "AddRadarKinds", Plain<[](Profile& profile, uint32_t kinds) { profile.settingMask |= kinds; }>},
-    {28, "RemoveRadarKinds", Plain<[](Profile& profile, uint32_t kinds) { profile.settingMask &= ~kinds; }>},
+    {29, "SetRadarKinds", Setter<&Profile::radarKinds>},
+    {30, "GetRadarKinds", Getter<&Profile::radarKinds>},
+    {27, "AddRadarKinds", Plain<[](Profile& profile, uint32_t kinds) { profile.radarKinds |= kinds; }>},
+    {28, "RemoveRadarKinds", Plain<[](Profile& profile, uint32_t kinds) { profile.radarKinds &= ~kinds; }>},
 
     {23, "SetWindowPlaces", Member<&Profile::SetSaveLocations>},
     {24, "GetWindowPlaces", Plain<[](const Profile& profile, OrnReferred<UISaveLocations> out) {

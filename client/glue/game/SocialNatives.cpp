@@ -10,49 +10,38 @@ using namespace record_native;
 
 // --- fellowship ------------------------------------------------------------------------------------------------------
 
-constexpr auto FellowWords = &FellowAdaptor::words;
 constexpr NativeMethod FellowMethods[] = {
-    {1, "SetName", Setter<&FellowAdaptor::name>},
-    {2, "SetLevel", SetWord<FellowWords, FellowAdaptor::Level>},
-    {3, "SetHealth", SetWord<FellowWords, FellowAdaptor::Health>},
-    {4, "SetMostHealth", SetWord<FellowWords, FellowAdaptor::MostHealth>},
-    {5, "SetVigor", SetWord<FellowWords, FellowAdaptor::Vigor>},
-    {6, "SetMostVigor", SetWord<FellowWords, FellowAdaptor::MostVigor>},
-    {7, "SetCell", SetWord<FellowWords, FellowAdaptor::Cell>},
-    {8, "SetHealthLoss", SetWord<FellowWords, FellowAdaptor::HealthLoss>},
-    {9, "SetVigorLoss", SetWord<FellowWords, FellowAdaptor::VigorLoss>},
+    {1, "SetName", Setter<&FellowAdaptor::name>},           {2, "SetLevel", Setter<&FellowAdaptor::level>},
+    {3, "SetHealth", Setter<&FellowAdaptor::health>},       {4, "SetMostHealth", Setter<&FellowAdaptor::mostHealth>},
+    {5, "SetVigor", Setter<&FellowAdaptor::vigor>},         {6, "SetMostVigor", Setter<&FellowAdaptor::mostVigor>},
+    {7, "SetCell", Setter<&FellowAdaptor::cell>},           {8, "SetHealthLoss", Setter<&FellowAdaptor::healthLoss>},
+    {9, "SetVigorLoss", Setter<&FellowAdaptor::vigorLoss>},
 };
 const GlueType<FellowAdaptor> fellow(147, "FellowAdaptor");
 const NativesOf<FellowAdaptor> fellowNatives(FellowMethods);
 
-constexpr auto FellowshipWords = &FellowshipAdaptor::words;
 constexpr NativeMethod FellowshipMethods[] = {
     {1, "AddFellow", Member<&FellowshipAdaptor::AddFellow>},
     {2, "SetName", Setter<&FellowshipAdaptor::name>},
-    {3, "SetLeader", Setter<&FellowshipAdaptor::object>},
-    {4, "SetSharesExperience", SetWord<FellowshipWords, FellowshipAdaptor::SharesExperience>},
-    {5, "SetLooting", SetWord<FellowshipWords, FellowshipAdaptor::Looting>},
+    {3, "SetLeader", Setter<&FellowshipAdaptor::leader>},
+    {4, "SetSharesExperience", Setter<&FellowshipAdaptor::sharesExperience>},
+    {5, "SetLooting", Setter<&FellowshipAdaptor::looting>},
 };
 const GlueType<FellowshipAdaptor> fellowship(148, "FellowshipAdaptor");
 const NativesOf<FellowshipAdaptor> fellowshipNatives(FellowshipMethods);
 
 // --- allegiance ------------------------------------------------------------------------------------------------------
 
-constexpr auto MemberWords = &AllegianceDataAdaptor::words;
 constexpr NativeMethod MemberMethods[] = {
     {1, "SetObject", Setter<&AllegianceDataAdaptor::object>},
-    {2, "SetName", Setter<&AllegianceDataAdaptor::firstText>},
-    {3, "SetTitle", Setter<&AllegianceDataAdaptor::secondText>},
-    // The first two words are one number.
-    {4, "SetExperience", Plain<[](AllegianceDataAdaptor& member, uint64_t experience) {
-         member.words[0] = static_cast<uint32_t>(experience);
-         member.words[1] = static_cast<uint32_t>(experience >> 32);
-     }>},
-    {5, "SetRace", SetWord<MemberWords, AllegianceDataAdaptor::Race>},
-    {6, "SetSex", SetWord<MemberWords, AllegianceDataAdaptor::Sex>},
-    {7, "SetLevel", SetWord<MemberWords, AllegianceDataAdaptor::Level>},
-    {8, "SetSwitch", Plain<[](AllegianceDataAdaptor& member, uint8_t on) { member.words[5] = on; }>},
-    {9, "SetField4", SetWord<MemberWords, 6>},
+    {2, "SetName", Setter<&AllegianceDataAdaptor::name>},
+    {3, "SetTitle", Setter<&AllegianceDataAdaptor::title>},
+    {4, "SetExperience", Setter<&AllegianceDataAdaptor::experience>},
+    {5, "SetRace", Setter<&AllegianceDataAdaptor::race>},
+    {6, "SetSex", Setter<&AllegianceDataAdaptor::sex>},
+    {7, "SetLevel", Setter<&AllegianceDataAdaptor::level>},
+    {8, "SetSwitch", Plain<[](AllegianceDataAdaptor& member, uint8_t on) { member.word6 = on; }>},
+    {9, "SetField4", Setter<&AllegianceDataAdaptor::word7>},
     {10, "SetField5", Plain<[](AllegianceDataAdaptor& member, uint32_t value) { member.word8.value = value; }>},
 };
 const GlueType<AllegianceDataAdaptor> member(130, "AllegianceDataAdaptor");
@@ -75,9 +64,9 @@ constexpr NativeMethod AllegianceMethods[] = {
          allegiance.list.Append(record);
          return true;
      }>},
-    {5, "SetSize", Setter<&AllegianceProfileAdaptor::word4>},
-    {6, "SetName", Setter<&AllegianceProfileAdaptor::firstText>},
-    {7, "SetMessage", Setter<&AllegianceProfileAdaptor::secondText>},
+    {5, "SetSize", Setter<&AllegianceProfileAdaptor::size>},
+    {6, "SetName", Setter<&AllegianceProfileAdaptor::name>},
+    {7, "SetMessage", Setter<&AllegianceProfileAdaptor::message>},
     {8, "SetField2", Setter<&AllegianceProfileAdaptor::word5>},
     {9, "AddId", Member<&AllegianceProfileAdaptor::AddId>},
 };

@@ -28,11 +28,11 @@ struct VaskRoom {
     uint8_t* bytes = nullptr;
 };
 
-// Somebody among the player's friends. The second text may be missing.
+// Somebody among the player's friends.
 struct VaskFriend {
     const char16_t* name;
     uint32_t presence;
-    const char16_t* text;
+    const char16_t* characterName;  // may be missing
 };
 
 // How a request ended, or what happened unasked. It belongs to the library and is read in place.

@@ -120,7 +120,7 @@ std::vector<BraskenUserStatus> VaskClient::FriendsOf(uintptr_t count, uintptr_t 
     for (const VaskFriend& each : ListAt<VaskFriend>(count, entries)) {
         BraskenUserStatus& status = list.emplace_back();
         status.name = NameAt(reinterpret_cast<uintptr_t>(each.name));
-        status.secondText = TextAt(reinterpret_cast<uintptr_t>(each.text));
+        status.characterName = TextAt(reinterpret_cast<uintptr_t>(each.characterName));
         status.presence = each.presence;
     }
     return list;

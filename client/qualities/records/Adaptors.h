@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cstring>
 #include <vector>
 
 #include "client/qualities/ObjectRecords.h"
@@ -15,27 +14,34 @@
 
 class FellowAdaptor {
 public:
-    // What others have done to him counts for itself.
-    enum Word : uint8_t { Level, Health, MostHealth, Vigor, MostVigor, HealthLoss, VigorLoss, Cell };
-
     StringInfo name;
-    std::array<uint32_t, 8> words{};
+    uint32_t level = 0;
+    // What others have done to him counts for itself.
+    uint32_t health = 0, healthLoss = 0, mostHealth = 0;
+    uint32_t vigor = 0, vigorLoss = 0, mostVigor = 0;
+    uint32_t cell = 0;
 
     template <class Each>
     static void Members(Each each) {
         each("name", Never, &FellowAdaptor::name);
-        each("words", Never, &FellowAdaptor::words);
+        each("level", Never, &FellowAdaptor::level);
+        each("health", Never, &FellowAdaptor::health);
+        each("health_loss", Never, &FellowAdaptor::healthLoss);
+        each("most_health", Never, &FellowAdaptor::mostHealth);
+        each("vigor", Never, &FellowAdaptor::vigor);
+        each("vigor_loss", Never, &FellowAdaptor::vigorLoss);
+        each("most_vigor", Never, &FellowAdaptor::mostVigor);
+        each("cell", Never, &FellowAdaptor::cell);
     }
 };
 
 class FellowshipAdaptor {
 public:
-    enum Word : uint8_t { SharesExperience, Looting };
-
     HashTable<InstanceID, FellowAdaptor> fellows{32};
     wpstring name;
-    InstanceID object = InstanceID::Null;  // who leads
-    std::array<uint32_t, 2> words{};
+    InstanceID leader = InstanceID::Null;
+    uint32_t sharesExperience = 0;
+    uint32_t looting = 0;
 
     // False, and nothing changes, when he is there already.
     bool AddFellow(InstanceID id, const FellowAdaptor& fellow) { return fellows.Insert(id, fellow); }
@@ -44,8 +50,9 @@ public:
     static void Members(Each each) {
         each("fellows", Never, &FellowshipAdaptor::fellows);
         each("name", Never, &FellowshipAdaptor::name);
-        each("object", Never, &FellowshipAdaptor::object);
-        each("words", Never, &FellowshipAdaptor::words);
+        each("leader", Never, &FellowshipAdaptor::leader);
+        each("shares_experience", Never, &FellowshipAdaptor::sharesExperience);
+        each("looting", Never, &FellowshipAdaptor::looting);
     }
 };
 
@@ -75,46 +82,30 @@ public:
 
 class RecipeAdaptor {
 public:
-    // How many can be made at once, and what that takes. A band is a colour of the name, from 0 for what is easy to 6
-    // for what is too hard.
-    enum FirstWord : uint8_t {
-        Least,
-        Most,
-        Usual,
-        FillsItself,
-        SlotCount,
-        HasBand,
-        Band,
-        Difficulty,
-        DifficultyGrows,
-        Margin,
-        HasMargin
-    };
-    // Before them stands the time of SetReadyTime.
-    enum SecondWord : uint8_t { Icon = 2, Craft, Cost, CostGrows, IsLocked, Listed = 8 };
-
     uint32_t id = 0;
     StringInfo name;
     StringInfo secondText;
+    DataID icon = 0;
+    uint32_t craft = 0;
+    uint32_t isListed = 0;
+    uint32_t isLocked = 0;
     uint32_t charges = 0xFFFFFFFF;  // how often it can still be used, for those that wear off
-    std::array<uint32_t, 11> firstWords{};
-    std::array<uint32_t, 9> secondWords{};
+    double readyTime = 0;           // when it can be made again, in game time
 
-    // When it can be made again, in game time.
-    double GetReadyTime() const {
-        double time;
-        std::memcpy(&time, secondWords.data(), sizeof(time));
-        return time;
-    }
-    void SetReadyTime(double time) { std::memcpy(secondWords.data(), &time, sizeof(time)); }
-    DataID GetIcon() const { return secondWords[Icon]; }
-    uint32_t GetCraft() const { return secondWords[Craft]; }
-    bool IsListed() const { return secondWords[Listed] != 0; }
+    // How many can be made at once, and what that takes.
+    int32_t least = 0, most = 0, usual = 0;
+    int32_t slotCount = 0;
+    uint32_t fillsItself = 0;
+    uint32_t cost = 0, costGrows = 0;
+    uint32_t difficulty = 0, difficultyGrows = 0;
+    uint32_t hasBand = 0, band = 0;  // a colour of the name, from 0 for what is easy to 6 for what is too hard
+    uint32_t hasMargin = 0;
+    int32_t margin = 0;    // who lacks more of the skill than this cannot make it
+    uint32_t field17 = 0;  // for scripts
 
-    // Who lacks more of the skill than this cannot make it.
-    void SetMargin(uint32_t margin) {
-        firstWords[Margin] = margin;
-        firstWords[HasMargin] = 1;
+    void SetMargin(int32_t newMargin) {
+        margin = newMargin;
+        hasMargin = 1;
     }
 
     template <class Each>
@@ -122,16 +113,33 @@ public:
         each("id", Never, &RecipeAdaptor::id);
         each("name", Never, &RecipeAdaptor::name);
         each("second_text", Never, &RecipeAdaptor::secondText);
+        each("icon", Never, &RecipeAdaptor::icon);
+        each("craft", Never, &RecipeAdaptor::craft);
+        each("is_listed", Never, &RecipeAdaptor::isListed);
+        each("is_locked", Never, &RecipeAdaptor::isLocked);
         each("charges", Never, &RecipeAdaptor::charges);
-        each("first_words", Never, &RecipeAdaptor::firstWords);
-        each("second_words", Never, &RecipeAdaptor::secondWords);
+        each("ready_time", Never, &RecipeAdaptor::readyTime);
+        each("least", Never, &RecipeAdaptor::least);
+        each("most", Never, &RecipeAdaptor::most);
+        each("usual", Never, &RecipeAdaptor::usual);
+        each("slot_count", Never, &RecipeAdaptor::slotCount);
+        each("fills_itself", Never, &RecipeAdaptor::fillsItself);
+        each("cost", Never, &RecipeAdaptor::cost);
+        each("cost_grows", Never, &RecipeAdaptor::costGrows);
+        each("difficulty", Never, &RecipeAdaptor::difficulty);
+        each("difficulty_grows", Never, &RecipeAdaptor::difficultyGrows);
+        each("has_band", Never, &RecipeAdaptor::hasBand);
+        each("band", Never, &RecipeAdaptor::band);
+        each("has_margin", Never, &RecipeAdaptor::hasMargin);
+        each("margin", Never, &RecipeAdaptor::margin);
+        each("field17", Never, &RecipeAdaptor::field17);
     }
 };
 
 class IngredientAdaptor {
 public:
-    uint32_t slot = 0;  // from 1 on
-    uint32_t word2 = 0;
+    uint32_t slot = 0;   // from 1 on
+    uint32_t word2 = 0;  // for scripts, like word3
     StringInfo name;
     uint32_t word3 = 0;
 
@@ -154,23 +162,27 @@ struct IdAndText {
 
 class AllegianceDataAdaptor {
 public:
-    // The first two words are one number: what he has learned for his patron.
-    enum Word : uint8_t { Level = 2, Race, Sex };
-
     InstanceID object = InstanceID::Null;
-    StringInfo firstText;
-    StringInfo secondText;
-    std::array<uint32_t, 7> words{};
+    StringInfo name;
+    StringInfo title;
+    uint64_t experience = 0;  // what he has learned for his patron
+    uint32_t level = 0;
+    uint32_t race = 0, sex = 0;
+    uint32_t word6 = 0;  // for scripts, like the next two
+    uint32_t word7 = 0;
     Uncopied<uint32_t> word8;
-
-    uint64_t GetExperience() const { return uint64_t{words[1]} << 32 | words[0]; }
 
     template <class Each>
     static void Members(Each each) {
         each("object", Never, &AllegianceDataAdaptor::object);
-        each("first_text", Never, &AllegianceDataAdaptor::firstText);
-        each("second_text", Never, &AllegianceDataAdaptor::secondText);
-        each("words", Never, &AllegianceDataAdaptor::words);
+        each("name", Never, &AllegianceDataAdaptor::name);
+        each("title", Never, &AllegianceDataAdaptor::title);
+        each("experience", Never, &AllegianceDataAdaptor::experience);
+        each("level", Never, &AllegianceDataAdaptor::level);
+        each("race", Never, &AllegianceDataAdaptor::race);
+        each("sex", Never, &AllegianceDataAdaptor::sex);
+        each("word_6", Never, &AllegianceDataAdaptor::word6);
+        each("word_7", Never, &AllegianceDataAdaptor::word7);
         each("word_8", Never, &AllegianceDataAdaptor::word8);
     }
 };
@@ -183,10 +195,10 @@ public:
     Uncopied<std::array<uint32_t, 3>> entryFlags;
     List<AllegianceDataAdaptor> list;
     std::vector<uint32_t> listFlags;  // one for each in the list
-    uint32_t word4 = 0;
-    StringInfo firstText;
-    StringInfo secondText;
-    uint32_t word5 = 0;
+    uint32_t size = 0;
+    StringInfo name;
+    StringInfo message;
+    uint32_t word5 = 0;  // for scripts
     std::vector<InstanceID> ids;
 
     // Once.
@@ -202,9 +214,9 @@ public:
         each("entry_flags", Never, &AllegianceProfileAdaptor::entryFlags);
         each("list", Never, &AllegianceProfileAdaptor::list);
         each("list_flags", Never, &AllegianceProfileAdaptor::listFlags);
-        each("word_4", Never, &AllegianceProfileAdaptor::word4);
-        each("first_text", Never, &AllegianceProfileAdaptor::firstText);
-        each("second_text", Never, &AllegianceProfileAdaptor::secondText);
+        each("size", Never, &AllegianceProfileAdaptor::size);
+        each("name", Never, &AllegianceProfileAdaptor::name);
+        each("message", Never, &AllegianceProfileAdaptor::message);
         each("word_5", Never, &AllegianceProfileAdaptor::word5);
         each("ids", Never, &AllegianceProfileAdaptor::ids);
     }
@@ -212,23 +224,27 @@ public:
 
 class UIShop {
 public:
-    uint32_t word1 = 0;
-    std::array<StringInfo, 3> texts;
-    uint32_t word2 = 0;
-    List<UIShopSale> sales;
-    uint32_t word3 = 0;
-    uint32_t word4 = 0;
+    uint32_t id = 0;
+    StringInfo name;
+    StringInfo description;
+    StringInfo sortLabel;
+    DataID picture = 0;
+    List<UIShopSale> sales;  // one page of them
+    uint32_t firstSale = 0;
+    uint32_t saleCount = 0;  // on all pages
 
     // The first with this id; false, and nothing changes, when there is none.
     bool FindSale(uint32_t saleId, UIShopSale& out) const;
 
     template <class Each>
     static void Members(Each each) {
-        each("word_1", Never, &UIShop::word1);
-        each("texts", Never, &UIShop::texts);
-        each("word_2", Never, &UIShop::word2);
+        each("id", Never, &UIShop::id);
+        each("name", Never, &UIShop::name);
+        each("description", Never, &UIShop::description);
+        each("sort_label", Never, &UIShop::sortLabel);
+        each("picture", Never, &UIShop::picture);
         each("sales", Never, &UIShop::sales);
-        each("word_3", Never, &UIShop::word3);
-        each("word_4", Never, &UIShop::word4);
+        each("first_sale", Never, &UIShop::firstSale);
+        each("sale_count", Never, &UIShop::saleCount);
     }
 };

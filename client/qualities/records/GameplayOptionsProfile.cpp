@@ -55,11 +55,11 @@ void AddFlag(PFileNode& section, const char* name, bool flag) {
 void GameplayOptionsProfile::Reset() {
     ClearAliases();
     shortcuts.Clear();
-    settingA = 0;
-    settingB = 1;
+    shortcutPage = 0;
+    shortcutRows = 1;
     damageTextRange = -1;
     saveLocations.Clear();
-    settingMask = 0;
+    radarKinds = 0;
     optionFlags = 0;
     for (Table* const table : {&channelFilters, &channelColors, &channelFontSizes, &windowChannels, &channelPopups})
         table->Clear();

@@ -40,9 +40,9 @@ public:
 
     GameplayOptionsProfile() { Reset(); }
 
-    uint32_t settingA = 0;
+    uint32_t shortcutPage = 0;
     float damageTextRange = -1;
-    uint32_t settingMask = 0;
+    uint32_t radarKinds = 0;  // that it shows
 
     // The version stays.
     void Reset();
@@ -54,8 +54,8 @@ public:
     uint32_t GetFlags() const { return optionFlags; }
     // The marker stays.
     void SetFlags(uint32_t flags) { optionFlags = flags | (optionFlags & VersionMarker); }
-    uint32_t GetOptionWord() const { return settingB; }
-    void SetOptionWord(uint32_t word) { settingB = word; }
+    uint32_t GetOptionWord() const { return shortcutRows; }
+    void SetOptionWord(uint32_t word) { shortcutRows = word; }
 
     // All that look for something answer false, and change nothing, when it is not there.
 
@@ -125,7 +125,7 @@ private:
 
     AliasTable aliases{32};
     ShortcutList shortcuts;
-    uint32_t settingB = 1;
+    uint32_t shortcutRows = 1;
     UISaveLocations saveLocations;
     Table channelFilters{32};
     uint32_t optionFlags = 0;
@@ -142,11 +142,12 @@ void GameplayOptionsProfile::Members(Each each) {
     using Profile = GameplayOptionsProfile;
     each("aliases", 0x1, &Profile::aliases);
     each("shortcuts", 0x2, &Profile::shortcuts);
-    each("setting_a", 0x4, &Profile::settingA);
-    each("setting_b", 0x1000, &Profile::settingB);
+    // Characters keep their options under these names.
+    each("setting_a", 0x4, &Profile::shortcutPage);
+    each("setting_b", 0x1000, &Profile::shortcutRows);
     each("damage_text_range", 0x8, &Profile::damageTextRange);
     each("save_locations", 0x10, &Profile::saveLocations);
-    each("setting_mask", 0x20, &Profile::settingMask);
+    each("setting_mask", 0x20, &Profile::radarKinds);
     each("channel_filters", 0x40, &Profile::channelFilters);
     each("option_flags", 0x80, &Profile::optionFlags);
     each("format_version", Never, &Profile::formatVersion);  // stands here, but has no bit

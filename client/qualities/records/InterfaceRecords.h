@@ -21,17 +21,17 @@ public:
     };
 
     wpstring name;
-    wpstring secondText;
+    wpstring characterName;  // while he is in the game
     uint32_t presence = 0;
 
     // False, and nothing changes, when there is none.
     bool GetName(wpstring& out) const { return Get(name, out); }
-    bool GetSecondText(wpstring& out) const { return Get(secondText, out); }
+    bool GetSecondText(wpstring& out) const { return Get(characterName, out); }
 
     template <class Each>
     static void Members(Each each) {
         each("name", Always, &BraskenUserStatus::name);
-        each("second_text", Always, &BraskenUserStatus::secondText);
+        each("character_name", Always, &BraskenUserStatus::characterName);
         each("presence", Always, &BraskenUserStatus::presence);
     }
     bool Serialize(PackCursor& cursor) override { return PackRecord(cursor, *this); }

@@ -2,21 +2,20 @@
 
 #include <algorithm>
 
-gmCharGenResult::gmCharGenResult(CharacterGen& rules, uint32_t firstSelector, uint32_t secondSelector)
-    : selectors{firstSelector, secondSelector} {
+gmCharGenResult::gmCharGenResult(CharacterGen& rules, uint32_t newRace, uint32_t newSex) : race(newRace), sex(newSex) {
     FetchSelection(rules, false);
     rules.FillDefaults(*this);
 }
 
 float gmCharGenResult::GetFloat(uint32_t key) const {
-    const float* const value = values.Find(key);
+    const float* const value = features.Find(key);
     return value ? *value : -1;
 }
 
 uint32_t gmCharGenResult::CheckText(CharacterGen& rules) {
     wpstring better;
-    const uint32_t result = rules.CheckText(text, better);
-    if (result) text = better;
+    const uint32_t result = rules.CheckText(name, better);
+    if (result) name = better;
     return result;
 }
 
@@ -31,14 +30,14 @@ bool gmCharGenResult::IsSelectionCurrent(CharacterGen& rules) const {
 }
 
 uint32_t gmCharGenResult::Validate(CharacterGen& rules) const {
-    return text.IsEmpty() || selection == 0 ? Incomplete : rules.Validate(*this);
+    return name.IsEmpty() || selection == 0 ? Incomplete : rules.Validate(*this);
 }
 
 uint32_t gmCharGenResult::ComputePosition(CharacterGen& rules, Position& out) const {
     uint32_t key = positionKey;
     if (key == 0) {
         std::vector<uint32_t> keys;
-        rules.ListPositions(selectors[0], selectors[2], keys);
+        rules.ListPositions(race, selectors[0], keys);
         if (!keys.empty()) key = keys[0];
     }
     return rules.GetPosition(key, out);
@@ -49,7 +48,7 @@ uint32_t gmCharGenResult::QueryAppearance(CharacterGen& rules, uint32_t value, V
 }
 
 uint32_t gmCharGenResult::QuerySelectorData(CharacterGen& rules) const {
-    return rules.QuerySelectorData(selectors[0], selectors[1]);
+    return rules.QuerySelectorData(race, sex);
 }
 
 bool gmCharGenResult::Serialize(PackCursor& cursor) {

@@ -14,14 +14,15 @@ public:
     static constexpr uint32_t Incomplete = 203;  // of Validate
 
     gmCharGenResult() = default;
-    // With the defaults that the scripts have for the first two selectors.
-    gmCharGenResult(CharacterGen& rules, uint32_t firstSelector, uint32_t secondSelector);
+    // With the defaults that the scripts have for these two.
+    gmCharGenResult(CharacterGen& rules, uint32_t newRace, uint32_t newSex);
 
-    wpstring text;
+    wpstring name;
     uint32_t selection = 0;
     uint32_t positionKey = 0;
-    std::array<uint32_t, 4> selectors{};
-    FlatTable<uint32_t, float> values{32};
+    uint32_t race = 0, sex = 0;
+    std::array<uint32_t, 2> selectors{};  // the scripts' own
+    FlatTable<uint32_t, float> features{32};
     Uncopied<uint32_t> scratch;
     Uncopied<Position> position;
 
@@ -31,27 +32,29 @@ public:
 
     // These ask the scripts, and answer what they do.
 
-    // The scripts may have a better form of the text.
+    // The scripts may have a better form of the name.
     uint32_t CheckText(CharacterGen& rules);
     uint32_t FetchSelection(CharacterGen& rules, bool isCurrent);
     bool IsSelectionCurrent(CharacterGen& rules) const;
-    // Incomplete, without asking, when there is no text or no selection.
+    // Incomplete, without asking, when there is no name or no selection.
     uint32_t Validate(CharacterGen& rules) const;
-    // The place of the position key, or of the first one that the selectors allow.
+    // The place of the position key, or of the first one that is allowed.
     uint32_t ComputePosition(CharacterGen& rules, Position& out) const;
     uint32_t ApplyWithValue(CharacterGen& rules, uint32_t value) { return rules.ApplyWithValue(value, *this); }
     // 0, without asking, for the value 0.
     uint32_t QueryAppearance(CharacterGen& rules, uint32_t value, VisualDesc& look) const;
-    // The id of the data that the first two selectors stand for.
+    // The id of the data that race and sex stand for.
     uint32_t QuerySelectorData(CharacterGen& rules) const;
 
     template <class Each>
     static void Members(Each each) {
-        each("text", Always, &gmCharGenResult::text);
+        each("name", Always, &gmCharGenResult::name);
         each("selection", Always, &gmCharGenResult::selection);
         each("position_key", Always, &gmCharGenResult::positionKey);
+        each("race", Always, &gmCharGenResult::race);
+        each("sex", Always, &gmCharGenResult::sex);
         each("selectors", Always, &gmCharGenResult::selectors);
-        each("values", Always, &gmCharGenResult::values);
+        each("features", Always, &gmCharGenResult::features);
         each("scratch", Never, &gmCharGenResult::scratch);
         each("position", Never, &gmCharGenResult::position);
     }

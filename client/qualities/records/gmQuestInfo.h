@@ -19,7 +19,7 @@ public:
     uint32_t questId = 0;
     StringInfo name;
     StringInfo description;
-    uint32_t wordA = 0;
+    uint32_t wordA = 0;  // for scripts, like wordB
     int32_t challengeLevel = 0;
     uint32_t status = 0;
     uint32_t currentPhase = 0;

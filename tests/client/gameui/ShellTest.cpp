@@ -256,7 +256,7 @@ TEST_F(ShellTest, SomebodyNewIsMadeAndEnters) {
     std::vector<gmCharGenResult> asked;
     shelf->judge = [&](const gmCharGenResult& choices, standin::Character&) {
         asked.push_back(choices);
-        return choices.text != u"Nemo";
+        return choices.name != u"Nemo";
     };
     Begin();
     DIDNameService names;  // by which scripts find their data
@@ -301,8 +301,8 @@ TEST_F(ShellTest, SomebodyNewIsMadeAndEnters) {
     enterAs(u" Dora ");
     ASSERT_TRUE(Comes("play"));
     ASSERT_EQ(asked.size(), 3u);
-    EXPECT_EQ(asked.back().text, u"Dora");
-    EXPECT_EQ(asked.back().selectors[0] + asked.back().selectors[1], QuesselMan);
+    EXPECT_EQ(asked.back().name, u"Dora");
+    EXPECT_EQ(asked.back().race + asked.back().sex, QuesselMan);
     EXPECT_EQ(asked.back().GetFloat(Beard), 1);
     EXPECT_FLOAT_EQ(asked.back().GetFloat(Hair), 0.4f);
     EXPECT_THAT(told, Contains("makes Dora"));

@@ -105,9 +105,9 @@ bool ShowCharacter(const Teller& teller, const PFileNode& block) {
     teller.text.Read(block, choices);
     if (!Deliver("a character's choices", choices, arrived)) return false;
     RecordPrinter::Print(arrived);
-    Print(RaceAndSexStringId(arrived.selectors[0], arrived.selectors[1]).ToString());
+    Print(RaceAndSexStringId(arrived.race, arrived.sex).ToString());
     const bool isWritten =
-        TabooTable::CheckCharacters(arrived.text, false, NameCharacters(teller.language)) == TabooResult::Fine;
+        TabooTable::CheckCharacters(arrived.name, false, NameCharacters(teller.language)) == TabooResult::Fine;
     std::printf("# the language %s the letters of the name\n\n", isWritten ? "has" : "does not have");
     return true;
 }

@@ -19,14 +19,20 @@ protected:
     static FellowAdaptor FellowOf(const char16_t* name, uint32_t health = 60) {
         FellowAdaptor fellow;
         fellow.name = LiteralText(name);
-        fellow.words = {7, health, 100, 40, 80, 20, 0, 0};
+        fellow.level = 7;
+        fellow.health = health;
+        fellow.healthLoss = 20;
+        fellow.mostHealth = 100;
+        fellow.vigor = 40;
+        fellow.mostVigor = 80;
         return fellow;
     }
     static void Gather(InstanceID leader) {
         FellowshipAdaptor fellowship;
         fellowship.name = u"The Lamplighters";
-        fellowship.object = leader;
-        fellowship.words = {1, 2};
+        fellowship.leader = leader;
+        fellowship.sharesExperience = 1;
+        fellowship.looting = 2;
         fellowship.AddFellow(PlayerWeenie()->GetID(), FellowOf(u"Anna"));
         fellowship.AddFellow(Bo, FellowOf(u"Bo"));
         fellowship.AddFellow(Cid, FellowOf(u"Cid"));
@@ -105,7 +111,7 @@ TEST_F(CompanyTest, OneWalksTheTreeOfOaths) {
     const auto member = [](InstanceID id, const char16_t* name) {
         AllegianceDataAdaptor made;
         made.object = id;
-        made.firstText = LiteralText(name);
+        made.name = LiteralText(name);
         return made;
     };
     AllegianceProfileAdaptor allegiance;
@@ -117,7 +123,7 @@ TEST_F(CompanyTest, OneWalksTheTreeOfOaths) {
     EXPECT_FALSE(IsGhosted("HomeButton"));
     EXPECT_EQ(Find("MemberListBox").AsListBox()->Count(), 3);
 
-    allegiance.entries[AllegianceProfileAdaptor::Patron].firstText =
+    allegiance.entries[AllegianceProfileAdaptor::Patron].name =
         LiteralText(u"Bertram the Miller's Eldest and Dearest Son");
     TellPlayer(game_event::AllegianceChanged, allegiance);
     const UIElement& row = *Find("MemberListBox").AsListBox()->GetItem(0);

@@ -31,23 +31,25 @@ protected:
     static void TellAll(const GameEvent<Arguments...>& event, const Given&... given) {
         GameEventRegistry::Get()->Fire(event, given...);
     }
-    static UIShopSale SaleOf(uint32_t number, int32_t stock, float cost = 3, uint32_t state = 0) {
+    static UIShopSale SaleOf(uint32_t number, int32_t stock, float cost = 3, SaleState state = SaleState::Open) {
         UIShopSale sale;
         sale.key = number;
         sale.object = InstanceID{number};
         sale.name = LiteralText(u"ware");
-        sale.value4 = std::bit_cast<uint32_t>(cost);
-        sale.value5 = static_cast<uint32_t>(stock);
-        sale.value6 = state;
+        sale.cost = cost;
+        sale.stock = stock;
+        sale.state = state;
         return sale;
     }
     static UIShop ShopOf(std::initializer_list<UIShopSale> sales, uint32_t first = 0, uint32_t total = 0) {
         UIShop shop;
-        shop.texts = {LiteralText(u"The mill"), LiteralText(u"Wares"), LiteralText(u"Price")};
+        shop.name = LiteralText(u"The mill");
+        shop.description = LiteralText(u"Wares");
+        shop.sortLabel = LiteralText(u"Price");
         for (const UIShopSale& each : sales)
             shop.sales.Append(each);
-        shop.word3 = first;
-        shop.word4 = total;
+        shop.firstSale = first;
+        shop.saleCount = total;
         return shop;
     }
     static UIListBox& ListIn(const char* window) {
@@ -111,8 +113,9 @@ TEST_F(ShopsTest, LeafsThroughWares) {
         EXPECT_EQ(pages(), expected) << first << " of " << total;
     }
 
-    TellPlayer(game_event::ShopOpened,
-               ShopOf({SaleOf(1, -1, 2.5f), SaleOf(2, 0), SaleOf(3, 4), SaleOf(4, 1, 3, 1)}, 7, 20));
+    TellPlayer(
+        game_event::ShopOpened,
+        ShopOf({SaleOf(1, -1, 2.5f), SaleOf(2, 0), SaleOf(3, 4), SaleOf(4, 1, 3, SaleState::Restricted)}, 7, 20));
     EXPECT_TRUE(IsSeen("Shop"));
     EXPECT_EQ(TextOf("ShopName"), "The mill");
     EXPECT_THAT(Column("Shop", "CostQuantity"), ElementsAre("2.50", "3", "3", "3"));
@@ -191,7 +194,7 @@ TEST_F(ShopsTest, BuysWhatWasAsked) {
 TEST_F(ShopsTest, CatalogKeepsWhatIsChosen) {
     const auto store = [](uint32_t number, uint32_t sales) {
         UIShop shop = ShopOf({}, 0, sales);
-        shop.word1 = number;
+        shop.id = number;
         return shop;
     };
     TellPlayer(game_event::CatalogOpened, LiteralText(u"Welcome"), std::vector{store(4, 0), store(5, 12)});
@@ -220,8 +223,9 @@ TEST_F(ShopsTest, OthersSellForHim) {
     Make(101, "oil", 7);
     Make(102, "oil", 1);
     UIShopSale oil = SaleOf(1, 3, 4);
-    oil.value2 = ObjectMaintainer::Get()->GetWeenieObject(InstanceID{101})->GetEntityDataID();
-    TellPlayer(game_event::ConsignmentsOpened, ShopOf({oil, SaleOf(2, 1, 9, 2), SaleOf(3, 1, 20, 3)}));
+    oil.entity = ObjectMaintainer::Get()->GetWeenieObject(InstanceID{101})->GetEntityDataID();
+    TellPlayer(game_event::ConsignmentsOpened,
+               ShopOf({oil, SaleOf(2, 1, 9, SaleState::Expired), SaleOf(3, 1, 20, SaleState::Sold)}));
     EXPECT_THAT(Column("Consignment", "StockQuantity"), ElementsAre("for sale", "not wanted", "sold", ""));
     EXPECT_TRUE(IsGhosted("ConsignmentNextButton") && IsGhosted("ConsignmentPrevButton"));
     PressRow("Consignment", 2);

@@ -127,8 +127,6 @@ protected:
     static bool AreSame(T a, T b) {
         if constexpr (requires { a.key; }) {
             return a.key == b.key && AreSame<decltype((a.value))>(a.value, b.value);
-        } else if constexpr (requires { a.word1; }) {
-            return a.word1 == b.word1;
         } else if constexpr (requires { a.id; }) {
             return a.id == b.id;
         } else {
@@ -196,8 +194,8 @@ TEST_F(GameScripts, GetRecordsAndGiveThemBack) {
     examination.AddText(quest.name, 5, 1);
     ExpectBack(examination);
     gmCharGenResult choices;
-    choices.text = u"Anna";
-    choices.values.Set(3, 0.5f);
+    choices.name = u"Anna";
+    choices.features.Set(3, 0.5f);
     ExpectBack(choices);
 
     std::vector<InstanceID> ids{InstanceID{0x100000007}, InstanceID{2}};
@@ -342,12 +340,12 @@ TEST_F(GameScripts, KnowWhoCanComeIntoTheGame) {
     constexpr uint32_t Human = 1, Quessel = 4, Male = 0x1000, Female = 0x2000;
     constexpr uint32_t Height = 0x2, Beard = 0x10, Unknown = 0x8;
     gmCharGenResult choices(rules, Quessel, Male);
-    EXPECT_EQ(choices.selectors[1], Male);
+    EXPECT_EQ(choices.sex, Male);
     EXPECT_TRUE(choices.IsSelectionCurrent(rules));
     EXPECT_EQ(choices.Validate(rules), gmCharGenResult::Incomplete);
-    choices.text = u" Anna ";
+    choices.name = u" Anna ";
     EXPECT_EQ(choices.CheckText(rules), 1u);
-    EXPECT_EQ(choices.text, u"Anna");
+    EXPECT_EQ(choices.name, u"Anna");
     EXPECT_EQ(choices.Validate(rules), 0u);
     Position place;
     EXPECT_EQ(choices.ComputePosition(rules, place), 1u);
@@ -381,7 +379,7 @@ TEST_F(GameScripts, KnowWhoCanComeIntoTheGame) {
     // Without scripts there are no rules at all.
     EXPECT_EQ(system_call::RadarRanges(nullptr, indoors, outdoors), 0u);
     ScriptCharacterGen none(nullptr);
-    EXPECT_EQ(gmCharGenResult(none, 1, 2).selectors[1], 2u);
+    EXPECT_EQ(gmCharGenResult(none, 1, 2).sex, 2u);
 }
 
 // Each is run by a new object.

@@ -43,7 +43,7 @@ TEST_F(ProfileTest, LosesNothingOnItsWay) {
     profile.SetAlias(u"/l", u"say the Lantern is dark");
     profile.SetAlias(u"/L", u"another one");
     profile.SetOptionWord(7);
-    profile.settingA = profile.settingMask = 5;
+    profile.shortcutPage = profile.radarKinds = 5;
     profile.damageTextRange = 20;
     UISaveLocations places;
     places.Set(1, 2, {});

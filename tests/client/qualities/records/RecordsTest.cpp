@@ -374,7 +374,7 @@ TEST(Records, CharactersAreRuledByScripts) {
     struct Rules : CharacterGen {
         uint32_t CurrentSelection(uint32_t& selection) override { return selection = 6, 1; }
         uint32_t FirstSelection(uint32_t& selection) override { return selection = 5, 1; }
-        uint32_t FillDefaults(gmCharGenResult& choices) override { return choices.values.Set(3, 0.5f), 1; }
+        uint32_t FillDefaults(gmCharGenResult& choices) override { return choices.features.Set(3, 0.5f), 1; }
         uint32_t ListPositions(uint32_t, uint32_t third, std::vector<uint32_t>& keys) override {
             return keys = {third, 1}, 1;
         }
@@ -388,11 +388,11 @@ TEST(Records, CharactersAreRuledByScripts) {
     EXPECT_EQ(choices.GetFloat(3), 0.5f);
     EXPECT_EQ(choices.GetFloat(4), -1);
     EXPECT_EQ(choices.Validate(rules), gmCharGenResult::Incomplete);
-    choices.text = u"eva";
+    choices.name = u"eva";
     EXPECT_EQ(choices.Validate(rules), 17u);
     choices.CheckText(rules);
-    EXPECT_EQ(choices.text, u"Eva");
-    choices.selectors[2] = 8;
+    EXPECT_EQ(choices.name, u"Eva");
+    choices.selectors[0] = 8;
     choices.ComputePosition(rules, choices.position.value);
     EXPECT_EQ(choices.position.value.cellId, 8u);
     choices.positionKey = 7;
@@ -411,7 +411,7 @@ TEST(Records, CharactersAreRuledByScripts) {
     // Nobody runs scripts.
     CharacterGen none;
     EXPECT_EQ(choices.CheckText(none), 0u);
-    EXPECT_EQ(choices.text, u"Eva");
+    EXPECT_EQ(choices.name, u"Eva");
 
     gmRaceSexInfo info;
     info.dataId1 = info.dataId2 = info.dataId3 = 1;
@@ -463,14 +463,14 @@ TEST(Records, AdaptorsCopyTheirOwnWay) {
     allegiance.entries[2].object = InstanceID{5};
     allegiance.entries[2].word8.value = 8;
     allegiance.entryFlags.value[2] = 1;
-    allegiance.word4 = 4;
+    allegiance.size = 4;
     EXPECT_TRUE(allegiance.GetFirstSetEntry(found));
     EXPECT_EQ(found.object, InstanceID{5});
     EXPECT_EQ(found.word8.value, 0u);
     allegiance.list.Append({});
     AllegianceProfileAdaptor copy(allegiance);
     EXPECT_EQ(copy.entryFlags.value[2], 0u);
-    EXPECT_EQ(copy.word4, 4u);
+    EXPECT_EQ(copy.size, 4u);
     // Its entries are kept and take new values; those of its list are others each time.
     copy.entries[2].word8.value = copy.list.First()->value.word8.value = 9;
     copy.list.Append({});
