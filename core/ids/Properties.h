@@ -77,8 +77,8 @@ namespace property
   // Land blocks.
   const uint32_t EnvironmentKind = 0x40000051; // 1073741905
   const uint32_t ViewMode = 0x40000056; // 1073741910
-  const uint32_t LightColor = 0x40000057; // 1073741911
-  const uint32_t BlockValue = 0x40000058; // 1073741912
+  const uint32_t FogColor = 0x40000057; // 1073741911
+  const uint32_t FogStart = 0x40000058; // 1073741912
   const uint32_t ViewDistance = 0x40000059; // 1073741913
   const uint32_t AmbientColor = 0x4000005A; // 1073741914
   const uint32_t LightSecondKind = 0x4000005B; // 1073741915

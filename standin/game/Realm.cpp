@@ -329,7 +329,7 @@ void Realm::Recognise(Character& played) {
         VisualDesc figure;
         if (!figure.LoadFromDID(rules.QuerySelectorData(people, sex))) continue;
         const AppearanceSet* const body = figure.FindPart(Body);
-        if (!body || body->dataA != own->dataA) continue;
+        if (!body || body->setup != own->setup) continue;
         played.qualities.SetInt(int_property::People, static_cast<int32_t>(people));
         played.qualities.SetInt(int_property::Sex, static_cast<int32_t>(sex));
     }

@@ -19,7 +19,7 @@ uint32_t WorldObject::TransitionFlags() const {
     }
     if (HasContact()) flags |= movement_flag::OnGround;
     if (IsOnGround()) flags |= movement_flag::OnWalkable;
-    if (!visual || !visual->Setup() || visual->Setup()->secondFlag) flags |= movement_flag::TurnAtOnce;
+    if (!visual || !visual->Setup() || visual->Setup()->turnsAtOnce) flags |= movement_flag::TurnAtOnce;
     if (IsRemotelyDriven()) flags |= movement_flag::StopAtHit;
     return flags;
 }

@@ -15,7 +15,7 @@ void AppearanceValueTable::AddAll(const AppearanceValueTable& other) {
 }
 
 void AppearanceSet::Clear() {
-    id = parentId = place = dataA = dataB = fxTable = 0;
+    id = parentId = place = setup = animMap = fxTable = 0;
     applications.Clear();
     values.Clear();
     effects.Clear();
@@ -28,8 +28,8 @@ void AppearanceSet::Assign(const AppearanceSet& other) {
     id = other.id;
     parentId = other.parentId;
     place = other.place;
-    dataA = other.dataA;
-    dataB = other.dataB;
+    setup = other.setup;
+    animMap = other.animMap;
     applications = other.applications;
     fxTable = other.fxTable;
     values = other.values;
@@ -37,7 +37,7 @@ void AppearanceSet::Assign(const AppearanceSet& other) {
 }
 
 bool AppearanceSet::Equals(const AppearanceSet& other) const {
-    return id == other.id && parentId == other.parentId && place == other.place && dataB == other.dataB &&
+    return id == other.id && parentId == other.parentId && place == other.place && animMap == other.animMap &&
            fxTable == other.fxTable && owner == other.owner;
 }
 
@@ -55,8 +55,8 @@ bool AppearanceSet::Merge(const AppearanceSet& other) {
 }
 
 void AppearanceSet::TakeContents(const AppearanceSet& other) {
-    dataA = other.dataA;
-    dataB = other.dataB;
+    setup = other.setup;
+    animMap = other.animMap;
     fxTable = other.fxTable;
     values = other.values;
     effects = other.effects;
@@ -121,7 +121,7 @@ void AppearanceSet::ExportTo(FxTableRef& target) const {
 }
 
 void AppearanceSet::CollectDependencies(uint32_t requestKind, QualifiedDataIDSet& out) const {
-    for (const DataID each : {dataA, dataB, fxTable})
+    for (const DataID each : {setup, animMap, fxTable})
         out.Add(each);
     for (const auto& application : applications)
         out.Add(application.key);

@@ -34,8 +34,8 @@ public:
     uint32_t id = 0;
     uint32_t parentId = 0;  // 0 of a root
     uint32_t place = 0;     // on the parent
-    DataID dataA = 0;
-    DataID dataB = 0;
+    DataID setup = 0;
+    DataID animMap = 0;
     AppearanceApplications applications{32};
     DataID fxTable = 0;
     FlatTable<uint32_t, uint32_t> values{32};
@@ -49,7 +49,7 @@ public:
     // Told by ids, not by what is applied.
     bool Equals(const AppearanceSet& other) const;
     // Says nothing beyond its ids.
-    bool IsEmpty() const { return !dataA && !dataB && applications.IsEmpty() && values.IsEmpty() && !HasEntries(); }
+    bool IsEmpty() const { return !setup && !animMap && applications.IsEmpty() && values.IsEmpty() && !HasEntries(); }
     bool HasEntries() const { return fxTable || !effects.IsEmpty(); }
 
     // The other's settings replace these; its values and effects only join those that are not here. False, and nothing
@@ -100,8 +100,9 @@ void AppearanceSet::Members(Each each) {
     each("id", 0x1, &AppearanceSet::id);
     each("parent", 0x2, &AppearanceSet::parentId);
     each("place", 0x4, &AppearanceSet::place);
-    each("data_a", 0x8, &AppearanceSet::dataA);
-    each("data_b", 0x10, &AppearanceSet::dataB);
+    // Characters are kept under these two names.
+    each("data_a", 0x8, &AppearanceSet::setup);
+    each("data_b", 0x10, &AppearanceSet::animMap);
     each("applies", 0x20, &AppearanceSet::applications);
     each("effect_table", 0x40, &AppearanceSet::fxTable);
     each("values", 0x80, &AppearanceSet::values);

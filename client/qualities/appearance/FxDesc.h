@@ -18,8 +18,8 @@ struct FxMark {
     Vector offset;  // in the axes of its place
     Vector direction{0, 1, 0};
     DataID material = 0;  // of an instance
-    uint32_t wordA = 0;
-    float lifetime = 1;  // seconds
+    uint32_t wordA = 0;   // nothing heeds it, nor wordB
+    float lifetime = 1;   // seconds
     uint32_t wordB = 0;
     float width = 0.1f;  // metres
     float length = 1;
@@ -46,7 +46,7 @@ struct FxLight {
 struct FxThing {
     EntityDesc entity;
     uint32_t place = 0;
-    float number = 0.25f;
+    float number = 0.25f;  // nothing heeds it
 
     bool Serialize(PackCursor& cursor) { return PackMembers(cursor, *this); }
     template <class Each>

@@ -34,7 +34,7 @@ bool DynamicBufferArray::Resize(uint32_t count) {
 
 bool DynamicBufferArray::Serialize(PackCursor& cursor) {
     auto count = static_cast<uint32_t>(entries.size());
-    if (!PackFields(cursor, valueA, valueB) || !PackCount(cursor, count, 8)) return false;
+    if (!PackFields(cursor, valueA, lists) || !PackCount(cursor, count, 8)) return false;
     if (cursor.IsUnPacking()) {
         entries.clear();
         entries.resize(count);

@@ -31,8 +31,7 @@ public:
     // Entries without indices cannot be packed. All that are read are lists of triangles.
     bool Serialize(PackCursor& cursor) override;
 
-    // These two travel with the record, for its owner.
-    uint32_t valueA = 1;
-    uint32_t valueB = 7;
+    uint32_t valueA = 1;  // nothing heeds it
+    uint32_t lists = 7;   // in which of its owner's it is, by bits
     std::vector<DynamicBuffer> entries;
 };

@@ -42,7 +42,7 @@ void DegradeLevels::RebuildLists() {
     for (uint32_t k = 0; k < ListCount; k++) {
         lists[k].clear();
         for (uint32_t i = 0; i < levels.size(); i++) {
-            if (levels[i].valueB >> k & 1) lists[k].push_back(i);
+            if (levels[i].lists >> k & 1) lists[k].push_back(i);
         }
     }
 }

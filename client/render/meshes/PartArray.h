@@ -24,7 +24,7 @@ public:
     const ShadowShape* ShadowShapeOf(uint32_t level, const VertexArray& vertices);
 
     std::vector<DynamicBufferArray> levels;  // the finest first
-    // For drawers that keep to some of them: a level is in list k when bit k of its `valueB` is set.
+    // For drawers that keep to some of them: a level is in list k when bit k of its `lists` is set.
     std::vector<uint32_t> lists[ListCount];
 
 private:

@@ -12,14 +12,14 @@ RefHandle<Mesh> GetMeshData(DataID id) {
 }
 
 bool SetupData::Serialize(PackCursor& cursor) {
-    constexpr uint32_t second = 1 << 2, meshes = 1 << 3;
-    uint32_t flags = (secondFlag ? second : 0) | (hasMeshes ? meshes : 0);
+    constexpr uint32_t turns = 1 << 2, meshes = 1 << 3;
+    uint32_t flags = (turnsAtOnce ? turns : 0) | (hasMeshes ? meshes : 0);
     if (!DataObject::Serialize(cursor) ||
-        !PackFields(cursor, flags, parts, hierarchy, placements, locationsA, locationsB, cylinders, spheres, words,
-                    wholeSpheres, settings, lastWord, radius, box)) {
+        !PackFields(cursor, flags, parts, hierarchy, placements, locationsA, locationsB, cylinders, spheres,
+                    stepUpHeight, stepDownHeight, words, wholeSpheres, distances, lastWord, radius, box)) {
         return false;
     }
-    secondFlag = flags & second;
+    turnsAtOnce = flags & turns;
     hasMeshes = flags & meshes;
     return true;
 }

@@ -41,21 +41,32 @@ struct SetupFields {
         bool Serialize(PackCursor& cursor) { return PackFields(cursor, key, part, placement); }
     };
 
+    struct DetailDistances {
+        float seen = 300;                              // beyond, it is not drawn
+        float finest = 1, middle = 8, roughest = 20;   // from where on its detail goes down, is half, and is least
+        float halfMaterials = 6, roughMaterials = 12;  // a third of how far away these begin
+
+        bool Serialize(PackCursor& cursor) {
+            return PackFields(cursor, seen, finest, middle, roughest, halfMaterials, roughMaterials);
+        }
+    };
+
     std::vector<DataID> parts;
     std::vector<Joint> hierarchy;
     std::vector<PlacementTrack> placements;
     std::vector<Location> locationsA, locationsB;
     std::vector<Cylinder> cylinders;
     std::vector<Sphere> spheres;
-    uint32_t words[4] = {};  // these, and the last one, are for those who make objects of it
+    float stepUpHeight = 0, stepDownHeight = 0;  // what a body climbs, and comes down without a fall
+    uint32_t words[2] = {};                      // nothing heeds these, nor the last one
     Sphere wholeSpheres[2];
-    float settings[3][6] = {{300, 1, 8, 20, 6, 12}, {300, 1, 8, 20, 6, 12}, {300, 1, 8, 20, 6, 12}};
+    DetailDistances distances[3];  // by the level of detail that the player chooses
     uint32_t lastWord = 0;
     float radius = 0;  // of what stops bodies
     BBox box{{}, {}};
 
     bool hasMeshes = false;  // that stop bodies
-    bool secondFlag = true;
+    bool turnsAtOnce = true;
 };
 
 class SetupData final : public DataObject, public SetupFields {

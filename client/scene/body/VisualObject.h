@@ -67,8 +67,8 @@ public:
     float GetRadius() const;
     float GetHeight() const;
     // How high and how deep a step it takes.
-    float GetStepUpHeight() const { return StepHeight(0); }
-    float GetStepDownHeight() const { return StepHeight(1); }
+    float GetStepUpHeight() const { return StepHeight(Setup() ? Setup()->stepUpHeight : 0); }
+    float GetStepDownHeight() const { return StepHeight(Setup() ? Setup()->stepDownHeight : 0); }
     // Its meshes stop bodies, not its cylinders or spheres.
     bool HasPolygons() const { return Setup() && Setup()->hasMeshes; }
 
@@ -214,7 +214,7 @@ private:
 
     // 0 without a holder.
     uint32_t AttachParticles(DataID particles, const VisualObjectHolder* holder, const BodyAttachments::Place& place);
-    float StepHeight(uint32_t word) const;
+    static float StepHeight(float told);
     struct Standing;
     template <class Visit>
     void VisitTrees(const Standing& at, const Visit& visit) const;

@@ -109,7 +109,7 @@ bool VisualObjectHolder::BuildRoot(const VisualDesc& description) {
 bool VisualObjectHolder::BuildSubtree(const AppearanceSet& record, const VisualDesc& description) {
     partId = record.id;
     children.clear();
-    return LoadSetupDID(record.dataA) && LoadAnimMap(record.dataB) && ApplyAppearance(description) &&
+    return LoadSetupDID(record.setup) && LoadAnimMap(record.animMap) && ApplyAppearance(description) &&
            std::ranges::all_of(record.Children(),
                                [&](const AppearanceSet* child) { return BuildChild(*child, description); });
 }
@@ -123,9 +123,9 @@ bool VisualObjectHolder::BuildChild(const AppearanceSet& record, const VisualDes
 bool VisualObjectHolder::Update(const VisualDesc& description) {
     const AppearanceSet* const record = description.FindPart(partId);
     if (!record || record->id == VisualDesc::BuiltInPart) return !parent && BuildRoot(description);
-    if (!Setup() || Setup()->GetID() != record->dataA)
+    if (!Setup() || Setup()->GetID() != record->setup)
         return BuildSubtree(*record, description) && SetHoldingLocation(record->place);
-    return LoadAnimMap(record->dataB) && SetHoldingLocation(record->place) && ApplyAppearance(description) &&
+    return LoadAnimMap(record->animMap) && SetHoldingLocation(record->place) && ApplyAppearance(description) &&
            UpdateChildren(*record, description);
 }
 

@@ -10,20 +10,6 @@
 
 namespace {
 
-// What a setup says of each level of detail that the player may choose.
-struct Distances {
-    float seen;                           // beyond, it is not drawn
-    float finest, middle, roughest;       // from where on its detail goes down, is half, and is least
-    float halfMaterials, roughMaterials;  // a third of how far away these begin
-};
-static_assert(sizeof(Distances) == sizeof(SetupData::settings[0]));
-
-Distances DistancesOf(const SetupData& setup, const BodyDetail& detail) {
-    Distances distances;
-    std::memcpy(&distances, setup.settings[detail.row], sizeof distances);
-    return distances;
-}
-
 // Slow machines show things that move less far away, and less finely.
 float ShareOfDynamic(double framesPerSecond) {
     if (!IsChosen(OptionNamed("AdaptiveDegrade")) || framesPerSecond <= 0) return 1;
@@ -41,7 +27,7 @@ float ShareOfScenery() {
 }  // namespace
 
 BodyDetail BodyDetail::Chosen(bool isDynamic, double framesPerSecond) {
-    return {.row = std::min<uint32_t>(ChoiceOf(OptionNamed("ModelDetail")), std::size(SetupData().settings) - 1),
+    return {.row = std::min<uint32_t>(ChoiceOf(OptionNamed("ModelDetail")), std::size(SetupData().distances) - 1),
             .material = ChoiceOf(OptionNamed("MaterialDetail")),
             .share = isDynamic ? ShareOfDynamic(framesPerSecond) : ShareOfScenery()};
 }
@@ -65,13 +51,13 @@ Matrix4 ToBlock(const Position& position, const Vector& scale) {
 
 float VisualObjectHolder::DrawDistance(const BodyDetail& detail, float size) const {
     constexpr float Least = 20;
-    return Setup() ? std::max(detail.share * size * DistancesOf(*Setup(), detail).seen, Least) : 0;
+    return Setup() ? std::max(detail.share * size * Setup()->distances[detail.row].seen, Least) : 0;
 }
 
 // From 1, the finest level, to 0.
 float VisualObjectHolder::DetailAt(const BodyDraw& draw) const {
     if (draw.frame.thingReach == ThingReach::Unlimited) return 1;
-    const Distances distances = DistancesOf(*Setup(), draw.detail);
+    const SetupData::DetailDistances& distances = Setup()->distances[draw.detail.row];
     const float away = draw.view.distance / std::max(draw.detail.share * draw.size, Tolerance);
     const auto left = [away](float from, float to) {
         const float way = to - from;
@@ -84,7 +70,7 @@ float VisualObjectHolder::DetailAt(const BodyDraw& draw) const {
 
 static uint32_t MaterialPassAt(const BodyDraw& draw, const SetupData& setup) {
     if (draw.detail.material == 0 || draw.frame.thingReach == ThingReach::Unlimited) return draw.detail.material;
-    const Distances distances = DistancesOf(setup, draw.detail);
+    const SetupData::DetailDistances& distances = setup.distances[draw.detail.row];
     const float away = draw.view.distance / (3 * std::max(draw.detail.share * draw.size, Tolerance));
     return away > distances.roughMaterials ? 0 : away > distances.halfMaterials ? 1 : draw.detail.material;
 }

@@ -1,7 +1,5 @@
 // How large a body is, and what of it stops others and their looks.
 
-#include <bit>
-
 #include "client/physics/Obstacle.h"
 #include "client/physics/Transition.h"
 #include "client/qualities/motion/LOSParameters.h"
@@ -27,10 +25,9 @@ float VisualObject::GetHeight() const {
     return std::max(GetBoundingBox().max.z, 0.0f) * scale.z;
 }
 
-float VisualObject::StepHeight(uint32_t word) const {
+float VisualObject::StepHeight(float told) {
     constexpr float Least = 0.01f, Most = 100;
-    const float height = Setup() ? std::bit_cast<float>(Setup()->words[word]) : 0;
-    return height > Least && height < Most ? height : Least;
+    return told > Least && told < Most ? told : Least;
 }
 
 // --- who comes by ---------------------------------------------------------------------------------------------------

@@ -46,10 +46,10 @@ void LandBlock::Reset() {
     hasWater = false;
     waterType = 0;
     waterColor = {};
-    waterReference1 = waterReference2 = 0;
-    waterScalar = 0;
+    waterMaterial = shoreMaterial = 0;
+    waterTextureLength = 0;
     waterPlane = {};
-    regionFlag = 1;
+    mayBeEntered = 1;
     ForgetPrepared();
 }
 

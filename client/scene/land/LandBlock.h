@@ -81,13 +81,13 @@ public:
     bool hasWater = false;
     uint8_t waterType = 0;
     RGBAColor waterColor;
-    DataID waterReference1 = 0;
-    DataID waterReference2 = 0;
-    float waterScalar = 0;
+    DataID waterMaterial = 0;
+    DataID shoreMaterial = 0;
+    float waterTextureLength = 0;
     Plane waterPlane;
     float WaterLevel() const { return -waterPlane.d; }
 
-    int32_t regionFlag = 1;  // 0: nobody may enter
+    int32_t mayBeEntered = 1;
 
     // By VertexIndex.
     std::vector<Vector> normals;

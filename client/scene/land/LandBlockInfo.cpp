@@ -16,8 +16,8 @@ bool LandBlockInfo::ApplyProperties(const PropertyCollection& from) {
         switch (property.GetName()) {
             case property::EnvironmentKind: isWhole &= value.Get(environmentKind); break;
             case property::ViewMode: isWhole &= value.Get(viewMode); break;
-            case property::LightColor: isWhole &= GetColor(value, lightColor); break;
-            case property::BlockValue: isWhole &= value.Get(valueA); break;
+            case property::FogColor: isWhole &= GetColor(value, fogColor); break;
+            case property::FogStart: isWhole &= value.Get(fogStart); break;
             case property::ViewDistance: isWhole &= value.Get(viewDistance); break;
             case property::AmbientColor: isWhole &= GetColor(value, ambientColor); break;
             default: break;
@@ -52,7 +52,7 @@ void LandBlockInfo::Reset() {
     cellIds.clear();
     environmentKind = EnumValue{0x80000005};
     viewMode = EnumValue{NoViewDistance};
-    lightColor = {};
-    valueA = viewDistance = 0;
+    fogColor = {};
+    fogStart = viewDistance = 0;
     ambientColor = {0, 0, 0, 1};
 }

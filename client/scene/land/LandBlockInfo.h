@@ -24,9 +24,10 @@ public:
     // These are read from the properties, when the block comes into use.
     EnumValue environmentKind{0x80000005};
     EnumValue viewMode{NoViewDistance};
-    RGBAColor lightColor;
-    float valueA = 0;
-    float viewDistance = 0;              // beyond which indoor cells fade, if the mode allows
+    // In its rooms, if the mode allows: beyond the distance nothing is seen.
+    RGBAColor fogColor;
+    float fogStart = 0;
+    float viewDistance = 0;
     RGBAColor ambientColor{0, 0, 0, 1};  // of the indoor cells, before any light
 
     // False when a value is missing; the others are taken all the same.

@@ -90,7 +90,7 @@ void LandBlock::PrepareScenes() {
     if (scenesPrepared) return;
     PrepareSurfaces();
     if (const auto properties = FetchData<PrdData>(GetRegionPrdId())) {
-        regionFlag =
+        mayBeEntered =
             properties->BlockFlag(static_cast<int32_t>(GetID() >> 24), static_cast<int32_t>(GetID() >> 16 & 0xFF));
     }
     const auto terrains = FetchData<TrdData>(GetRegionTerrainId());
@@ -110,9 +110,9 @@ bool LandBlock::FindWater(const WtdData& waters) {
     const auto levels = FetchData<BmdData>(waters.levelMap);
     if (!levels) return false;
     waterColor = water->color;
-    waterReference1 = water->reference1;
-    waterReference2 = water->reference2;
-    waterScalar = water->scalar;
+    waterMaterial = water->material;
+    shoreMaterial = water->shoreMaterial;
+    waterTextureLength = water->textureLength;
     const float level = LandDefs::LandHeightTable()[levels->ByteAt(x, y)] + WaterRise;
     if (level > minHeight) {
         hasWater = true;

@@ -77,7 +77,7 @@ struct PlacementDesc {
     uint32_t inheritScale = 1;
     uint32_t composeRotation = 1;  // turns on from the frame at hand
     uint32_t localOffset = 1;
-    uint32_t flagA = 0;
+    uint32_t flagA = 0;       // nothing heeds it, nor wordB and valueC
     uint32_t allowRoads = 0;  // and things in the way
     float slopeMax = 1;       // of the ground: its normal's z
     float slopeMin = 0;

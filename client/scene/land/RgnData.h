@@ -36,7 +36,7 @@ public:
     uint32_t number = 0;  // by which the server names it, and the cell file is known
     PString name;
     DataID mapPicture = 0;
-    uint32_t wordA = 0;
+    uint32_t wordA = 0;  // nothing heeds it, nor referenceB and wordC
     DataID referenceB = 0;
     uint32_t wordC = 0;
     DataID landscape = 0;  // 0: the default description

@@ -57,7 +57,7 @@ static_assert(sizeof(SurfaceRecord) == 72);
 struct SurfaceBand {
     float slopeMin = 0;  // sines
     float slopeMax = 1;
-    float value = 12;
+    float value = 12;  // nothing heeds it, nor the words
     uint32_t wordA = 1;
     uint32_t wordB = 1;
     DataID surface = 0;

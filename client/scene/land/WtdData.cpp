@@ -9,7 +9,7 @@ bool WaterLayer::Serialize(PackCursor& cursor) {
 bool WaterTypeEntry::Serialize(PackCursor& cursor) {
     if (!PackFields(cursor, key, isDisabled)) return false;
     if (isDisabled) return true;
-    return PackFields(cursor, reference1, reference2, reference3, scalar, secondScalar, color, layers) &&
+    return PackFields(cursor, material, shoreMaterial, physicsMaterial, textureLength, secondScalar, color, layers) &&
            !layers.empty();
 }
 
@@ -29,7 +29,7 @@ bool WtdData::Serialize(PackCursor& cursor) {
 
 void WtdData::CollectDependencies(uint32_t, QualifiedDataIDSet& out) const {
     for (const WaterTypeEntry& entry : entries.records) {
-        for (const DataID id : {entry.reference1, entry.reference2, entry.reference3})
+        for (const DataID id : {entry.material, entry.shoreMaterial, entry.physicsMaterial})
             out.Add(id);
     }
 }

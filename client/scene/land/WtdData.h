@@ -20,11 +20,11 @@ struct WaterLayer {
 struct WaterTypeEntry {
     uint32_t key = 0;
     uint32_t isDisabled = 0;  // there is no water; nothing more is packed
-    DataID reference1 = 0;    // the material of the surface
-    DataID reference2 = 0;
-    DataID reference3 = 0;
-    float scalar = 24;  // metres after which the material's textures begin anew
-    float secondScalar = 6;
+    DataID material = 0;      // of the surface
+    DataID shoreMaterial = 0;
+    DataID physicsMaterial = 0;  // what it does to bodies
+    float textureLength = 24;    // metres after which the material's textures begin anew
+    float secondScalar = 6;      // nothing heeds it
     PackedColor color;
     std::vector<WaterLayer> layers;  // by depth; water has at least one
 

@@ -39,10 +39,10 @@ void SkyObjectSet::Update(const DydData& day, float time) {
 // Turned by the first angle, and then raised about its own axis.
 void SkyObjectSet::Place(const SkyObjectState& state, Thing& thing) {
     Frame frame;
-    if (state.angleA != 0) frame.SetHeading(Heading(state.angleA));
-    if (state.angleB != 0) {
+    if (state.heading != 0) frame.SetHeading(Heading(state.heading));
+    if (state.pitch != 0) {
         Frame raised;
-        raised.Rotate({0, -state.angleB * RadiansPerDegree, 0});
+        raised.Rotate({0, -state.pitch * RadiansPerDegree, 0});
         frame.SetRotation(Quaternion::Multiply(frame.GetRotation(), raised.GetRotation()));
     }
     Position place = thing.object->GetPosition();
@@ -72,8 +72,7 @@ void SkyObjectSet::Draw(RenderFrame& frame, uint32_t part, uint32_t pass) {
     if (device) device->SetDepthRange(1, 1);
     for (size_t i = 0; i < things.size(); i++) {
         const SkyObjectState& state = states[i];
-        if (things[i].object && state.color.a > 0 && state.valueT == part &&
-            (state.valueX == 0 || state.valueX == pass))
+        if (things[i].object && state.color.a > 0 && state.part == part && (state.pass == 0 || state.pass == pass))
             things[i].object->Draw(frame);
     }
     if (device) device->SetDepthRange(0, 1);

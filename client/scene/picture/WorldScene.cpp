@@ -335,7 +335,7 @@ void WorldScene::ApplyEnvironment(Environment kind) {
         if (info) ambient = info->ambientColor;
         if (ownRoom) {
             const bool hasFog = info && info->viewMode != EnumValue{LandBlockInfo::NoViewDistance};
-            device.SetFog(hasFog, hasFog ? info->lightColor : RGBAColor{}, hasFog ? info->valueA : 0,
+            device.SetFog(hasFog, hasFog ? info->fogColor : RGBAColor{}, hasFog ? info->fogStart : 0,
                           hasFog ? info->viewDistance : 1000);
         }
     }
@@ -380,7 +380,7 @@ void WorldScene::DrawClosedDoorways() {
     const auto info = PlaceOf(*ownRoom);
     picture.SetWorldMatrixAsIs({});
     for (const Polygon& each : rooms.ClosedDoorways())
-        (void)picture.painter.DrawPolygon(each.Corners(), info ? info->lightColor : RGBAColor(), true);
+        (void)picture.painter.DrawPolygon(each.Corners(), info ? info->fogColor : RGBAColor(), true);
 }
 
 // The nearest first: what they hide need not be painted.

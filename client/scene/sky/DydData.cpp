@@ -54,20 +54,20 @@ float AngleAt(float start, float end, float fraction, bool isBackwards) {
 
 void Show(const SkyObjectEntry& object, float time, SkyObjectState& state) {
     state.visual = object.visual;
-    state.valueT = object.valueT;
-    state.valueX = object.valueX;
+    state.part = object.part;
+    state.pass = object.pass;
     state.valueS = object.valueS;
     state.valueU = object.valueU;
     state.valueV = WholePart(object.valueV, INT32_MIN, INT32_MAX);
     state.valueW = WholePart(object.valueW, INT32_MIN, INT32_MAX);
     if (object.start == object.end) {
-        state.angleA = object.angleAStart;
-        state.angleB = object.angleBStart;
+        state.heading = object.headingStart;
+        state.pitch = object.pitchStart;
         return;
     }
     const float fraction = TimeFraction(object.start, object.end, time);
-    state.angleA = AngleAt(object.angleAStart, object.angleAEnd, fraction, object.isBackwards);
-    state.angleB = AngleAt(object.angleBStart, object.angleBEnd, fraction, object.isBackwards);
+    state.heading = AngleAt(object.headingStart, object.headingEnd, fraction, object.isBackwards);
+    state.pitch = AngleAt(object.pitchStart, object.pitchEnd, fraction, object.isBackwards);
 }
 
 }  // namespace
@@ -143,8 +143,8 @@ void DydData::ComputeSkyObjects(float time, std::vector<SkyObjectState>& states)
         if (!before) continue;
         if (before->visual) state.visual = before->visual;
         if (isSeen) {  // else they would grow each time
-            state.angleA += before->angleA;
-            state.angleB += before->angleB;
+            state.heading += before->heading;
+            state.pitch += before->pitch;
         }
         if (const KeyframeItem* const after = to->FindItem(object.key)) {
             state.color = HsvLerp(before->color, after->color, fraction);
@@ -156,7 +156,7 @@ void DydData::ComputeSkyObjects(float time, std::vector<SkyObjectState>& states)
 // --- packing ---
 
 bool KeyframeItem::Serialize(PackCursor& cursor) {
-    return PackFields(cursor, key, visual, angleB, angleA, color);
+    return PackFields(cursor, key, visual, pitch, heading, color);
 }
 
 bool DayKeyframe::Serialize(PackCursor& cursor) {
@@ -173,8 +173,8 @@ bool SkyLayerSet::Serialize(PackCursor& cursor) {
 }
 
 bool SkyObjectEntry::Serialize(PackCursor& cursor) {
-    return PackFields(cursor, key, visual, start, end, angleBStart, angleBEnd, angleAStart, angleAEnd, valueS, valueT,
-                      valueU, valueX, valueV, valueW, isBackwards, layerSet);
+    return PackFields(cursor, key, visual, start, end, pitchStart, pitchEnd, headingStart, headingEnd, valueS, part,
+                      valueU, pass, valueV, valueW, isBackwards, layerSet);
 }
 
 bool DydData::Serialize(PackCursor& cursor) {

@@ -9,12 +9,12 @@
 #include "client/scene/sky/LightingProfile.h"
 #include "core/math/Vector.h"
 
-// Angles are degrees. An object of the sky stands at heading `angleA`, raised by `angleB`.
+// Angles are degrees.
 struct KeyframeItem {
     uint32_t key = 0;   // of the object
     DataID visual = 0;  // in place of its own; 0: its own
-    float angleA = 0;   // added to its own
-    float angleB = 0;
+    float heading = 0;  // added to its own
+    float pitch = 0;
     PackedColor color;
 
     bool Serialize(PackCursor& cursor);
@@ -33,7 +33,7 @@ struct DayKeyframe {
     PackedColor ambientColor;
     float ambientIntensity = 0;
     PackedColor backgroundColor;
-    std::array<float, 3> values{};
+    std::array<float, 3> values{};  // the wind to the east and to the north, and how hard it rains
     std::vector<KeyframeItem> items;
 
     // Null when there is none.
@@ -62,15 +62,15 @@ struct SkyObjectEntry {
     // It is seen from start to end, over midnight when the end comes first, and always when they are equal.
     float start = 0;
     float end = 1;
-    float angleBStart = 0;
-    float angleBEnd = 0;
-    float angleAStart = 0;
-    float angleAEnd = 0;
+    float pitchStart = 0;
+    float pitchEnd = 0;
+    float headingStart = 0;
+    float headingEnd = 0;
     uint32_t valueS = 0;
-    uint32_t valueT = 0;  // with which part of the sky it is drawn
+    uint32_t part = 0;  // with which part of the sky it is drawn
     uint32_t valueU = 0;
-    uint32_t valueX = 0;  // in which passes; 0: in all
-    float valueV = 0;
+    uint32_t pass = 0;  // in which passes; 0: in all
+    float valueV = 0;   // nothing heeds the values
     float valueW = 0;
     uint32_t isBackwards = 0;  // the angles sink from start to end
     SkyLayerSet layerSet;
@@ -80,11 +80,11 @@ struct SkyObjectEntry {
 
 struct SkyObjectState {
     DataID visual = 0;  // 0: not seen now
-    float angleA = 0;
-    float angleB = 0;
+    float heading = 0;
+    float pitch = 0;
     RGBAColor color;
-    uint32_t valueT = 0;
-    uint32_t valueX = 0;
+    uint32_t part = 0;
+    uint32_t pass = 0;
     uint32_t valueS = 0;
     uint32_t valueU = 0;
     int32_t valueV = 0;

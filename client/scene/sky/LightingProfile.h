@@ -17,8 +17,8 @@ struct LightRecord {
 struct FogRecord {
     float start = 0;
     float end = 10000;
-    float tint = 0;  // of the whole picture, under water
-    float value4 = 0.4f;
+    float tint = 0;       // of the whole picture, under water
+    float value4 = 0.4f;  // nothing heeds it
     uint32_t isOn = 1;
     PackedColor color;
 };

@@ -317,7 +317,7 @@ void LandBlockRenderer::FillFarLand(const PatchBlock& at, const LandBlock* land,
 
 void LandBlockRenderer::FillFarWater(const PatchBlock& at, const LandBlock* land, std::span<WaterVertex, 4> out) const {
     const bool hasWater = land && land->hasWater;
-    const float length = LandDefs::BlockLength(), scale = hasWater ? 1 / std::max(land->waterScalar, 1.0f) : 0;
+    const float length = LandDefs::BlockLength(), scale = hasWater ? 1 / std::max(land->waterTextureLength, 1.0f) : 0;
     const float u = TextureStart(CentreX() + at.x, length, scale), v = TextureStart(CentreY() + at.y, length, scale);
     for (size_t i = 0; i < out.size(); i++) {
         const float x = i & 1 ? length : 0, y = i & 2 ? length : 0;

@@ -178,7 +178,7 @@ void LandBlockRenderer::FillGround() {
             for (size_t i = indices.size() - 6; i < indices.size(); i += 3) {
                 shoreline.AddTriangle(vertices[indices[i]].position, vertices[indices[i + 1]].position,
                                       vertices[indices[i + 2]].position, square.block->WaterLevel(),
-                                      square.block->waterReference2);
+                                      square.block->shoreMaterial);
             }
         }
         FillIndices(ground->indices, indices, count);
@@ -282,19 +282,18 @@ void LandBlockRenderer::WriteSquare(const Square& square, const TerrainBlend& bl
 
 void LandBlockRenderer::FillBlockWater(const LandBlock& block, std::vector<WaterVertex>& vertices) {
     if (!block.hasWater || block.minHeight >= block.WaterLevel()) return;
-    auto found = std::ranges::find_if(waters, [&](const auto& each) {
-        return each->id == block.waterReference1 && each->level == block.WaterLevel();
-    });
+    auto found = std::ranges::find_if(
+        waters, [&](const auto& each) { return each->id == block.waterMaterial && each->level == block.WaterLevel(); });
     if (found == waters.end()) {
         auto made = std::make_unique<Water>();
-        made->id = block.waterReference1;
+        made->id = block.waterMaterial;
         made->level = block.WaterLevel();
         made->material = CopyWaterMaterial(made->id);
         found = waters.insert(waters.end(), std::move(made));
     }
     const Vector offset = OffsetOf(block);
     const float length = LandDefs::BlockLength(), side = length / WaterSquares;
-    const float scale = 1 / std::max(block.waterScalar, 1.0f);
+    const float scale = 1 / std::max(block.waterTextureLength, 1.0f);
     const float u = TextureStart(static_cast<int32_t>(block.GetID() >> 24), length, scale);
     const float v = TextureStart(static_cast<int32_t>(block.GetID() >> 16 & 0xFF), length, scale);
     for (int32_t square = 0; square < WaterSquares * WaterSquares; square++) {

@@ -95,7 +95,7 @@ bool LandCell::GetBoundingPlanes(DynArray<Plane>& planes) const {
 
 StepResult LandCell::FindEnvCollisions(Transition& transition) {
     if (!owner || !owner->Land()) return StepResult::Ok;
-    if (owner->Land()->regionFlag == 0) {
+    if (owner->Land()->mayBeEntered == 0) {
         PushOut(transition);
         return StepResult::Adjusted;
     }

@@ -33,7 +33,7 @@ DataID LandscapeBlock::SurfaceIdAt(const Vector& point) const {
 DataID LandscapeBlock::WaterTypeValue() const {
     const auto waters = FetchData<WtdData>(GetRegionWtdId());
     const WaterTypeEntry* const water = HasWater() && waters ? waters->FindActive(GetWaterType()) : nullptr;
-    return water ? water->reference3 : 0;
+    return water ? water->physicsMaterial : 0;
 }
 
 uint32_t LandscapeBlock::FindIndoorCellAt(const Vector& point) const {

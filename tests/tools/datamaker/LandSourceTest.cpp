@@ -88,7 +88,7 @@ TEST_F(LandSourceTest, BecomesGroundThatHoldsItsWater) {
         EXPECT_FLOAT_EQ(lake->WaterLevel(), 28.95f);
         EXPECT_FALSE(east->hasWater);
         EXPECT_EQ(lake->GetTerrainType(2, 2), 30u);
-        EXPECT_EQ(std::pair(lake->regionFlag, FetchData<LandBlock>(0x0000FFFF)->regionFlag), std::pair(1, 1));
+        EXPECT_EQ(std::pair(lake->mayBeEntered, FetchData<LandBlock>(0x0000FFFF)->mayBeEntered), std::pair(1, 1));
         int32_t wet = 0;
         for (int32_t i = 0; i <= 16; i++) {
             for (const auto& [x, y] : {std::pair{0, i}, {16, i}, {i, 0}, {i, 16}})
@@ -124,7 +124,7 @@ TEST_F(LandSourceTest, HasItsSunWhereTheLightComesFrom) {
         day->ComputeSkyObjects(time, things);
         const auto sun = std::ranges::find_if(things, [](const auto& each) { return each.visual != 0; });
         ASSERT_NE(sun, things.end());
-        const Vector place = VectorFromAngles(1, sun->angleA + 90, sun->angleB);  // to the right of its heading
+        const Vector place = VectorFromAngles(1, sun->heading + 90, sun->pitch);  // to the right of its heading
         EXPECT_LT((place + rays).Length(), 0.001f) << time;
     }
     std::vector<SkyObjectState> atNight;

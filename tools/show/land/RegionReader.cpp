@@ -66,7 +66,7 @@ bool RegionReader::ReadBlock(int32_t blockX, int32_t blockY) {
     if (!block) return false;
     block->PrepareScenes();
     blocks[static_cast<size_t>(blockX * LandDefs::BlocksY() + blockY)] = {
-        block->hasWater, block->WaterLevel(), block->waterType, block->waterColor, block->regionFlag != 0};
+        block->hasWater, block->WaterLevel(), block->waterType, block->waterColor, block->mayBeEntered != 0};
     for (int32_t x = 0; x <= intervals; x++) {
         for (int32_t y = 0; y <= intervals; y++) {
             const uint32_t index = block->VertexIndex(x, y);

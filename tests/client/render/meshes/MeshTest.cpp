@@ -17,7 +17,7 @@ TEST(PartArrayTest, DetailChoosesTheLevel) {
     part.data->levels = MakeRef<DegradeLevels>();
     DegradeLevels& levels = *part.data->levels;
     levels.SetCount(5);
-    levels.levels[1].valueB = levels.levels[3].valueB = 1;
+    levels.levels[1].lists = levels.levels[3].lists = 1;
     levels.RebuildLists();
     const struct {
         PartDraw draw;
@@ -40,7 +40,7 @@ TEST(PartArrayTest, DetailChoosesTheLevel) {
     part.data->forcedLevel = 5;
     EXPECT_EQ(part.ChooseLevel({}), 0u);
     for (DynamicBufferArray& each : levels.levels)
-        each.valueB = 0;
+        each.lists = 0;
     levels.RebuildLists();
     EXPECT_EQ(part.ChooseLevel({.detail = 0, .list = 2}), 4u) << "an empty list does not count";
 }
@@ -212,7 +212,7 @@ TEST(SetupTest, PartsStandAmongTheirParents) {
     EXPECT_EQ(read.GetParentIndex(3), -1);
     EXPECT_TRUE(read.FindLocationB(3));
     EXPECT_FALSE(read.FindLocationA(3));
-    EXPECT_EQ(read.settings[2][5], 12);
+    EXPECT_EQ(read.distances[2].roughMaterials, 12);
 
     for (const int32_t parent : {1, 2, -2}) {
         read.hierarchy[1].parent = parent;

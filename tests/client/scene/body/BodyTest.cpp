@@ -80,8 +80,8 @@ protected:
         part.id = id;
         part.parentId = parent;
         part.place = place;
-        part.dataA = setupId;
-        part.dataB = map;
+        part.setup = setupId;
+        part.animMap = map;
     }
     void Remove(uint32_t id) {
         std::erase_if(parts, [id](const AppearanceSet& each) { return each.id == id; });

@@ -212,7 +212,7 @@ TEST_F(LandBlockTest, ChoosesByWhereItLies) {
         EXPECT_EQ(middle->terrainSurfaces[i].pairs[0].material, 0x2B000001u + isSteep);
         EXPECT_EQ(middle->roadSurfaces[i].pairs[0].material, 0u);
     }
-    EXPECT_EQ(std::pair(corner->regionFlag, middle->regionFlag), std::pair(0, 1));
+    EXPECT_EQ(std::pair(corner->mayBeEntered, middle->mayBeEntered), std::pair(0, 1));
 
     // Water stands in the middle block alone: 0.95 above 20, and the ground is nowhere below 25.
     EXPECT_FALSE(middle->hasWater);

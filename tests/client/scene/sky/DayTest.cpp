@@ -46,8 +46,8 @@ TEST(DayTest, ShowsThingsWhileTheirTimeIs) {
     moon.visual = 0x04000001;
     moon.start = 0.8f;
     moon.end = 0.2f;
-    moon.angleAStart = 300;
-    moon.angleAEnd = 60;
+    moon.headingStart = 300;
+    moon.headingEnd = 60;
     day.skyObjects = {moon};
     std::vector<SkyObjectState> states;
     const struct {
@@ -58,7 +58,7 @@ TEST(DayTest, ShowsThingsWhileTheirTimeIs) {
     for (const auto& each : cases) {
         day.ComputeSkyObjects(each.time, states);
         EXPECT_EQ(states[0].visual != 0, each.isSeen) << each.time;
-        EXPECT_NEAR(states[0].angleA, each.angle, 1e-3f) << each.time;
+        EXPECT_NEAR(states[0].heading, each.angle, 1e-3f) << each.time;
     }
 
     day.keyframes = {Hour(0, 0, 1), Hour(0.5f, 0, 1)};
@@ -67,7 +67,7 @@ TEST(DayTest, ShowsThingsWhileTheirTimeIs) {
     for (int i = 0; i < 3; i++)
         day.ComputeSkyObjects(0.1f, states);
     EXPECT_EQ(states[0].visual, 0x04000002u);
-    EXPECT_NEAR(states[0].angleA, 40, 1e-3f);
+    EXPECT_NEAR(states[0].heading, 40, 1e-3f);
     EXPECT_NEAR(states[0].color.a, 0.1f, 1e-3f);
 }
 

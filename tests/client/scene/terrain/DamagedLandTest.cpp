@@ -96,8 +96,8 @@ protected:
         WtdData waters;
         waters.typeMap = waters.levelMap = Map;
         WaterTypeEntry& water = waters.entries.other.emplace();
-        water.scalar = Odd();
-        water.reference1 = water.reference2 = 1;
+        water.textureLength = Odd();
+        water.material = water.shoreMaterial = 1;
         water.layers.resize(3);
         for (WaterLayer& layer : water.layers)
             layer = {Odd(), OddProfile()};

@@ -189,7 +189,7 @@ TEST_F(WalkTest, IsStoppedByThingsAndByClosedLand) {
     tree->LeaveWorld();
     EXPECT_TRUE(GoTo(At(450, 500))) << "he still leans against it";
 
-    const_cast<LandBlock&>(*Find(3, 2)->Land()).regionFlag = 0;
+    const_cast<LandBlock&>(*Find(3, 2)->Land()).mayBeEntered = 0;
     PutDown(At(3 * Block - 4, 500));
     EXPECT_FALSE(GoTo(At(3 * Block + 4, 504)));
     const Position& stopped = walker.Place();

@@ -163,7 +163,7 @@ bool ReadThing(DataMaker& maker, PFileNode& node, SkyThing& thing) {
     Fields<SkyThing> fields(maker);
     fields.AddWith("from", entry(&SkyObjectEntry::start))
         .AddWith("to", entry(&SkyObjectEntry::end))
-        .AddWith("part", entry(&SkyObjectEntry::valueT))
+        .AddWith("part", entry(&SkyObjectEntry::part))
         .Add("headings", &SkyThing::headings)
         .Add("heights", &SkyThing::heights)
         .AddWith("follows_sun", [](SkyThing& made, PFileNode&) { return made.followsSun = true; })
@@ -188,10 +188,10 @@ void AddThing(SkyThing thing, DydData& day) {
             thing.heights[i] = 180 - thing.heights[i];
         }
     }
-    entry.angleAStart = thing.headings[0] - RightOfForward;
-    entry.angleAEnd = thing.headings[1] - RightOfForward;
-    entry.angleBStart = thing.heights[0];
-    entry.angleBEnd = thing.heights[1];
+    entry.headingStart = thing.headings[0] - RightOfForward;
+    entry.headingEnd = thing.headings[1] - RightOfForward;
+    entry.pitchStart = thing.heights[0];
+    entry.pitchEnd = thing.heights[1];
     day.skyObjects.push_back(std::move(entry));
 }
 

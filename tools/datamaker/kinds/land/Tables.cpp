@@ -85,10 +85,10 @@ bool ReadProfile(DataMaker& maker, PFileNode& node, LightingProfile& profile) {
 
 bool ReadWater(DataMaker& maker, PFileNode& node, WaterTypeEntry& water) {
     Fields<WaterTypeEntry> fields(maker);
-    fields.AddId("surface", &WaterTypeEntry::reference1)
-        .AddId("shore", &WaterTypeEntry::reference2)
-        .AddId("splash", &WaterTypeEntry::reference3)
-        .Add("repeat", &WaterTypeEntry::scalar)
+    fields.AddId("surface", &WaterTypeEntry::material)
+        .AddId("shore", &WaterTypeEntry::shoreMaterial)
+        .AddId("splash", &WaterTypeEntry::physicsMaterial)
+        .Add("repeat", &WaterTypeEntry::textureLength)
         .Add("colour", &WaterTypeEntry::color)
         .AddWith("dry", [](WaterTypeEntry& made, PFileNode&) { return made.isDisabled = 1; })
         .AddList("layers", &WaterTypeEntry::layers, [&maker](PFileNode& each, WaterLayer& layer) {

@@ -78,8 +78,8 @@ void AddBody(const PFileNode& document, SetupData& made) {
     const float radius = text.Number(0, 0.3f), height = text.Number(1, 1);
     made.cylinders.push_back({{}, height, radius});
     made.spheres = {{{0, 0, radius}, radius}, {{0, 0, std::max(height - radius, radius)}, radius}};
-    made.words[0] = std::bit_cast<uint32_t>(StepUp * height);
-    made.words[1] = std::bit_cast<uint32_t>(StepDown * height);
+    made.stepUpHeight = StepUp * height;
+    made.stepDownHeight = StepDown * height;
 }
 
 // "holds [ 1 [ at [ 0.24 0.03 0.82 ] of [ RightHand ] ] ]": what is held at place 1 stands there, as long as the figure
@@ -118,10 +118,12 @@ void SetDistances(const Mesh& mesh, bool hasFace, SetupData& made) {
         size = std::max(size, box.GetCorner(corner).Length());
     for (size_t row = 0; row < std::size(Shares); row++) {
         const float share = std::max(size, SmallestRough) * Shares[row];
-        const float distances[] = {
-            Seen * size,     0, (hasFace ? HalfWithFace : Half) * share, Roughest * share, Relief * share,
-            NoRelief * share};
-        std::ranges::copy(distances, made.settings[row]);
+        made.distances[row] = {.seen = Seen * size,
+                               .finest = 0,
+                               .middle = (hasFace ? HalfWithFace : Half) * share,
+                               .roughest = Roughest * share,
+                               .halfMaterials = Relief * share,
+                               .roughMaterials = NoRelief * share};
     }
 }
 

@@ -86,7 +86,7 @@ void LandWalk::Go() {
             const auto land = FetchData<LandBlock>(block | LandDefs::LandBlockIndex);
             if (!land) continue;
             land->PrepareScenes();
-            if (land->regionFlag == 0) continue;  // nobody may go there
+            if (land->mayBeEntered == 0) continue;  // nobody may go there
             grid.SetCenter(block | LandDefs::FirstOutdoorCell);
             grid.PrepareAllBlocks();
             const LandscapeBlock* const loaded = grid.FindBlock(block | LandDefs::FirstOutdoorCell);
