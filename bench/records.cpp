@@ -79,8 +79,8 @@ peer::CreateObject MakePeers(const CreateObjectBody& body, uint32_t i) {
     Set(physics.mutable_position()->mutable_origin(), body.physics.position.frame.origin);
     physics.mutable_position()->set_w(1);
     Set(physics.mutable_velocity(), body.physics.velocity);
-    physics.set_control_a(1);
-    physics.set_control_b(1);
+    physics.set_gaze_pitch(1);
+    physics.set_gaze_heading(1);
     for (const uint32_t stamp : body.physics.stamps)
         physics.add_stamps(stamp);
     peer::Weenie& weenie = *object.mutable_weenie();

@@ -14,7 +14,7 @@ enum class InstanceKind {
     Render = 1,
     View = 2,
     Local = 3,
-    Kind4 = 4,
+    Player = 4,
     Group = 5,
     Kind6 = 6,
 };
@@ -23,7 +23,7 @@ constexpr InstanceKind ClassifyInstanceId(InstanceID id) {
     const uint64_t top = static_cast<uint64_t>(id) >> 56;
     if (top & 0x80) return InstanceKind::Kind6;
     if (top & 0x40) return InstanceKind::Group;
-    if (top & 0x20) return InstanceKind::Kind4;
+    if (top & 0x20) return InstanceKind::Player;
     return 0x11 <= top && top <= 0x13 ? static_cast<InstanceKind>(top - 0x10) : InstanceKind::Server;
 }
 constexpr bool IsInstanceIdKind0or5(InstanceID id) {

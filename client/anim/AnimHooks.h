@@ -36,20 +36,20 @@ struct WeenieHook {
     uint32_t type = 0;
     uint32_t index = 0;  // in its text
     uint32_t data = 0;
-    uint32_t reserved = 0;  // set when the game has heard of it
+    uint32_t isTold = 0;  // to the game
     float time = 0;
 
     bool IsSame(const WeenieHook& other) const {
         return type == other.type && data == other.data && time == other.time;
     }
-    bool Serialize(PackCursor& cursor) { return PackFields(cursor, type, index, data, reserved, time); }
+    bool Serialize(PackCursor& cursor) { return PackFields(cursor, type, index, data, isTold, time); }
 };
 
 struct Impulse {
     Vector vector = {};
     uint32_t jump = 0;  // in place of a vector
     uint32_t index = 0;
-    uint32_t reserved = 0;
+    uint32_t isTold = 0;  // to the body
     float time = 1;
 
     bool IsSame(const Impulse& other) const {

@@ -8,9 +8,9 @@ namespace {
 template <class Hook>
 void QueueUntold(std::vector<Hook>& hooks, std::vector<Hook>& queue) {
     for (Hook& hook : hooks) {
-        if (hook.reserved) continue;
+        if (hook.isTold) continue;
         queue.push_back(hook);
-        hook.reserved = 1;
+        hook.isTold = 1;
     }
 }
 

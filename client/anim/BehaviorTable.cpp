@@ -37,8 +37,8 @@ bool BehaviorTable::FindNextState(const StateChange& change, MotionStateKey& nex
 bool BehaviorTable::Serialize(PackCursor& cursor) {
     ways.reset();
     return DataObject::Serialize(cursor) &&
-           PackFields(cursor, transitionTimes, motionAnimations, transitionExtras, wordsA, wordsB, stateGraph, states,
-                      motionTimings, baseMotions, defaultMode);
+           PackFields(cursor, transitionTimes, motionAnimations, transitionExtras, layerChannels, layerModes,
+                      stateGraph, states, motionTimings, baseMotions, defaultMode);
 }
 
 bool BehaviorTable::CopyTo(DataObject& target) const {
@@ -47,8 +47,8 @@ bool BehaviorTable::CopyTo(DataObject& target) const {
     copy.transitionTimes = transitionTimes;
     copy.motionAnimations = motionAnimations;
     copy.transitionExtras = transitionExtras;
-    copy.wordsA = wordsA;
-    copy.wordsB = wordsB;
+    copy.layerChannels = layerChannels;
+    copy.layerModes = layerModes;
     copy.stateGraph = stateGraph;
     copy.states = states;
     copy.motionTimings = motionTimings;

@@ -71,8 +71,8 @@ public:
     PackableHashTable<StateChange, float> transitionTimes{256};  // seconds
     PackableHashTable<MotionKey, MotionAnimation> motionAnimations{1024};
     PackableHashTable<StateChange, TransitionExtras> transitionExtras{256};
-    std::vector<uint32_t> wordsA;  // the layers of the blender: the channels, from 0 on
-    std::vector<uint32_t> wordsB;  // their modes (AnimBlender::Setup)
+    // Of the blender's layers: the channels, from 0 on, and the modes (AnimBlender::Setup).
+    std::vector<uint32_t> layerChannels, layerModes;
     PackableHashTable<MotionStateKey, std::vector<MotionStateKey>> stateGraph{32};  // what may follow directly
     PackableHashTable<MotionStateKey, uint32_t> states{32};                         // not 0: nobody enters it
     PackableHashTable<uint32_t, MotionTiming> motionTimings{32};

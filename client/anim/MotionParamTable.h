@@ -30,7 +30,7 @@ struct SliderState {
     float targetIndex = 0;
     float fraction = 0;  // of the way to the target
     float rampTime = 1;
-    uint32_t word28 = 0;
+    uint32_t word28 = 0;  // nothing heeds it
 
     void StartRamp(float from, float to, float seconds);
     void Advance(float seconds);

@@ -115,7 +115,7 @@ void MotionSequencer::FinishLoop(uint32_t motion, const BehaviorParams& request)
     MotionState& layer = *Latest();
     if (!request.IsSet()) return layer.SetRequest(motion, request.requestId);
     if (!layer.PlayMotion(request)) return;
-    if (MotionEntry* const entry = layer.FindEntry(request.motion)) entry->flag256 = entry->altReport = true;
+    if (MotionEntry* const entry = layer.FindEntry(request.motion)) entry->isMarked = entry->altReport = true;
 }
 
 // --- states ---

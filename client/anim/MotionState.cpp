@@ -79,7 +79,7 @@ void MotionEntry::FollowLoop() {
 
 bool MotionEntry::Serialize(PackCursor& cursor) {
     return EffectTrack::Serialize(cursor) && PackFields(cursor, request, blendRate, cycleRate) &&
-           PackBool32(cursor, envelope) && PackBool32(cursor, cyclic) && PackBool32(cursor, flag256) &&
+           PackBool32(cursor, envelope) && PackBool32(cursor, cyclic) && PackBool32(cursor, isMarked) &&
            PackBool32(cursor, loopEnding) && PackBool32(cursor, altReport) &&
            PackFields(cursor, fadeTime, channel, animationKey) && PackBool32(cursor, fadingOut) &&
            PackBool32(cursor, noEnvelope) && PackBool32(cursor, stopPending) &&
@@ -167,7 +167,7 @@ void MotionState::StartBaseMotion(uint32_t motion) {
     entry.request.listed = 0;
     entry.envelope = kind->Is(MotionKind::OneShot);
     entry.cyclic = kind->Is(MotionKind::Cyclic);
-    entry.flag256 = kind->Is(MotionKind::Marked);
+    entry.isMarked = kind->Is(MotionKind::Marked);
     entry.fadeTime = sequencer.Table()->GetFadeTime(motion);
     entry.channel = animation.channel;
     entry.animationKey = animation.animationKey;
@@ -229,7 +229,7 @@ bool MotionState::PlayMotion(const BehaviorParams& wanted) {
     entry.blendRate = fadesIn ? 1 / entry.fadeTime : 0;
     entry.envelope = kind->Is(MotionKind::OneShot);
     entry.cyclic = kind->Is(MotionKind::Cyclic);
-    entry.flag256 = kind->Is(MotionKind::Marked);
+    entry.isMarked = kind->Is(MotionKind::Marked);
     entry.channel = animation.channel;
     entry.animationKey = animation.animationKey;
     const bool isEndless = !entry.envelope && !entry.cyclic;  // nobody waits for it
@@ -309,7 +309,7 @@ void MotionState::TellStop(MotionEntry& entry) {
     if (std::exchange(entry.isCounted, false)) openRequests--;
     if (request.fadeParts) host.FadeParts(1, entry.fadeTime);
     if (request.resetMovement) host.ResetMovement(0, 3);
-    if (request.subject != InstanceID::Null || request.word52) host.ClearTarget();
+    if (request.subject != InstanceID::Null || request.clearsTarget) host.ClearTarget();
     if (host.IsPlayer() && (request.cameraMove1 || request.cameraMove2)) host.CameraReset();
     if (request.effect) host.RemoveEffect(request.effect);
     if (request.hold && host.IsPlayer()) host.HoldEnd();
@@ -376,7 +376,7 @@ void MotionState::StopClearableMotions() {
 bool MotionState::EndLoop(uint32_t motion) {
     MotionEntry* const entry = entries.Find(motion);
     if (!entry || !entry->cyclic) return false;
-    entry->cyclic = entry->flag256 = false;
+    entry->cyclic = entry->isMarked = false;
     entry->envelope = entry->loopEnding = true;
     entry->time -= std::floor(entry->time);  // without a loop it has counted all its cycles
     return true;
@@ -464,7 +464,7 @@ void MotionState::ApplyEffects() {
 }
 
 bool MotionState::HasFlag256() const {
-    return std::ranges::any_of(entries, [](const auto& each) { return each.value.flag256; });
+    return std::ranges::any_of(entries, [](const auto& each) { return each.value.isMarked; });
 }
 
 void MotionState::CollectListedRequests(BehaviorList& out) const {

@@ -20,7 +20,7 @@ struct MotionEntry final : EffectTrack {
     float cycleRate = 0;    // cycles a second
     bool envelope = false;  // it is played once, and fades in and out within its cycle
     bool cyclic = false;
-    bool flag256 = false;
+    bool isMarked = false;
     bool loopEnding = false;
     bool altReport = false;
     float fadeTime = 0.25f;  // seconds, in and out

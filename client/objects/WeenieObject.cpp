@@ -187,7 +187,7 @@ void WeenieObject::FillWorldCreation(WorldCreation& out) const {
         bool ifAbsent;
     } Flags[] = {
         {bool_property::ReportsContacts, object_flag::ReportsContacts, true},
-        {bool_property::Flag08, object_flag::Flag08, true},
+        {bool_property::IsQuiet, object_flag::Quiet, true},
         {bool_property::Flag400, object_flag::Flag400, false},
         {bool_property::HasGravity, object_flag::Gravity, true},
         {bool_property::StopsOnContact, object_flag::StopOnContact, false},
@@ -324,7 +324,7 @@ void WeenieObject::OnTurnKey() {
 }
 
 bool WeenieObject::AllowsMotion(const BehaviorParams& motion) {
-    return !weenie_call::RefusesMotion(process.get(), motion.word140).value;
+    return !weenie_call::RefusesMotion(process.get(), motion.refusal).value;
 }
 
 void WeenieObject::OnStyleChange(uint32_t style) {
@@ -380,19 +380,19 @@ void WeenieObject::OnStoryEffects(uint32_t group, bool begin) {
 
 bool WeenieObject::EvaluateHook(const PhysicsStory& story, const StoryHookData& hook, FXAndBehaviorInfo& out) {
     if (!process) return false;
-    weenie_call::ShowHook(process.get(), story.wordA, hook.valueA, hook.valueB, out);
+    weenie_call::ShowHook(process.get(), story.id, hook.valueA, hook.valueB, out);
     return true;
 }
 
 bool WeenieObject::DescribeMissile(const PhysicsStory& story, const StoryHookData& hook, MissileInfo& out) {
     if (!process) return false;
-    weenie_call::DescribeMissile(process.get(), story.wordA, hook.valueA, hook.firstObject, hook.secondObject, out);
+    weenie_call::DescribeMissile(process.get(), story.id, hook.valueA, hook.source, hook.target, out);
     return true;
 }
 
 void WeenieObject::OnStoryHook(uint32_t story, const StoryHookData& hook) {
-    weenie_call::StoryHook(process.get(), hook.firstObject, hook.secondObject, story, hook.valueA, hook.valueB,
-                           hook.valueC, hook.valueD, hook.valueE);
+    weenie_call::StoryHook(process.get(), hook.source, hook.target, story, hook.valueA, hook.valueB, hook.valueC,
+                           hook.valueD, hook.valueE);
 }
 
 void WeenieObject::OnMotionResult(uint32_t request, uint32_t status) {

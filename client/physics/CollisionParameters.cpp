@@ -4,11 +4,11 @@
 
 CollisionParameters::CollisionParameters() {
     weenieTypesA.Reset();
-    weenieTypesB.Reset();
+    passedNames.Reset();
 }
 
 EtherealPhysicsType& CollisionParameters::PhysicsTypes(Part part) {
-    return part == PhysicsTypesA ? physicsTypesA : part == PhysicsTypesB ? physicsTypesB : physicsTypesC;
+    return part == OwnTypes ? ownTypes : part == PhysicsTypesB ? physicsTypesB : passedTypes;
 }
 
 bool CollisionParameters::SetPhysicsBit(Part part, uint32_t property, bool on) {
@@ -28,7 +28,7 @@ bool CollisionParameters::AddObject(InstanceID id) {
         return types.AddToFirst(id);
     };
     const bool isInA = add(WeenieTypesA, weenieTypesA);
-    return add(WeenieTypesB, weenieTypesB) && isInA;
+    return add(PassedNames, passedNames) && isInA;
 }
 
 bool CollisionParameters::FindObject(InstanceID id, uint32_t& index) const {
@@ -38,6 +38,6 @@ bool CollisionParameters::FindObject(InstanceID id, uint32_t& index) const {
 }
 
 bool CollisionParameters::Serialize(PackCursor& cursor) {
-    return PackFields(cursor, flags, physicsTypesB, physicsTypesC, weenieTypesA, weenieTypesB, physicsTypesA, objects,
-                      wordA, wordB);
+    return PackFields(cursor, flags, physicsTypesB, passedTypes, weenieTypesA, passedNames, ownTypes, objects,
+                      speedAhead, speedUp);
 }

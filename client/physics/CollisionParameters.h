@@ -8,25 +8,27 @@
 class CollisionParameters : public PackObj {
 public:
     enum Part : uint32_t {
-        PhysicsTypesC = 0x01,
-        WeenieTypesB = 0x02,
+        PassedTypes = 0x01,
+        PassedNames = 0x02,
         PhysicsTypesB = 0x04,
         WeenieTypesA = 0x08,
-        PhysicsTypesA = 0x10,
+        OwnTypes = 0x10,
     };
 
     CollisionParameters();
 
     uint32_t flags = 0;
-    EtherealPhysicsType physicsTypesA;
-    EtherealPhysicsType physicsTypesB;
-    EtherealPhysicsType physicsTypesC;
+    EtherealPhysicsType ownTypes;
+    // Whom it passes through: everybody of these types but those in the second list of the names, and whoever stands in
+    // their first one.
+    EtherealPhysicsType passedTypes;
+    EtherealWeenieType passedNames;
+    EtherealPhysicsType physicsTypesB;  // nothing heeds it, nor the weenie types A
     EtherealWeenieType weenieTypesA;
-    EtherealWeenieType weenieTypesB;
     EtherealWeenieType::List objects;
-    // Lengths or speeds, by who sets them.
-    float wordA = 0;
-    float wordB = 0;
+    // The fastest that it moves by itself.
+    float speedAhead = 0;
+    float speedUp = 0;
 
     void AddFlags(uint32_t bits) { flags |= bits; }
     // `part` is one of the physics types. False when no property names the kind.

@@ -19,7 +19,7 @@
 namespace bool_property
 {
   // What a thing in the world is told to be.
-  const uint32_t Flag08 = 0x00000001; // 1
+  const uint32_t IsQuiet = 0x00000001; // 1
   const uint32_t ReportsContacts = 0x00000002; // 2
   const uint32_t HasGravity = 0x00000004; // 4
   const uint32_t Flag400 = 0x00000005; // 5

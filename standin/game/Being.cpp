@@ -1,7 +1,5 @@
 #include "standin/game/Being.h"
 
-#include <bit>
-
 #include "client/physics/paths/PathCache.h"
 #include "core/ids/OtherProperties.h"
 #include "core/ids/TextProperties.h"
@@ -262,7 +260,7 @@ void Being::SetStyle(uint32_t style) {
 }
 
 void Being::StartEffect(uint32_t effect, float intensity) {
-    body.physics.effects[effect] = {std::bit_cast<uint32_t>(intensity), 0};
+    body.physics.effects[effect] = {intensity, InstanceID::Null};
     realm.TellSeers(*this, EffectBegins, effect, intensity);
 }
 

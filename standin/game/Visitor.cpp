@@ -211,7 +211,7 @@ void Visitor::SendAfter(const Being& other) {
     MovementParameters movement;
     movement.SetTargetObject(other.id);
     movement.SetSlowDistance(Beside);
-    movement.SetFlag(MovementParameters::Switch8, true);  // again, whenever the other one has gone on
+    movement.SetFlag(MovementParameters::Repeats, true);
     Send(movement);
 }
 
@@ -231,8 +231,8 @@ void Visitor::Send(const MovementParameters& movement) {
 void Visitor::LookAside(float pitch, float heading) {
     constexpr uint32_t Looks = 0x100C9;
     if (!std::isfinite(pitch) || !std::isfinite(heading)) return;
-    body.physics.controlA = pitch;
-    body.physics.controlB = heading;
+    body.physics.gazePitch = pitch;
+    body.physics.gazeHeading = heading;
     realm.TellOthers(*this, Looks, pitch, heading);
 }
 

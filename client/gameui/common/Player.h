@@ -13,5 +13,5 @@ inline WeenieObject* PlayerWeenie() {
 
 // By their ids, so that it is known of those who are far away, too.
 inline bool IsPlayerCharacter(InstanceID object) {
-    return ClassifyInstanceId(object) == InstanceKind::Kind4;
+    return ClassifyInstanceId(object) == InstanceKind::Player;
 }

@@ -22,7 +22,7 @@ BehaviorParams Requested(const BehaviorParams& motion) {
 }
 
 bool Play(Object object, const BehaviorParams& motion) {
-    const bool mayBeRefused = motion.word140 != 0 && object->GetOwner();
+    const bool mayBeRefused = motion.refusal != 0 && object->GetOwner();
     if (mayBeRefused && !object->GetOwner()->AllowsMotion(motion)) return false;
     object->ApplyEffectRecord(Requested(motion));
     return true;

@@ -1,5 +1,7 @@
 // Scripts say what an object collides with, and are told what came of it.
 
+#include <bit>
+
 #include "client/physics/CollisionParameters.h"
 #include "client/qualities/motion/CollisionProfile.h"
 #include "client/script/NativeCall.h"
@@ -66,16 +68,16 @@ struct PartOf {
         all.AddFlags(flag);
     }>;
 };
-using PhysicsA = PartOf<&CollisionParameters::physicsTypesA, Part::PhysicsTypesA>;
+using PhysicsA = PartOf<&CollisionParameters::ownTypes, Part::OwnTypes>;
 using PhysicsB = PartOf<&CollisionParameters::physicsTypesB, Part::PhysicsTypesB>;
-using PhysicsC = PartOf<&CollisionParameters::physicsTypesC, Part::PhysicsTypesC>;
+using PhysicsC = PartOf<&CollisionParameters::passedTypes, Part::PassedTypes>;
 using WeenieA = PartOf<&CollisionParameters::weenieTypesA, Part::WeenieTypesA>;
-using WeenieB = PartOf<&CollisionParameters::weenieTypesB, Part::WeenieTypesB>;
+using WeenieB = PartOf<&CollisionParameters::passedNames, Part::PassedNames>;
 
 constexpr NativeMethod CollisionMethods[] = {
     {1, "AddWeenie", Member<&CollisionParameters::AddObject>},
-    {2, "SetWord1", Setter<&CollisionParameters::wordA>},
-    {3, "SetWord2", Setter<&CollisionParameters::wordB>},
+    {2, "SetWord1", Setter<&CollisionParameters::speedAhead>},
+    {3, "SetWord2", Setter<&CollisionParameters::speedUp>},
     {4, "SetPhysicsA", PhysicsA::Set},
     {5, "GetPhysicsA", PhysicsA::Get},
     {6, "SetPhysicsB", PhysicsB::Set},
@@ -137,23 +139,24 @@ constexpr NativeMethod ProfileMethods[] = {
          if (report) *out = *report;
          return report != nullptr;
      }>},
-    {4, "CountList1", CountList<0>},
-    {5, "GetList1At", GetListAt<0>},
-    {6, "CountList2", CountList<1>},
-    {7, "GetList2At", GetListAt<1>},
-    {8, "CountList3", CountList<2>},
-    {9, "GetList3At", GetListAt<2>},
-    {10, "CountList4", CountList<3>},
-    {11, "GetList4At", GetListAt<3>},
+    {4, "CountList1", CountList<CollisionProfile::Others>},
+    {5, "GetList1At", GetListAt<CollisionProfile::Others>},
+    {6, "CountList2", CountList<CollisionProfile::Water>},
+    {7, "GetList2At", GetListAt<CollisionProfile::Water>},
+    {8, "CountList3", CountList<CollisionProfile::Floor>},
+    {9, "GetList3At", GetListAt<CollisionProfile::Floor>},
+    {10, "CountList4", CountList<CollisionProfile::Self>},
+    {11, "GetList4At", GetListAt<CollisionProfile::Self>},
     {12, "GetPoint",
-     Plain<[](const CollisionProfile& profile, OrnReferred<Vector> point, OrnVariable<uint32_t> outWord) {
-         uint32_t word;
-         if (!profile.GetPoint(*point, word)) return false;
-         outWord.Set(word);
+     Plain<[](const CollisionProfile& profile, OrnReferred<Vector> normal, OrnVariable<uint32_t> speedBits) {
+         float speed;
+         if (!profile.GetImpact(*normal, speed)) return false;
+         speedBits.Set(std::bit_cast<uint32_t>(speed));
          return true;
      }>},
-    {13, "IsPointMode1",
-     Plain<[](const CollisionProfile& profile) { return profile.pointState == CollisionProfile::Part::WithoutValue; }>},
+    {13, "IsPointMode1", Plain<[](const CollisionProfile& profile) {
+         return profile.impactState == CollisionProfile::Part::WithoutValue;
+     }>},
     {14, "GetBlock",
      Plain<[](OrnContext& context, const CollisionProfile& profile, OrnVariable<OrnObject> out,
               OrnAnswer<bool> isRead) {
@@ -172,7 +175,7 @@ constexpr NativeMethod ObjectMethods[] = {
     {1, "GetInstanceID", Getter<&ObjCollisionProfile::object>},
     {2, "GetFlags", Getter<&ObjCollisionProfile::state>},
     {3, "IsFlagsZero", Plain<[](const ObjCollisionProfile& report) { return report.state == 0; }>},
-    {4, "GetValue", Getter<&ObjCollisionProfile::extra>},
+    {4, "GetValue", Getter<&ObjCollisionProfile::isLetThrough>},
 };
 
 const NativesOf<EtherealPhysicsType> physicsKinds(PhysicsMethods);

@@ -1,5 +1,7 @@
 // Scripts say what an object notices, and are told whom it noticed.
 
+#include <bit>
+
 #include "client/qualities/motion/DetectionParameters.h"
 #include "client/script/NativeCall.h"
 
@@ -28,19 +30,20 @@ constexpr NativeMethod ParametersMethods[] = {
               float heading2, float pitch1,
               float pitch2) { wanted.volume.SetArc(center, radius1, radius2, heading1, heading2, pitch1, pitch2); }>},
     {7, "SetOrigin", Member<&DetectionParameters::SetOrigin>},
-    {8, "SetReport",
-     Plain<[](DetectionParameters& wanted, float range, uint32_t word) { wanted.SetRange(range, word, {}); }>},
+    {8, "SetReport", Plain<[](DetectionParameters& wanted, float height, uint32_t isOffsetScaled) {
+         wanted.SetLooker(height, isOffsetScaled, {});
+     }>},
     {9, "SetAll",
      Plain<[](DetectionParameters& wanted, float aimDistanceLimit, const EtherealPhysicsType& physics,
-              const EtherealWeenieType& weenies, InstanceID target, uint32_t wordC, uint32_t wordD,
+              const EtherealWeenieType& weenies, InstanceID target, uint32_t heightBits, uint32_t isOffsetScaled,
               const Vector& offset, uint32_t acceptFailedLine) {
          wanted.aimDistanceLimit = aimDistanceLimit;
          wanted.physicsFilter = physics;
          wanted.weenieFilter = weenies;
          wanted.target = target;
-         wanted.wordC = wordC;
-         wanted.wordD = wordD;
-         wanted.offsetC = offset;
+         wanted.targetHeight = std::bit_cast<float>(heightBits);
+         wanted.isTargetOffsetScaled = isOffsetScaled;
+         wanted.targetOffset = offset;
          wanted.acceptFailedLine = acceptFailedLine;
      }>},
     {10, "SetReportObject", Setter<&DetectionParameters::reportKinds>},

@@ -59,33 +59,36 @@ using Targeting = MissileTargetingParameters;
 
 template <void (Targeting::*set)(const Targeting::ObjectPoint&)>
 constexpr NativeFunction MissileSetObject =
-    Plain<[](Targeting& way, InstanceID object, float factor, uint32_t word, const Vector& offset) {
-        (way.*set)({object, factor, word, offset});
+    Plain<[](Targeting& way, InstanceID object, float height, uint32_t isScaled, const Vector& offset) {
+        (way.*set)({object, height, isScaled, offset});
     }>;
 template <void (Targeting::*set)(const Position&)>
 constexpr NativeFunction SetPlace = Plain<[](Targeting& way, const Position& place) { (way.*set)(place); }>;
+// Scripts give the bits of a float.
+template <void (Targeting::*set)(float)>
+constexpr NativeFunction SetBits = Plain<[](Targeting& way, uint32_t bits) { (way.*set)(std::bit_cast<float>(bits)); }>;
 template <Targeting::Flag flag>
 constexpr NativeFunction MissileSetFlag = Plain<[](Targeting& way) { way.SetSwitch(flag); }>;
 
 constexpr NativeMethod TargetingMethods[] = {
     {1, "SetTarget1", MissileSetObject<&Targeting::SetSource>},
     {2, "SetPosition1", SetPlace<&Targeting::SetSource>},
-    {3, "SetValue1", Member<&Targeting::SetWordA>},
-    {4, "SetValue2", Member<&Targeting::SetWordB>},
-    {5, "SetFlag40", MissileSetFlag<Targeting::Switch40>},
-    {6, "SetFlag400", MissileSetFlag<Targeting::Switch400>},
+    {3, "SetValue1", SetBits<&Targeting::SetSpeed>},
+    {4, "SetValue2", SetBits<&Targeting::SetPitch>},
+    {5, "SetFlag40", MissileSetFlag<Targeting::AimsInCone>},
+    {6, "SetFlag400", MissileSetFlag<Targeting::AimsAllAround>},
     {7, "SetFlag20", MissileSetFlag<Targeting::Switch20>},
     {8, "SetTarget2", MissileSetObject<&Targeting::SetTarget>},
     {9, "SetPosition2", SetPlace<&Targeting::SetTarget>},
     {10, "SetFlag100", MissileSetFlag<Targeting::Switch100>},
-    {11, "SetValue3", Member<&Targeting::SetWordC>},
+    {11, "SetValue3", SetBits<&Targeting::SetReach>},
     {12, "SetValue4", Member<&Targeting::SetWordD>},
 };
 
 constexpr NativeMethod MissileMethods[] = {
-    {1, "SetValue1", Setter<&MissileInfo::wordA>},          {2, "SetValue2", Setter<&MissileInfo::wordB>},
+    {1, "SetValue1", Setter<&MissileInfo::entity>},         {2, "SetValue2", Setter<&MissileInfo::heldAt>},
     {3, "SetParameters", Setter<&MissileInfo::parameters>}, {4, "SetTargeting", Setter<&MissileInfo::targeting>},
-    {5, "SetSwitch1", Setter<&MissileInfo::firstSwitch>},   {6, "SetSwitch2", Setter<&MissileInfo::secondSwitch>},
+    {5, "SetSwitch1", Setter<&MissileInfo::copiesSource>},  {6, "SetSwitch2", Setter<&MissileInfo::hidesSource>},
     {7, "SetCollision", Setter<&MissileInfo::collision>},
 };
 

@@ -13,7 +13,7 @@ template <Movement::Flag flag>
 constexpr NativeFunction MovementSetFlag = Plain<[](Movement& way, uint32_t on) { way.SetFlag(flag, on & 1); }>;
 
 constexpr NativeMethod MovementMethods[] = {
-    {1, "SetFlag8", MovementSetFlag<Movement::Switch8>},
+    {1, "SetFlag8", MovementSetFlag<Movement::Repeats>},
     {2, "SetFlag10", MovementSetFlag<Movement::Switch10>},
     {3, "SetFlag400", MovementSetFlag<Movement::Switch400>},
     {4, "SetFlag1", MovementSetFlag<Movement::HasSlowDistance>},
@@ -68,7 +68,7 @@ constexpr NativeMethod ValueMethods[] = {
     {15, "GetValue15", GetValue<15>}, {16, "GetValue16", GetValue<16>},
     {17, "GetValue17", GetValue<17>}, {18, "GetValue18", GetValue<18>},
     {19, "GetValue19", GetValue<19>}, {20, "GetValue20", GetValue<20>},
-    {21, "GetValue21", GetValue<21>}, {22, "GetSwitch", Member<&MotionValues::GetSwitch>},
+    {21, "GetValue21", GetValue<21>}, {22, "GetSwitch", Member<&MotionValues::IsPulled>},
 };
 
 const NativesOf<Movement> movements(MovementMethods);

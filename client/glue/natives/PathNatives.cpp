@@ -80,7 +80,7 @@ constexpr NativeMethod NormalMethods[] = {
          finder.block = cellId / (1 << LandDefs::BlockShift);
      }>},
     {5, "SetN4", Setter<&PathFinder_Normal::checkClearance>},
-    {6, "SetN5", Setter<&PathFinder_Normal::guardFlagB>},
+    {6, "SetN5", Setter<&PathFinder_Normal::heedsGuards>},
     {7, "SetFloat", Setter<&PathFinder_Normal::randomFactor>},
     {8, "SetN6", Setter<&PathFinder_Normal::inverted>},
     {9, "SetLimit1", Plain<[](PathFinder_Normal& finder, float metres) { finder.SetAgentHeight(metres); }>},
@@ -90,8 +90,8 @@ constexpr NativeMethod NormalMethods[] = {
 constexpr NativeMethod PathNodeMethods[] = {
     // Its class, and a flag in the upper half.
     {1, "GetNodeID", Plain<[](const PathNodeData& node) { return uint32_t{node.nodeClass} | node.flagA << 16u; }>},
-    {2, "GetValue1", Plain<[](const PathNodeData& node) { return uint32_t{node.flagB}; }>},
-    {3, "GetValue2", Plain<[](const PathNodeData& node) { return uint32_t{node.flagC}; }>},
+    {2, "GetValue1", Plain<[](const PathNodeData& node) { return uint32_t{node.isGuarded}; }>},
+    {3, "GetValue2", Plain<[](const PathNodeData& node) { return uint32_t{node.isNarrow}; }>},
 };
 
 constexpr NativeMethod CacheMethods[] = {

@@ -98,7 +98,7 @@ constexpr NativeFunction IsKind =
     Plain<[](StaticReceiver, InstanceID object) { return ClassifyInstanceId(object) == kind; }>;
 
 constexpr NativeMethod KindMethods[] = {
-    {1, "IsKind4", IsKind<InstanceKind::Kind4>},
+    {1, "IsKind4", IsKind<InstanceKind::Player>},
     {2, "IsKind1", IsKind<InstanceKind::Render>},
     {3, "IsKind2", IsKind<InstanceKind::View>},
     {4, "IsKind3", IsKind<InstanceKind::Local>},

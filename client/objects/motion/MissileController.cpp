@@ -35,8 +35,6 @@ uint32_t Choice(const MissileParameters& parameters, Parameter which) {
 }
 
 using Targeting = MissileTargetingParameters;
-constexpr uint32_t HasSpeed = Targeting::HasWordA, HasPitch = Targeting::HasWordB, HasReach = Targeting::HasWordC;
-constexpr uint32_t AimsInCone = Targeting::Switch40, AimsAllAround = Targeting::Switch400;
 
 constexpr float Fastest = 1e9f;   // the square of what is much faster is no number
 constexpr float Farthest = 1e6f;  // the world is not so large: no way leads there
@@ -48,13 +46,11 @@ bool IsSound(const MissileParameters& parameters) {
            Measure(parameters, MaximumSpeed) >= Measure(parameters, MinimumSpeed);
 }
 bool IsSound(const Targeting& targeting) {
-    const auto isFinite = [&](uint32_t flag, uint32_t word) {
-        return !targeting.IsSet(flag) || std::isfinite(std::bit_cast<float>(word));
-    };
-    const bool isTooFast = targeting.IsSet(HasSpeed) && std::fabs(std::bit_cast<float>(targeting.WordA())) > Fastest;
-    return !isTooFast && isFinite(HasSpeed, targeting.WordA()) && isFinite(HasPitch, targeting.WordB()) &&
-           isFinite(HasReach, targeting.WordC()) && targeting.Source().offset.IsFinite() &&
-           targeting.Target().offset.IsFinite();
+    const auto isFinite = [&](uint32_t flag, float number) { return !targeting.IsSet(flag) || std::isfinite(number); };
+    const bool isTooFast = targeting.IsSet(Targeting::HasSpeed) && std::fabs(targeting.Speed()) > Fastest;
+    return !isTooFast && isFinite(Targeting::HasSpeed, targeting.Speed()) &&
+           isFinite(Targeting::HasPitch, targeting.Pitch()) && isFinite(Targeting::HasReach, targeting.Reach()) &&
+           targeting.Source().offset.IsFinite() && targeting.Target().offset.IsFinite();
 }
 // Nobody flees as fast.
 bool IsSound(const MissileTarget& target) {
@@ -280,14 +276,13 @@ MissileResult MissileController::ComputeVelocity(const Position& from, Vector& o
     out = {};
     if (!from.IsValid()) return MissileResult::NoPlace;
     if (!target.isValid) return MissileResult::TargetLost;
-    if (targeting.IsSet(HasReach) && from.Distance(target.aim) > std::bit_cast<float>(targeting.WordC()))
+    if (targeting.IsSet(Targeting::HasReach) && from.Distance(target.aim) > targeting.Reach())
         return MissileResult::OutOfReach;
     if (IsBallistic()) {
         out = SolveBallistic(from, nullptr);
     } else if (!PassesCone(from)) {
-        const bool hasSpeed = targeting.IsSet(HasSpeed);
-        out = from.frame.GetForward() *
-              (hasSpeed ? std::bit_cast<float>(targeting.WordA()) : Measure(parameters, MaximumSpeed));
+        const bool hasSpeed = targeting.IsSet(Targeting::HasSpeed);
+        out = from.frame.GetForward() * (hasSpeed ? targeting.Speed() : Measure(parameters, MaximumSpeed));
     } else {
         out = Choice(parameters, Circles) ? SteerAlternate(from) : InterceptVelocity(from);
     }
@@ -296,8 +291,8 @@ MissileResult MissileController::ComputeVelocity(const Position& from, Vector& o
 
 // Whether it may aim at all: else it flies straight on.
 bool MissileController::PassesCone(const Position& from) const {
-    if (!targeting.IsSet(AimsInCone)) return false;
-    if (targeting.IsSet(AimsAllAround)) return true;
+    if (!targeting.IsSet(Targeting::AimsInCone)) return false;
+    if (targeting.IsSet(Targeting::AimsAllAround)) return true;
     const IMover* const launcher =
         targeting.IsSet(Targeting::FromObject) ? mover.FindMover(targeting.Source().object) : nullptr;
     return (launcher ? launcher->GetPosition() : from).RelativeHeading(target.aim).IsWithin(Heading(45));
@@ -310,8 +305,7 @@ Vector MissileController::Towards(const Position& from) const {
 
 float MissileController::PreferredSpeed(const Position& from) const {
     const float most = Measure(parameters, MaximumSpeed);
-    if (stage != Stage::Flight && targeting.IsSet(HasSpeed))
-        return std::min(std::bit_cast<float>(targeting.WordA()), most);
+    if (stage != Stage::Flight && targeting.IsSet(Targeting::HasSpeed)) return std::min(targeting.Speed(), most);
     if (!Choice(parameters, AdaptsSpeed)) return most;
     const float away = target.velocity.Dot(Towards(from));
     float speed = std::max(Measure(parameters, MinimumSpeed), Measure(parameters, SpeedBonus) + away);
@@ -405,8 +399,8 @@ Vector MissileController::SolveBallistic(const Position& from, const Vector* pre
             FindNearest(shortest, longest, [&](double t) { return (velocityFor(t) - *present).LengthSquared(); });
         return velocityFor(time);
     }
-    if (targeting.IsSet(HasPitch)) {
-        const float wanted = Sine(std::bit_cast<float>(targeting.WordB()) * RadiansPerDegree);
+    if (targeting.IsSet(Targeting::HasPitch)) {
+        const float wanted = Sine(targeting.Pitch() * RadiansPerDegree);
         const auto aside = [&](double t) {
             const Vector velocity = velocityFor(t);
             return std::fabs(velocity.z / std::max(velocity.Length(), Tolerance) - wanted);

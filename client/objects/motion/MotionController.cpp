@@ -207,11 +207,11 @@ void MotionController::Accelerate(float seconds, const MotionValues& values, con
 
     // On the ground, nothing lifts.
     const bool isLevel = std::fabs(velocity.x) <= 0.1f && std::fabs(velocity.y) <= 0.1f;
-    if (values.GetSwitch() && !isLevel) acceleration.z = std::clamp(acceleration.z, -3.0f, 3.0f);
+    if (values.IsPulled() && !isLevel) acceleration.z = std::clamp(acceleration.z, -3.0f, 3.0f);
 }
 
 float MotionController::Rise(float seconds, const MotionValues& values, float speed, float height) const {
-    if (values.GetSwitch()) {
+    if (values.IsPulled()) {
         const bool isInAir = mover.GetCurrentMode() == motion_state::Air || mover.GetMotionMode() == motion_state::Air;
         return height == 0 && !isInAir ? -speed / seconds : 0;
     }

@@ -58,8 +58,8 @@ public:
     bool SetDescription(DataID newDescription) override;
     const MotionValues& GetMotionValues() const override;
     const MotionValues& GetGroundMotionValues() const override;
-    float GetLowerFraction() const override { return description ? description->factorA : 0; }
-    float GetUpperFraction() const override { return description ? description->factorB : 0; }
+    float GetLowerFraction() const override { return description ? description->wadingDepth : 0; }
+    float GetUpperFraction() const override { return description ? description->swimmingDepth : 0; }
     void SetSpeedScale(float scale) override { speedScale = scale; }
     float GetSpeedScale() const override { return speedScale; }
     // None is less than 0.

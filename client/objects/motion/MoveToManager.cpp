@@ -14,9 +14,9 @@ bool AsksToMove(const MovementParameters& request) {
 bool AsksToTurn(const MovementParameters& request) {
     return request.Has(MovementParameters::TurnsToHeading);
 }
-// It begins anew whenever it has ended: so somebody is followed.
+// It begins anew whenever it has ended.
 bool AsksToRepeat(const MovementParameters& request) {
-    return request.Has(MovementParameters::Switch8);
+    return request.Has(MovementParameters::Repeats);
 }
 bool TargetsObject(const MovementParameters& request) {
     return request.Has(MovementParameters::TargetsObject);
@@ -51,7 +51,7 @@ void MoveToManager::Begin() {
     constexpr double LookAhead = 1;
     if (TargetsObject(request)) {
         mover.Watch(request.TargetObject(), Threshold, LookAhead);
-    } else if (const MotionValues& values = controller.GetMotionValues(); !values.GetSwitch()) {
+    } else if (const MotionValues& values = controller.GetMotionValues(); !values.IsPulled()) {
         Position raised = request.TargetPosition();
         raised.frame.origin.z += values.GetValue(MotionValues::HoverHeight);
         request.SetTargetPosition(raised);

@@ -19,7 +19,7 @@ void PhysicsStoryPlayer::Play(const PhysicsStory& newStory) {
     next = story.hooks.begin();
     step = 0;
     const uint32_t mine = ++plays;
-    stage.StartStoryEffects(story.wordB);
+    stage.StartStoryEffects(story.effectGroup);
     if (plays != mine) return;
     if (!story.motion.IsSet()) return RunToEnd();
     request = std::max(request + 1, FirstRequest);
@@ -68,7 +68,7 @@ void PhysicsStoryPlayer::RunToEnd() {
 void PhysicsStoryPlayer::Finish() {
     if (!std::exchange(isPlaying, false)) return;
     plays++;
-    const uint32_t effects = story.wordB;
+    const uint32_t effects = story.effectGroup;
     story = {};
     for (const InstanceID object : std::exchange(created, {}))
         stage.RemoveSoon(object);
@@ -81,7 +81,7 @@ void PhysicsStoryPlayer::Finish() {
 
 // Scripts name the other one alone.
 InstanceID PhysicsStoryPlayer::SourceOf(const StoryHookData& hook) const {
-    return hook.firstObject == InstanceID::Null ? stage.GetID() : hook.firstObject;
+    return hook.source == InstanceID::Null ? stage.GetID() : hook.source;
 }
 
 void PhysicsStoryPlayer::RunHook(const StoryHookData& hook) {
@@ -89,7 +89,7 @@ void PhysicsStoryPlayer::RunHook(const StoryHookData& hook) {
     ShowHook(hook);
     if (plays != mine) return;
     if (hook.kind == TellsGame) {
-        stage.TellGameObject(SourceOf(hook), story.flag ? 0 : story.wordA, hook);
+        stage.TellGameObject(SourceOf(hook), story.hidesId ? 0 : story.id, hook);
     } else if (hook.kind == PreparesMissiles) {
         PrepareMissiles();
     } else if (hook.kind == ReleasesMissile) {
@@ -105,9 +105,9 @@ void PhysicsStoryPlayer::ShowHook(const StoryHookData& hook) {
         if (motion.IsSet()) (void)stage.StartMotion(object, motion);
         if (effect) stage.PlayEffect(object, effect);
     };
-    show(stage.GetID(), {}, seen.wordA);
-    show(hook.firstObject, seen.first, seen.wordB);
-    show(hook.secondObject, seen.second, seen.wordC);
+    show(stage.GetID(), {}, seen.ownEffect);
+    show(hook.source, seen.sourceMotion, seen.sourceEffect);
+    show(hook.target, seen.targetMotion, seen.targetEffect);
 }
 
 // All that the story will release, if it is to be seen before.
@@ -116,13 +116,13 @@ void PhysicsStoryPlayer::PrepareMissiles() {
     const uint32_t mine = plays;
     for (const StoryHookData& hook : PhysicsStory::Hooks(story.hooks)) {
         MissileInfo missile;
-        if (hook.kind != ReleasesMissile || !stage.DescribeMissile(story, hook, missile) || !missile.wordB) continue;
+        if (hook.kind != ReleasesMissile || !stage.DescribeMissile(story, hook, missile) || !missile.heldAt) continue;
         const InstanceID source = SourceOf(hook);
         const InstanceID object = stage.CreateMissile(source, missile);
         if (plays != mine) return;
         if (object == InstanceID::Null) continue;
         created.push_back(object);
-        if (!missile.secondSwitch) continue;
+        if (!missile.hidesSource) continue;
         stage.Hide(source);
         hidden.push_back(source);
     }
@@ -132,7 +132,7 @@ void PhysicsStoryPlayer::ReleaseMissile(const StoryHookData& hook) {
     MissileInfo missile;
     if (!stage.DescribeMissile(story, hook, missile)) return;
     InstanceID object = InstanceID::Null;
-    if (!missile.wordB) {
+    if (!missile.heldAt) {
         object = stage.CreateMissile(SourceOf(hook), missile);
     } else if (!created.empty()) {
         object = created.front();

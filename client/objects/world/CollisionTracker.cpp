@@ -1,7 +1,6 @@
 #include "client/objects/world/CollisionTracker.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 
 #include "client/data/FetchData.h"
@@ -40,30 +39,30 @@ auto KeysOf(const Table& table) {
 
 CollisionTracker::CollisionTracker(WorldObject& object) : owner(object) {
     constexpr uint32_t Thing = 0x40000024;  // the kind that all physical objects are
-    parameters.AddFlags(CollisionParameters::PhysicsTypesA);
-    (void)parameters.SetPhysicsBit(CollisionParameters::PhysicsTypesC, Thing, true);
+    parameters.AddFlags(CollisionParameters::OwnTypes);
+    (void)parameters.SetPhysicsBit(CollisionParameters::PassedTypes, Thing, true);
     (void)parameters.SetPhysicsBit(CollisionParameters::PhysicsTypesB, Thing, true);
-    baseKinds = parameters.physicsTypesC;
+    baseKinds = parameters.passedTypes;
 }
 
 // --- whom it passes through -----------------------------------------------------------------------------------------
 
 void CollisionTracker::SetParameters(const CollisionParameters& told) {
-    if (told.flags & CollisionParameters::PhysicsTypesA) owner.SetEtherealMask(told.physicsTypesA);
+    if (told.flags & CollisionParameters::OwnTypes) owner.SetEtherealMask(told.ownTypes);
     const auto take = [&](CollisionParameters::Part part, auto member) {
         if (!(told.flags & part)) return;
         parameters.*member = told.*member;
         parameters.AddFlags(part);
     };
-    if (told.flags & CollisionParameters::PhysicsTypesC) baseKinds = told.physicsTypesC;
-    take(CollisionParameters::PhysicsTypesC, &CollisionParameters::physicsTypesC);
+    if (told.flags & CollisionParameters::PassedTypes) baseKinds = told.passedTypes;
+    take(CollisionParameters::PassedTypes, &CollisionParameters::passedTypes);
     take(CollisionParameters::PhysicsTypesB, &CollisionParameters::physicsTypesB);
     take(CollisionParameters::WeenieTypesA, &CollisionParameters::weenieTypesA);
-    take(CollisionParameters::WeenieTypesB, &CollisionParameters::weenieTypesB);
-    if (told.wordA != 0) parameters.wordA = told.wordA;
-    if (told.wordB != 0) parameters.wordB = told.wordB;
-    parameters.physicsTypesC.mask.bits |= baseKinds.mask.bits;
-    parameters.AddFlags(CollisionParameters::PhysicsTypesC);
+    take(CollisionParameters::PassedNames, &CollisionParameters::passedNames);
+    if (told.speedAhead != 0) parameters.speedAhead = told.speedAhead;
+    if (told.speedUp != 0) parameters.speedUp = told.speedUp;
+    parameters.passedTypes.mask.bits |= baseKinds.mask.bits;
+    parameters.AddFlags(CollisionParameters::PassedTypes);
 
     // Nobody is caught in whom he stands in.
     for (auto& [id, contact] : contacts) {
@@ -71,7 +70,7 @@ void CollisionTracker::SetParameters(const CollisionParameters& told) {
         if (!other) continue;
         bool isListed;
         const bool isOpen = owner.ArePairBlocked(*other, isListed);
-        const bool wasOpen = std::exchange(contact.report.extra, isOpen);
+        const bool wasOpen = std::exchange(contact.report.isLetThrough, isOpen);
         if (isOpen || !wasOpen) continue;
         AddObject(id);
         other->PassThrough(owner.GetID());
@@ -79,11 +78,10 @@ void CollisionTracker::SetParameters(const CollisionParameters& told) {
 }
 
 void CollisionTracker::FillParameters(CollisionParameters& out) const {
-    out.physicsTypesA = owner.GetEthereal();
+    out.ownTypes = owner.GetEthereal();
     out.physicsTypesB = parameters.physicsTypesB;
-    out.physicsTypesC = baseKinds;
-    out.AddFlags(CollisionParameters::PhysicsTypesA | CollisionParameters::PhysicsTypesB |
-                 CollisionParameters::PhysicsTypesC);
+    out.passedTypes = baseKinds;
+    out.AddFlags(CollisionParameters::OwnTypes | CollisionParameters::PhysicsTypesB | CollisionParameters::PassedTypes);
 }
 
 // --- what a step has met --------------------------------------------------------------------------------------------
@@ -94,8 +92,8 @@ void CollisionTracker::BeginStep() {
 }
 
 void CollisionTracker::EndStep() {
-    parameters.physicsTypesC = stepKinds;
-    parameters.AddFlags(CollisionParameters::PhysicsTypesC);
+    parameters.passedTypes = stepKinds;
+    parameters.AddFlags(CollisionParameters::PassedTypes);
 }
 
 void CollisionTracker::RecordContact(WorldObject& other) {
@@ -105,23 +103,23 @@ void CollisionTracker::RecordContact(WorldObject& other) {
         if (owner.ArePairBlocked(other, isListed)) stepKinds.mask.bits |= other.GetEthereal().mask.bits;
     } else if (ContactRecord* const contact = contacts.Find(id)) {
         const bool isQuiet = other.HasFlag08();
-        if (contact->value != isQuiet && contact->isActive) contact->isChanged = true;
-        contact->value = isQuiet;
+        if (contact->isQuiet != isQuiet && contact->isActive) contact->isChanged = true;
+        contact->isQuiet = isQuiet;
         contact->isForced = false;  // they meet again
         contact->lastSeen = GameClock::GameTime();
     } else {
         ContactRecord made;
         made.lastSeen = GameClock::GameTime();
         made.report.object = id;
-        made.report.extra = other.ArePairBlocked(owner, isListed);
-        made.value = other.HasFlag08();
+        made.report.isLetThrough = other.ArePairBlocked(owner, isListed);
+        made.isQuiet = other.HasFlag08();
         contacts.Insert(id, made);
     }
     Watch(other);
 }
 
 void CollisionTracker::SetEnvironmentContact(const Vector& normal, const Vector& velocity) {
-    if (std::fabs(velocity.z) <= std::max(Tolerance, parameters.wordB)) return;
+    if (std::fabs(velocity.z) <= std::max(Tolerance, parameters.speedUp)) return;
     hasMetEnvironment = true;
     environmentNormal = normal;
     environmentSpeed = -(normal.z * velocity.z);
@@ -222,11 +220,12 @@ bool CollisionTracker::ProduceProfile(CollisionProfile& out, bool ends, bool for
     ReportWatched(out, ends, forgets);
     if (owner.HasFlag04()) {
         if (forgets) {
-            for (Material* const material : {&water, &floor}) {
-                if (material->loaded) ReportAllAsGone(material->properties, out.properties[material == &water ? 1 : 2]);
-                material->loaded = 0;
+            for (const auto each : {CollisionProfile::Water, CollisionProfile::Floor}) {
+                Material& material = each == CollisionProfile::Water ? water : floor;
+                if (material.loaded) ReportAllAsGone(material.properties, out.properties[each]);
+                material.loaded = 0;
             }
-            ReportAllAsGone(ownProperties, out.properties[3]);
+            ReportAllAsGone(ownProperties, out.properties[CollisionProfile::Self]);
             hasOwnChanged = false;
         } else {
             ReportGround(out);
@@ -238,13 +237,13 @@ bool CollisionTracker::ProduceProfile(CollisionProfile& out, bool ends, bool for
     return out.HasContent();
 }
 
-// Whoever decides hears only of those who want to be noticed (object_flag::Flag08 is off).
+// Whoever decides hears only of those who want to be noticed (object_flag::Quiet is off).
 void CollisionTracker::ReportContacts(CollisionProfile& out, bool ends, bool forgets) {
     for (const InstanceID id : KeysOf(contacts)) {
         ContactRecord& contact = *contacts.Find(id);
         const bool goes = IsOver(contact.lastSeen) || contact.isForced || forgets;
         if (goes || ends) {
-            if (contact.isActive && (!contact.value || contact.isChanged)) out.AddReport(contact.report, false);
+            if (contact.isActive && (!contact.isQuiet || contact.isChanged)) out.AddReport(contact.report, false);
             contact.isActive = false;
             if (!goes) continue;
             contacts.Erase(id);
@@ -252,10 +251,11 @@ void CollisionTracker::ReportContacts(CollisionProfile& out, bool ends, bool for
             WorldObject* const other = owner.FindOther(id);
             if (other && other->Contacts()) other->Contacts()->ForgetContact(owner.GetID());
         } else if (contact.isActive || !owner.HasFlag04()) {
-            if (contact.isActive && std::exchange(contact.isChanged, 0)) out.AddReport(contact.report, !contact.value);
+            if (contact.isActive && std::exchange(contact.isChanged, 0))
+                out.AddReport(contact.report, !contact.isQuiet);
             if (contact.lastSeen < GameClock::GameTime()) isSettled = false;
         } else {
-            if (!contact.value) out.AddReport(contact.report, true);
+            if (!contact.isQuiet) out.AddReport(contact.report, true);
             contact.isActive = true;
         }
     }
@@ -281,15 +281,16 @@ void CollisionTracker::ReportWatched(CollisionProfile& out, bool ends, bool forg
 
 void CollisionTracker::ReportGround(CollisionProfile& out) {
     if (hasMetEnvironment) {
-        out.pointState = CollisionProfile::Part::Value;
-        out.point = environmentNormal;
-        out.pointWord = std::bit_cast<uint32_t>(environmentSpeed);
+        out.impactState = CollisionProfile::Part::Value;
+        out.impactNormal = environmentNormal;
+        out.impactSpeed = environmentSpeed;
     }
-    ReportMaterial(water, out.properties[1]);
-    ReportMaterial(floor, out.properties[2]);
+    ReportMaterial(water, out.properties[CollisionProfile::Water]);
+    ReportMaterial(floor, out.properties[CollisionProfile::Floor]);
     ApplyGroundKey();
     if (std::exchange(hasOwnChanged, 0))
-        std::ranges::copy_if(ownProperties, std::back_inserter(out.properties[3]), std::not_fn(IsEqual));
+        std::ranges::copy_if(ownProperties, std::back_inserter(out.properties[CollisionProfile::Self]),
+                             std::not_fn(IsEqual));
     wasGroundReported = hasGround;
 }
 

@@ -30,7 +30,7 @@ public:
     // By its name, until it is left.
     void AddObject(InstanceID id) { (void)parameters.AddObjectToList(id); }
     // The fastest that it moves by itself: ahead, and up. A fall that is no faster is not worth telling.
-    void SetOwnSpeeds(float ahead, float up) { parameters.wordA = ahead, parameters.wordB = up; }
+    void SetOwnSpeeds(float ahead, float up) { parameters.speedAhead = ahead, parameters.speedUp = up; }
 
     // --- what a step has met ---
     void BeginStep();

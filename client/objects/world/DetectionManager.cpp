@@ -195,19 +195,19 @@ DetectionStatus DetectionManager::RunDetection(uint32_t number) {
 // Where the looker looks from, and how far it is from there to where he aims.
 bool DetectionManager::ResolveOrigin(DetectionEntry& entry, Vector& toAim) {
     DetectionParameters& wanted = entry.parameters;
-    if (wanted.rangeSet) {
+    if (wanted.isFromLooker) {
         Position place = owner.GetRoot()->GetPosition();
-        if (!owner.TestMove(wanted.range, wanted.rangeWord, wanted.offsetA, place)) return false;
+        if (!owner.TestMove(wanted.eyeHeight, wanted.isEyeOffsetScaled, wanted.eyeOffset, place)) return false;
         wanted.origin = place;
-        wanted.rangeSet = 0;
+        wanted.isFromLooker = 0;
     }
-    toAim = wanted.origin.LocalToGlobalVec(wanted.offsetB);
+    toAim = wanted.origin.LocalToGlobalVec(wanted.way);
     if (wanted.target == InstanceID::Null) return true;
 
     WorldObject* const target = owner.FindOther(wanted.target);
     if (!target || !target->GetRoot()->IsInWorld()) return false;
     Position aim = target->GetRoot()->GetPosition();
-    if (!target->TestMove(std::bit_cast<float>(wanted.wordC), wanted.wordD, wanted.offsetC, aim))
+    if (!target->TestMove(wanted.targetHeight, wanted.isTargetOffsetScaled, wanted.targetOffset, aim))
         aim = target->GetRoot()->GetPosition();
     if (wanted.Accepts(wanted.target)) target->ReportDetection(wanted, entry.profiles);
     toAim = wanted.origin.GetOffset(aim);

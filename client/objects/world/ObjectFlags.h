@@ -11,7 +11,7 @@ namespace object_flag {
 constexpr uint32_t Static = 0x1;  // never moves by itself, and tells nobody whom it touches
 constexpr uint32_t Exact = 0x2;   // met as it is, not as a little wider
 constexpr uint32_t ReportsContacts = 0x4;
-constexpr uint32_t Flag08 = 0x8;
+constexpr uint32_t Quiet = 0x8;  // who touches it does not hear of it
 constexpr uint32_t Hidden = 0x10;
 constexpr uint32_t Flag20 = 0x20;
 constexpr uint32_t Flag40 = 0x40;
@@ -56,14 +56,12 @@ namespace state_bit {
 constexpr uint32_t Contact = 0x1;
 constexpr uint32_t OnWalkable = 0x2;
 constexpr uint32_t SlideNormalValid = 0x4;
-constexpr uint32_t Bit8 = 0x8;
 constexpr uint32_t ContactState1 = 0x10, ContactState2 = 0x20, ContactState3 = 0x40;
 constexpr uint32_t ContactStates = ContactState1 | ContactState2 | ContactState3;
 constexpr uint32_t WantsMotionUpdate = 0x80;
 constexpr uint32_t WantsAnimationUpdate = 0x100;
 constexpr uint32_t WantsContactUpdate = 0x200;
 constexpr uint32_t WantsAnyUpdate = WantsMotionUpdate | WantsAnimationUpdate | WantsContactUpdate;
-constexpr uint32_t Bit400 = 0x400, Bit800 = 0x800;
 constexpr uint32_t FarFromPlayer = 0x2000;  // it asks for no updates meanwhile
 
 constexpr uint32_t Initial = 0x380;

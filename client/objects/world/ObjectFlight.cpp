@@ -41,7 +41,7 @@ bool ObjectFlight::FindPoint(const MissileTargetingParameters::ObjectPoint& poin
     WorldObject* const root = other ? other->GetRoot() : nullptr;
     if (!root || !root->IsInWorld()) return false;
     place = root->GetPosition();
-    if (!other->TestMove(point.factor, point.word, point.offset, place)) place = root->GetPosition();
+    if (!other->TestMove(point.height, point.isScaled, point.offset, place)) place = root->GetPosition();
     velocity = root->GetVelocity();
     return true;
 }

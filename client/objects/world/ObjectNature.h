@@ -10,7 +10,7 @@
 struct WorldCreation {
     DataID source = 0;
     uint32_t flags = 0x20C;  // object_flag
-    uint32_t value = 0;
+    uint32_t value = 0;      // nothing heeds it, nor the factors
     float scale = 1;
     float factors[3] = {0.95f, 0.005f, 1};
 };
@@ -32,7 +32,7 @@ public:
     bool IsFrozen() const { return Has(object_flag::Frozen); }
     bool IsAnimationPaused() const { return Has(object_flag::AnimationPaused); }
     bool HasFlag04() const { return Has(object_flag::ReportsContacts); }
-    bool HasFlag08() const { return Has(object_flag::Flag08); }
+    bool HasFlag08() const { return Has(object_flag::Quiet); }
     bool HasFlag40() const { return Has(object_flag::Flag40) && !IsStatic(); }
     bool HasFlag100() const { return Has(object_flag::Flag100); }
     bool HasFlag400() const { return Has(object_flag::Flag400); }
@@ -48,7 +48,7 @@ public:
     void SetAnimationPaused(bool on) { SetFlag(object_flag::AnimationPaused, on); }
     void SetIgnoreContactPlane(bool on) { SetFlag(object_flag::IgnoreContactPlane, on); }
     void SetFlag04(bool on) { SetFlag(object_flag::ReportsContacts, on); }
-    void SetFlag08(bool on) { SetFlag(object_flag::Flag08, on); }
+    void SetFlag08(bool on) { SetFlag(object_flag::Quiet, on); }
     void SetFlag20(bool on) { SetFlag(object_flag::Flag20, on); }
     void SetFlag40(bool on) { SetFlag(object_flag::Flag40, on); }
     void SetFlag100(bool on) { SetFlag(object_flag::Flag100, on); }

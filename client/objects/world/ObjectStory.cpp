@@ -63,8 +63,8 @@ void ObjectStory::Show(InstanceID other) {
 InstanceID ObjectStory::CreateMissile(InstanceID source, const MissileInfo& missile) {
     constexpr double Longest = 60;  // seconds: one that turns after its target for ever has missed it
     IObjectRegister* const known = object.Register();
-    const WorldObject* const model = missile.firstSwitch ? Find(source) : nullptr;
-    const DataID data = model && model->GetVisual() ? model->GetVisual()->GetDataID() : missile.wordA;
+    const WorldObject* const model = missile.copiesSource ? Find(source) : nullptr;
+    const DataID data = model && model->GetVisual() ? model->GetVisual()->GetDataID() : missile.entity;
     WorldObject* const made = known ? known->CreateLocalObject(data, Longest) : nullptr;
     if (!made) return InstanceID::Null;
     if (model) {
@@ -73,7 +73,7 @@ InstanceID ObjectStory::CreateMissile(InstanceID source, const MissileInfo& miss
     }
     made->Contacts()->SetParameters(missile.collision);
     made->SetFaceMovement(true);
-    if (missile.wordB) (void)made->AttachTo(&object, missile.wordB);
+    if (missile.heldAt) (void)made->AttachTo(&object, missile.heldAt);
     return made->GetID();
 }
 

@@ -120,7 +120,7 @@ bool WorldObject::GetGroundDistance(float& out) const {
         LOSParameters sight;
         if (tracker) {
             const CollisionParameters& open = tracker->Parameters();
-            sight.CopyFilters(open.weenieTypesB, open.physicsTypesC);
+            sight.CopyFilters(open.passedNames, open.passedTypes);
             for (const InstanceID other : open.objects)
                 (void)sight.weenieFilter.AddToFirst(other);
         }
@@ -150,7 +150,7 @@ bool WorldObject::TestEtherealRecord(const EtherealWeenieType& names, const Ethe
 }
 
 bool WorldObject::Meets(const CollisionParameters& looker, bool& isListed) const {
-    if (!TestEtherealRecord(looker.weenieTypesB, looker.physicsTypesC)) return false;
+    if (!TestEtherealRecord(looker.passedNames, looker.passedTypes)) return false;
     isListed |= id != InstanceID::Null && looker.HasObject(id);
     return !isListed;
 }
@@ -191,7 +191,7 @@ StepResult WorldObject::FindCollisions(Transition& transition) {
 // Whom it carries, or lets through by his name, it lets look through, too.
 bool WorldObject::TestRay(LOSParameters& query) {
     const auto lets = [this](InstanceID looker) {
-        return FindDescendant(looker) || (tracker && tracker->Parameters().weenieTypesB.IsInFirst(looker));
+        return FindDescendant(looker) || (tracker && tracker->Parameters().passedNames.IsInFirst(looker));
     };
     if (std::ranges::any_of(query.weenieFilter.First(), lets)) return false;
     return visual && !IsHidden() && TestEtherealRecord(query.weenieFilter, query.physicsFilter) &&

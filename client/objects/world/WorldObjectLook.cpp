@@ -43,9 +43,9 @@ bool WorldObject::SetAnimationRecord(uint32_t mode) {
 bool WorldObject::ApplyEffectRecord(const BehaviorParams& motion) {
     if (IsAnimationPaused()) return TellMotionStatus(motion.requestId, motion_status::Paused), true;
     if (!SetUpdateAnimation(true) || !visual) return false;
-    if (motion.word3) (void)SetStyle(0, motion.word3);
+    if (motion.style) (void)SetStyle(0, motion.style);
     (void)visual->PlayMotion(motion);
-    for (size_t i = 0; motion.word128 && i < children.size(); i++)
+    for (size_t i = 0; motion.movesCarried && i < children.size(); i++)
         (void)children[i].object->ApplyAnimationRecord(motion.motion);
     return true;
 }

@@ -121,7 +121,7 @@ void WorldObject::Accelerate(const IMotionController& controller) {
     const MotionValues& values = GetMotionValues();
     const float lift = values.GetValue(MotionValues::Lift);
     const uint32_t mode = GetMotionMode();
-    acceleration = HasGravity() && values.GetSwitch() && !IsOnGround() ? gravity : Vector();
+    acceleration = HasGravity() && values.IsPulled() && !IsOnGround() ? gravity : Vector();
     if ((mode == motion_state::Submerged || mode == motion_state::Wading) && !HasContact() && hasWater) {
         if (std::fabs(submergeDepth) < 1) {
             acceleration.z += submergeDepth * lift;
@@ -133,11 +133,11 @@ void WorldObject::Accelerate(const IMotionController& controller) {
     } else if (mode == motion_state::Air) {
         float height = 0;
         const float hover = controller.GetHoverHeight();
-        if (!values.GetSwitch()) {
+        if (!values.IsPulled()) {
             (void)GetGroundDistance(height);
             height = std::max(height, -GetStepDownHeight());
         }
-        if (values.GetSwitch() || std::fabs(height - hover) >= 0.1f) acceleration.z += lift;
+        if (values.IsPulled() || std::fabs(height - hover) >= 0.1f) acceleration.z += lift;
     }
     acceleration += position.LocalToGlobalVec(controller.GetAcceleration());
     // Who is lifted against what is above him gets on below it.
@@ -239,7 +239,7 @@ void WorldObject::TestWater() {
         SetMotionMode(mode);
         if (!isPulled) LeaveGround();
     };
-    const bool isPulled = GetMotionValues().GetSwitch();
+    const bool isPulled = GetMotionValues().IsPulled();
     if (isLevitating) return change(motion_state::Levitating, isPulled);
     Plane surface;
     hasWater = cell->GetWaterPlane(surface);
@@ -265,7 +265,7 @@ void WorldObject::TestWater() {
     }
     if (!HasContact()) return SetMotionMode(motion_state::Air);
     SetMotionMode(motion_state::Ground);
-    if (!GetMotionValues().GetSwitch()) LeaveGround();
+    if (!GetMotionValues().IsPulled()) LeaveGround();
 }
 
 void WorldObject::SetMotionMode(uint32_t mode) {

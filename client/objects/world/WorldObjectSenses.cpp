@@ -82,7 +82,7 @@ void WorldObject::ReportDetection(const DetectionParameters& wanted, DetectionPr
     DetectionProfile profile;
     profile.object = id;
     profile.position = position;
-    profile.wordC = std::bit_cast<uint32_t>(wanted.origin.Distance(position));
+    profile.distance = wanted.origin.Distance(position);
     if (!owner || owner->MayBeNoticed(wanted, profile)) profiles.Insert(id, profile);
 }
 

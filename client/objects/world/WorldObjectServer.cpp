@@ -1,7 +1,6 @@
 // What the server says of an object: what it is, and what it is at when it appears.
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 
 #include "client/objects/world/WorldObject.h"
@@ -56,7 +55,7 @@ void ApplyEffects(WorldObject& object, const PhysicsDesc& told) {
     for (const ObjectEffects::Applied& each : playing)
         (void)object.StopEffect(each.effect);
     for (const auto& [effect, how] : told.effects)
-        (void)object.PlayEffectFrom(effect, std::bit_cast<float>(how.value), static_cast<InstanceID>(how.longValue));
+        (void)object.PlayEffectFrom(effect, how.strength, how.source);
 }
 
 // It was sent out before it came into sight, at somebody or at a place.
@@ -64,11 +63,11 @@ void ApplyFlight(WorldObject& object, const PhysicsDesc& told) {
     constexpr uint32_t AtObject = 0x400, AtPlace = 0x800;
     if (!(told.flags & (AtObject | AtPlace))) return;
     MissileTarget goal;
-    goal.aim = told.remotePosition;
+    goal.aim = told.goalPlace;
     goal.isValid = 1;
     if (told.flags & AtObject) {
-        goal.object = told.remoteTarget;
-        goal.velocity = told.remoteVector;
+        goal.object = told.goalObject;
+        goal.velocity = told.goalVelocity;
     }
     object.Flight().Controller().SetLaunchState(told.velocity, goal);
 }
@@ -76,8 +75,8 @@ void ApplyFlight(WorldObject& object, const PhysicsDesc& told) {
 }  // namespace
 
 void WorldObject::ApplyPhysicsDescFlags(const WorldCreation& nature) {
-    using namespace object_flag;
-    constexpr uint32_t Told = ReportsContacts | Flag08 | Gravity | Flag400 | StopOnContact | StaysOnGround;
+    constexpr uint32_t Told = object_flag::ReportsContacts | object_flag::Quiet | object_flag::Gravity |
+                              object_flag::Flag400 | object_flag::StopOnContact | object_flag::StaysOnGround;
     objectFlags = (objectFlags & ~Told) | (nature.flags & Told);
     SetUniformScale(nature.scale);
 }
@@ -88,7 +87,7 @@ void WorldObject::ApplyPhysicsDesc(const PhysicsDesc& told) {
     impulse = told.impulse;
     SetMotionScale(told.motionScale);
     SetJumpScale(told.jumpScale);
-    if (gaze || told.target != InstanceID::Null) Gaze().Begin(told.target, told.controlA, told.controlB);
+    if (gaze || told.target != InstanceID::Null) Gaze().Begin(told.target, told.gazePitch, told.gazeHeading);
     if (visual) {
         ApplyMotions(*this, told);
         ApplyParameters(*this, told);

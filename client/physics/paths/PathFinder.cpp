@@ -96,8 +96,8 @@ void PathFinder_Normal::InitStart(PathSearchNode& first) const {
 
 bool PathFinder_Normal::IsGoal(const PathSearchNode& reached) {
     if (reached.g > costLimit) return true;
-    const bool hasFlagB = reached.node->data.flagB != 0;
-    if ((candidateFilter & OnlyFlagB && !hasFlagB) || (candidateFilter & OnlyWithoutFlagB && hasFlagB)) return false;
+    const bool isGuarded = reached.node->data.isGuarded != 0;
+    if ((candidateFilter & OnlyGuarded && !isGuarded) || (candidateFilter & OnlyUnguarded && isGuarded)) return false;
     if (resultKinds & path_kind::Nearest && reached.h < bestNear) {
         bestNear = reached.h;
         Candidate(path_kind::Nearest) = &reached;
@@ -119,9 +119,9 @@ bool PathFinder_Normal::AcceptLink(const PathMapNode& from, const PathLink& link
     constexpr float Any = PathNodeData::NoLimit;
     const auto exceeds = [](float size, float room) { return size != Any && room != Any && size > room; };
     if (maxNodeClass < to.data.nodeClass) return false;
-    if (guardFlagB && !from.data.flagB && to.data.flagB) return false;
-    if (checkClearance && !from.data.flagC) {
-        if (to.data.flagC || exceeds(agentHeight, to.data.clearance) || exceeds(agentWidth, link.widthMax) ||
+    if (heedsGuards && !from.data.isGuarded && to.data.isGuarded) return false;
+    if (checkClearance && !from.data.isNarrow) {
+        if (to.data.isNarrow || exceeds(agentHeight, to.data.clearance) || exceeds(agentWidth, link.widthMax) ||
             exceeds(agentHeight, link.height))
             return false;
     }
@@ -131,8 +131,8 @@ bool PathFinder_Normal::AcceptLink(const PathMapNode& from, const PathLink& link
 float PathFinder_Normal::LinkCost(const PathLink& link, const PathMapNode& to) const {
     const float factor = inverted ? 0.5f : 2.0f;
     float cost = link.cost;
-    if (to.data.flagB) cost *= factor;
-    if (to.data.flagC) cost *= factor;
+    if (to.data.isGuarded) cost *= factor;
+    if (to.data.isNarrow) cost *= factor;
     return IsRandomized() ? cost * RandomFloat(0, randomFactor) : cost;
 }
 
@@ -145,6 +145,6 @@ float PathFinder_Normal::Heuristic(const PathMapNode& node) const {
 
 bool PathFinder_Normal::Serialize(PackCursor& cursor) {
     return PathFinder::Serialize(cursor) &&
-           PackFields(cursor, bestNear, bestFar, distanceLimit, costLimit, maxNodeClass, checkClearance, guardFlagB,
+           PackFields(cursor, bestNear, bestFar, distanceLimit, costLimit, maxNodeClass, checkClearance, heedsGuards,
                       restrictBlock, block, randomFactor, inverted);
 }

@@ -44,7 +44,7 @@ using PathTable = PackableHashTable<uint32_t, Path>;
 
 class PathFinder : public PackObj {
 public:
-    enum Filter : uint32_t { OnlyFlagB = 0x1, OnlyWithoutFlagB = 0x2 };
+    enum Filter : uint32_t { OnlyGuarded = 0x1, OnlyUnguarded = 0x2 };
 
     Position start, goal;
     uint32_t resultKinds = 0;  // path_kind
@@ -103,7 +103,7 @@ public:
     float costLimit = 300;
     uint32_t maxNodeClass = 1;
     uint32_t checkClearance = 1;
-    uint32_t guardFlagB = 1;
+    uint32_t heedsGuards = 1;
     uint32_t restrictBlock = 0;
     uint32_t block = 0;      // the upper half of its cells' ids
     float randomFactor = 0;  // 0: the same way every time

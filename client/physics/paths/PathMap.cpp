@@ -13,16 +13,16 @@ static const DataClass pathMap(PathMap::Type, NewDataObject<PathMap>);
 // --- nodes and links ------------------------------------------------------------------------------------------------
 
 bool PathNodeData::Serialize(PackCursor& cursor) {
-    constexpr uint32_t FlagA = 0x1000, FlagC = 0x2000, FlagB = 0x4000;
+    constexpr uint32_t FlagA = 0x1000, Narrow = 0x2000, Guarded = 0x4000;
     auto word =
-        static_cast<uint16_t>((nodeClass & HighestClass) | (flagA ? FlagA : 0) | (flagB ? FlagB : 0) |
-                              (flagC ? FlagC : 0) | ClearanceCode(clearance) << 4 | ClearanceCode(clearance2) << 8);
+        static_cast<uint16_t>((nodeClass & HighestClass) | (flagA ? FlagA : 0) | (isGuarded ? Guarded : 0) |
+                              (isNarrow ? Narrow : 0) | ClearanceCode(clearance) << 4 | ClearanceCode(clearance2) << 8);
     if (!PackUInt16(cursor, word)) return false;
     if (!cursor.IsUnPacking()) return true;
     nodeClass = word & HighestClass;
     if (word & FlagA) flagA = 1;
-    if (word & FlagB) flagB = 1;
-    if (word & FlagC) flagC = 1;
+    if (word & Guarded) isGuarded = 1;
+    if (word & Narrow) isNarrow = 1;
     clearance = ClearanceOf(word >> 4u);
     clearance2 = ClearanceOf(word >> 8u);
     return true;

@@ -21,11 +21,11 @@ struct PathNodeData : PackObj {
     static constexpr float NoLimit = -1;
 
     uint16_t nodeClass = 0;  // a finder takes those up to one of its own
-    uint16_t flagA = 1;
-    uint16_t flagB = 0;  // who is not there already does not go there
-    uint16_t flagC = 0;  // the same for whoever minds his size
-    float clearance = 0;
-    float clearance2 = 0;
+    uint16_t flagA = 1;      // for scripts
+    uint16_t isGuarded = 0;  // who is not there already does not go there
+    uint16_t isNarrow = 0;   // the same for whoever minds his size
+    float clearance = 0;     // above it
+    float clearance2 = 0;    // nothing heeds it
 
     // Reading sets flags, and leaves those alone that are not set.
     bool Serialize(PackCursor& cursor) override;

@@ -17,7 +17,7 @@ void CollideProperty::Update(const BaseProperty& other) {
 
 bool CollisionProfile::HasContent() const {
     const bool hasProperties = std::ranges::any_of(properties, [](const auto& list) { return !list.empty(); });
-    return !reports.empty() || hasProperties || pointState != Part::Unset || bodyState != Part::Unset;
+    return !reports.empty() || hasProperties || impactState != Part::Unset || bodyState != Part::Unset;
 }
 
 void CollisionProfile::AddReport(ObjCollisionProfile report, bool begins) {
@@ -30,10 +30,10 @@ const ObjCollisionProfile* CollisionProfile::FindReport(InstanceID object) const
     return found == reports.end() ? nullptr : &*found;
 }
 
-bool CollisionProfile::GetPoint(Vector& where, uint32_t& word) const {
-    if (pointState != Part::Value && pointState != Part::OtherValue) return false;
-    where = point;
-    word = pointWord;
+bool CollisionProfile::GetImpact(Vector& normal, float& speed) const {
+    if (impactState != Part::Value && impactState != Part::OtherValue) return false;
+    normal = impactNormal;
+    speed = impactSpeed;
     return true;
 }
 
@@ -47,6 +47,6 @@ void WatchedPropertySet::ReportAll(CollisionProfile& profile, bool begins) {
     for (CollideProperty& each : properties) {
         if (!each.HasDescriptor()) continue;
         each.state = begins ? CollideProperty::State::Begun : CollideProperty::State::Ended;
-        profile.properties[0].push_back(each);
+        profile.properties[CollisionProfile::Others].push_back(each);
     }
 }

@@ -33,33 +33,36 @@ public:
 struct ObjCollisionProfile {
     InstanceID object = InstanceID::Null;
     uint32_t state = 1;
-    uint32_t extra = 0;
+    uint32_t isLetThrough = 0;  // or lets through
 
-    bool Serialize(PackCursor& cursor) { return PackFields(cursor, object, state, extra); }
+    bool Serialize(PackCursor& cursor) { return PackFields(cursor, object, state, isLetThrough); }
 };
 
 class CollisionProfile : public PackObj {
 public:
     // 0 and 2 tell that there is a value.
     enum class Part : uint32_t { Value = 0, WithoutValue = 1, OtherValue = 2, Unset = 3 };
+    // Whose properties have changed.
+    enum Owner : uint8_t { Others, Water, Floor, Self, OwnerCount };
 
     std::vector<ObjCollisionProfile> reports;
-    std::array<std::vector<CollideProperty>, 4> properties;
-    Part pointState = Part::Unset;
+    std::array<std::vector<CollideProperty>, OwnerCount> properties;
+    Part impactState = Part::Unset;
     Part bodyState = Part::Unset;
-    Vector point;
-    uint32_t pointWord = 0;
-    std::array<float, 4> body{};
+    // Against what is no object.
+    Vector impactNormal;
+    float impactSpeed = 0;
+    std::array<float, 4> body{};  // nobody sets it
 
     bool HasContent() const;
     void AddReport(ObjCollisionProfile report, bool begins);
     // Null when there is none.
     const ObjCollisionProfile* FindReport(InstanceID object) const;
-    bool GetPoint(Vector& where, uint32_t& word) const;
+    bool GetImpact(Vector& normal, float& speed) const;
     bool GetBody(std::array<float, 4>& values) const;
 
     bool Serialize(PackCursor& cursor) override {
-        return PackFields(cursor, reports, properties, pointState, bodyState, point, pointWord, body);
+        return PackFields(cursor, reports, properties, impactState, bodyState, impactNormal, impactSpeed, body);
     }
 };
 
@@ -69,12 +72,12 @@ struct ContactRecord {
     uint32_t isActive = 0;
     uint32_t isForced = 0;
     ObjCollisionProfile report;
-    uint32_t value = 0;
+    uint32_t isQuiet = 0;  // nobody hears of it
     uint32_t isChanged = 0;
 
     InstanceID Object() const { return report.object; }
     bool Serialize(PackCursor& cursor) {
-        return PackFields(cursor, lastSeen, isActive, isForced, report, value, isChanged);
+        return PackFields(cursor, lastSeen, isActive, isForced, report, isQuiet, isChanged);
     }
 };
 

@@ -3,23 +3,24 @@
 #include "core/PackFields.h"
 
 bool DetectionProfile::Serialize(PackCursor& cursor) {
-    return PackFields(cursor, reportKinds, position, object, wordA, level, wordC, integers, floats);
+    return PackFields(cursor, reportKinds, position, object, wordA, level, distance, integers, floats);
 }
 
 void DetectionParameters::SetOrigin(const Position& position) {
     origin = position;
-    rangeSet = 0;
+    isFromLooker = 0;
 }
 
-void DetectionParameters::SetRange(float distance, uint32_t word, const Vector& offset) {
-    range = distance;
-    rangeSet = 1;
-    rangeWord = word;
-    offsetB = offset;
+void DetectionParameters::SetLooker(float height, uint32_t isOffsetScaled, const Vector& newWay) {
+    eyeHeight = height;
+    isFromLooker = 1;
+    isEyeOffsetScaled = isOffsetScaled;
+    way = newWay;
 }
 
 bool DetectionParameters::Serialize(PackCursor& cursor) {
-    return PackFields(cursor, options, origin, rangeSet, range, rangeWord, offsetA, offsetB, acceptFailedLine, wordB,
-                      target, wordC, wordD, offsetC, aimDistanceLimit, physicsFilter, weenieFilter, volume, reportKinds,
-                      includeList, excludeList, secondPhysicsFilter, secondWeenieFilter);
+    return PackFields(cursor, options, origin, isFromLooker, eyeHeight, isEyeOffsetScaled, eyeOffset, way,
+                      acceptFailedLine, wordB, target, targetHeight, isTargetOffsetScaled, targetOffset,
+                      aimDistanceLimit, physicsFilter, weenieFilter, volume, reportKinds, includeList, excludeList,
+                      secondPhysicsFilter, secondWeenieFilter);
 }

@@ -23,9 +23,9 @@ public:
     DetectionReportType reportKinds;
     Position position;
     InstanceID object = InstanceID::Null;
-    uint32_t wordA = 0;
+    uint32_t wordA = 0;  // nobody sets it
     float level = 0;
-    uint32_t wordC = 0;
+    float distance = 0;  // from the origin
 
     // By places from 0 to 3. Others hold nothing and take nothing.
     uint32_t GetInt(uint32_t place) const { return place < integers.size() ? integers[place] : 0; }
@@ -50,19 +50,20 @@ private:
 class DetectionParameters : public PackObj {
 public:
     uint32_t options = 0;
-    // The origin, or, while the range is set, how it is found.
+    // Where it looks from: the origin, or else a place on the looker, whose height is told as a part of his own.
     Position origin;
-    uint32_t rangeSet = 1;
-    float range = 0.5f;
-    uint32_t rangeWord = 0;
-    Vector offsetA;
-    Vector offsetB;
+    uint32_t isFromLooker = 1;
+    float eyeHeight = 0.5f;
+    uint32_t isEyeOffsetScaled = 0;
+    Vector eyeOffset;
+    Vector way;                     // that it looks, without a target
     uint32_t acceptFailedLine = 0;  // look on from where the line of sight ended
-    uint32_t wordB = 0;
+    uint32_t wordB = 0;             // nothing heeds it
+    // What it looks at, and where on it.
     InstanceID target = InstanceID::Null;
-    uint32_t wordC = 0;
-    uint32_t wordD = 0;
-    Vector offsetC;
+    float targetHeight = 0;
+    uint32_t isTargetOffsetScaled = 0;
+    Vector targetOffset;
     float aimDistanceLimit = 0;
     EtherealPhysicsType physicsFilter;
     EtherealWeenieType weenieFilter;
@@ -75,7 +76,7 @@ public:
     EtherealWeenieType secondWeenieFilter;
 
     void SetOrigin(const Position& position);
-    void SetRange(float distance, uint32_t word, const Vector& offset);
+    void SetLooker(float height, uint32_t isOffsetScaled, const Vector& newWay);
     bool Includes(InstanceID id) const { return Has(includeList, id); }
     bool Excludes(InstanceID id) const { return Has(excludeList, id); }
     // Without a list of those who may be noticed, everybody may.

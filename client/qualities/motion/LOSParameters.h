@@ -17,7 +17,7 @@ public:
     EtherealPhysicsType physicsFilter;
     uint32_t mode = Normal;
     uint32_t followsPortals = 1;
-    uint32_t wordB = 0;
+    uint32_t wordB = 0;  // nothing heeds it, nor the words below
     uint32_t startCell = 0;
     Ray startRay;
     Ray workingRay;

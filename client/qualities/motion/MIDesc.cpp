@@ -16,15 +16,15 @@ const MotionValues* MIDesc::Find(const MotionStateKey& state, uint32_t secondary
 }
 
 bool MIDesc::Serialize(PackCursor& cursor) {
-    return DataObject::Serialize(cursor) && PackFields(cursor, index, records, factorA, factorB) &&
-           std::isfinite(factorA + factorB);
+    return DataObject::Serialize(cursor) && PackFields(cursor, index, records, wadingDepth, swimmingDepth) &&
+           std::isfinite(wadingDepth + swimmingDepth);
 }
 
 bool MIDesc::CopyTo(DataObject& target) const {
     auto& copy = static_cast<MIDesc&>(target);
     copy.index = index;
     copy.records = records;
-    copy.factorA = factorA;
-    copy.factorB = factorB;
+    copy.wadingDepth = wadingDepth;
+    copy.swimmingDepth = swimmingDepth;
     return true;
 }

@@ -32,8 +32,9 @@ public:
 
     FlatTable<MotionStateKey, uint32_t> index{32};  // to the records
     std::vector<MotionValuesRecord> records;
-    float factorA = 0.1f;
-    float factorB = 0.75f;
+    // From where on it wades, and swims, as parts of its height.
+    float wadingDepth = 0.1f;
+    float swimmingDepth = 0.75f;
 
     // Null when the state is not known, or lacks the nested key. A secondary key goes before a primary one.
     const MotionValues* Find(const MotionStateKey& state, uint32_t secondaryKey, uint32_t primaryKey,

@@ -85,7 +85,7 @@ bool MissileParameters::Serialize(PackCursor& cursor) {
 }
 
 bool MissileTargetingParameters::ObjectPoint::Serialize(PackCursor& cursor) {
-    return PackFields(cursor, object, factor, word, offset);
+    return PackFields(cursor, object, height, isScaled, offset);
 }
 
 void MissileTargetingParameters::LayOver(MissileTargetingParameters& other) const {
@@ -102,11 +102,11 @@ void MissileTargetingParameters::LayOver(MissileTargetingParameters& other) cons
     } else if (flags & ToPosition) {
         other.SetTarget(targetPosition);
     }
-    if (flags & HasWordA) other.SetWordA(WordA());
-    if (flags & HasWordB) other.SetWordB(WordB());
-    if (flags & HasWordC) other.SetWordC(WordC());
-    if (flags & HasWordD) other.SetWordD(WordD());
-    other.flags |= flags & (Switch20 | Switch40 | Switch100 | Switch400);
+    if (flags & HasSpeed) other.SetSpeed(speed);
+    if (flags & HasPitch) other.SetPitch(pitch);
+    if (flags & HasReach) other.SetReach(reach);
+    if (flags & HasWordD) other.SetWordD(wordD);
+    other.flags |= flags & (Switch20 | AimsInCone | Switch100 | AimsAllAround);
 }
 
 bool MissileTargetingParameters::Serialize(PackCursor& cursor) {
@@ -115,11 +115,11 @@ bool MissileTargetingParameters::Serialize(PackCursor& cursor) {
     return pack(flags & FromObject, source) &&
            pack((flags & (FromObject | FromPosition)) == FromPosition, sourcePosition) &&
            pack(flags & ToObject, target) && pack((flags & (ToObject | ToPosition)) == ToPosition, targetPosition) &&
-           pack(flags & HasWordA, words[0]) && pack(flags & HasWordB, words[1]) && pack(flags & HasWordC, words[2]) &&
-           pack(flags & HasWordD, words[3]);
+           pack(flags & HasSpeed, speed) && pack(flags & HasPitch, pitch) && pack(flags & HasReach, reach) &&
+           pack(flags & HasWordD, wordD);
 }
 
 bool MissileInfo::Serialize(PackCursor& cursor) {
-    return PackFields(cursor, wordA, wordB, parameters, targeting, collision) && PackBool32(cursor, firstSwitch) &&
-           PackBool32(cursor, secondSwitch);
+    return PackFields(cursor, entity, heldAt, parameters, targeting, collision) && PackBool32(cursor, copiesSource) &&
+           PackBool32(cursor, hidesSource);
 }

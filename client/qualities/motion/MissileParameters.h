@@ -8,6 +8,7 @@
 #include <bit>
 #include <initializer_list>
 
+#include "client/data/DataID.h"
 #include "client/physics/CollisionParameters.h"
 #include "core/math/Position.h"
 
@@ -49,22 +50,22 @@ public:
     enum Flag : uint32_t {
         FromObject = 0x1,
         FromPosition = 0x2,
-        HasWordA = 0x4,
+        HasSpeed = 0x4,
         ToPosition = 0x8,
         ToObject = 0x10,
-        Switch20 = 0x20,
-        Switch40 = 0x40,
-        HasWordB = 0x80,
+        Switch20 = 0x20,  // nothing heeds it, nor Switch100 and the fourth word
+        AimsInCone = 0x40,
+        HasPitch = 0x80,
         Switch100 = 0x100,
-        HasWordC = 0x200,
-        Switch400 = 0x400,
+        HasReach = 0x200,
+        AimsAllAround = 0x400,
         HasWordD = 0x800,
     };
     // An object, and where on it.
     struct ObjectPoint {
         InstanceID object = InstanceID::Null;
-        float factor = 0.75f;
-        uint32_t word = 0;
+        float height = 0.75f;   // as a part of its own
+        uint32_t isScaled = 0;  // the offset, with its size
         Vector offset{};
 
         bool Serialize(PackCursor& cursor);
@@ -75,19 +76,19 @@ public:
     const ObjectPoint& Target() const { return target; }
     const Position& SourcePosition() const { return sourcePosition; }
     const Position& TargetPosition() const { return targetPosition; }
-    uint32_t WordA() const { return words[0]; }
-    uint32_t WordB() const { return words[1]; }
-    uint32_t WordC() const { return words[2]; }
-    uint32_t WordD() const { return words[3]; }
+    float Speed() const { return speed; }
+    float Pitch() const { return pitch; }
+    float Reach() const { return reach; }
+    uint32_t WordD() const { return wordD; }
 
     void SetSource(const ObjectPoint& point) { Set(FromObject, source, point); }
     void SetSource(const Position& position) { Set(FromPosition, sourcePosition, position); }
     void SetTarget(const ObjectPoint& point) { Set(ToObject, target, point); }
     void SetTarget(const Position& position) { Set(ToPosition, targetPosition, position); }
-    void SetWordA(uint32_t word) { Set(HasWordA, words[0], word); }
-    void SetWordB(uint32_t word) { Set(HasWordB, words[1], word); }
-    void SetWordC(uint32_t word) { Set(HasWordC, words[2], word); }
-    void SetWordD(uint32_t word) { Set(HasWordD, words[3], word); }
+    void SetSpeed(float metres) { Set(HasSpeed, speed, metres); }
+    void SetPitch(float degrees) { Set(HasPitch, pitch, degrees); }
+    void SetReach(float metres) { Set(HasReach, reach, metres); }
+    void SetWordD(uint32_t word) { Set(HasWordD, wordD, word); }
     void SetSwitch(Flag flag) { flags |= flag; }
 
     // A source here takes away the other's, of either kind; so does a target.
@@ -108,17 +109,18 @@ private:
     Position sourcePosition;
     Position targetPosition;
     ObjectPoint target;
-    std::array<uint32_t, 4> words{};
+    float speed = 0, pitch = 0, reach = 0;
+    uint32_t wordD = 0;
 };
 
 struct MissileInfo : PackObj {
-    uint32_t wordA = 0;
-    uint32_t wordB = 0;
+    DataID entity = 0;
+    uint32_t heldAt = 0;  // until it flies: a place on who sends it out; 0: it is made when it flies
     MissileParameters parameters;
     MissileTargetingParameters targeting;
     CollisionParameters collision;
-    bool firstSwitch = false;
-    bool secondSwitch = false;
+    bool copiesSource = false;  // looks like it, and not like the entity
+    bool hidesSource = false;   // while the missile is held
 
     bool Serialize(PackCursor& cursor) override;
 };

@@ -22,12 +22,12 @@ bool MotionValues::SetValue(uint32_t number, float value) {
 }
 
 bool MotionValues::Serialize(PackCursor& cursor) {
-    constexpr uint8_t Switch = 22;
-    constexpr uint8_t PackedOrder[] = {1,  2, 3,  Switch, 4,  21, 20, 5,  6,  7,  9,
+    constexpr uint8_t Pulled = 22;
+    constexpr uint8_t PackedOrder[] = {1,  2, 3,  Pulled, 4,  21, 20, 5,  6,  7,  9,
                                        10, 8, 16, 17,     18, 19, 11, 12, 13, 14, 15};
     for (const uint8_t number : PackedOrder) {
-        if (number == Switch) {
-            if (!PackUInt32(cursor, lastSwitch)) return false;
+        if (number == Pulled) {
+            if (!PackUInt32(cursor, isPulled)) return false;
             continue;
         }
         float& measure = measures[number - 1];

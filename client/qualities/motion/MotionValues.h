@@ -37,14 +37,15 @@ public:
 
     // From 1 to 21; 0 for any other number.
     float GetValue(uint32_t number) const { return number - 1 < Measures ? measures[number - 1] : 0; }
-    uint32_t GetSwitch() const { return lastSwitch; }
+    // By gravity, and held on the ground.
+    uint32_t IsPulled() const { return isPulled; }
     // False when there is no such value.
     [[nodiscard]] bool SetValue(uint32_t number, float value);
-    void SetSwitch(uint32_t value) { lastSwitch = value; }
+    void SetPulled(uint32_t on) { isPulled = on; }
 
     bool Serialize(PackCursor& cursor) override;
 
 private:
     std::array<float, Measures> measures{0, 0, 50, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 1, 1, 180, 0, 0};
-    uint32_t lastSwitch = 1;
+    uint32_t isPulled = 1;
 };

@@ -16,8 +16,8 @@ public:
         HasSlowDistance = 0x1,
         TurnsToHeading = 0x2,
         HasAlternateDistance = 0x4,
-        Switch8 = 0x8,
-        Switch10 = 0x10,
+        Repeats = 0x8,             // so somebody is followed
+        Switch10 = 0x10,           // nothing heeds it, nor Switch400
         TargetsObject = 0x20,      // else a place
         MeasuresCylinders = 0x40,  // distances are those between bodies, not between their origins
         HasOffset = 0x100,

@@ -7,7 +7,7 @@ namespace {
 // Controls say something unless they are 0, although a fresh description has 1.
 const PhysicsDesc absentPhysics = [] {
     PhysicsDesc description;
-    description.controlA = description.controlB = 0;
+    description.gazePitch = description.gazeHeading = 0;
     return description;
 }();
 
@@ -24,9 +24,9 @@ bool PhysicsDesc::ParentLink::Serialize(PackCursor& cursor) {
 
 // A number times 0 is 0, unless it is infinite or none.
 bool PhysicsDesc::IsFinite() const {
-    float sum = motionScale * 0 + jumpScale * 0 + controlA * 0 + controlB * 0;
+    float sum = motionScale * 0 + jumpScale * 0 + gazePitch * 0 + gazeHeading * 0;
     for (const Vector* each :
-         {&position.frame.origin, &remotePosition.frame.origin, &velocity, &vector2, &omega, &impulse, &remoteVector}) {
+         {&position.frame.origin, &goalPlace.frame.origin, &velocity, &vector2, &omega, &impulse, &goalVelocity}) {
         sum += each->x * 0 + each->y * 0 + each->z * 0;
     }
     for (const auto& each : parameters)
@@ -36,7 +36,7 @@ bool PhysicsDesc::IsFinite() const {
 
 bool PhysicsDesc::Serialize(PackCursor& cursor) {
     if (cursor.IsUnPacking()) {
-        controlA = controlB = 0;
+        gazePitch = gazeHeading = 0;
     } else {
         flags = static_cast<uint32_t>(PresentBits(*this, absentPhysics)) | (remoteValue ? RemoteValue : 0) |
                 (remoteSwitchA ? RemoteSwitchA : 0) | (remoteSwitchB ? RemoteSwitchB : 0);

@@ -36,14 +36,14 @@ public:
         }
     };
     struct Effect {
-        uint32_t value;
-        uint64_t longValue;
+        float strength;
+        InstanceID source;
 
         bool Serialize(PackCursor& cursor) { return PackMembers(cursor, *this); }
         template <class Each>
         static void Members(Each each) {
-            each("value", Always, &Effect::value);
-            each("long_value", Always, &Effect::longValue);
+            each("strength", Always, &Effect::strength);
+            each("source", Always, &Effect::source);
         }
     };
     // In the order of the keys. Entries move when others come.
@@ -85,7 +85,7 @@ public:
     };
 
     uint32_t flags = 0;  // as they were packed last
-    uint32_t wordA = 0;
+    uint32_t wordA = 0;  // nothing heeds it, nor vector2 and wordC
     Position position;
     Vector velocity;
     Vector vector2;
@@ -94,12 +94,13 @@ public:
     float motionScale = 1;
     float jumpScale = 1;
     InstanceID target = InstanceID::Null;
-    float controlA = 1;
-    float controlB = 1;
-    InstanceID remoteTarget = InstanceID::Null;
-    Position remotePosition;
-    Vector remoteVector;
-    uint32_t remoteFloat = 0;  // not packed
+    float gazePitch = 1;
+    float gazeHeading = 1;
+    // Of what flies already: to whom, or where.
+    InstanceID goalObject = InstanceID::Null;
+    Position goalPlace;
+    Vector goalVelocity;
+    uint32_t remoteFloat = 0;  // not packed; nothing heeds these four
     uint32_t remoteValue = 0;
     uint32_t remoteSwitchA = 0;
     uint32_t remoteSwitchB = 0;
@@ -155,11 +156,11 @@ void PhysicsDesc::Members(Each each) {
     each("vector_2", 0x8, &PhysicsDesc::vector2);
     each("omega", 0x10, &PhysicsDesc::omega);
     each("target", 0x2000000, &PhysicsDesc::target);
-    each("control_a", 0x4000000, &PhysicsDesc::controlA);
-    each("control_b", 0x8000000, &PhysicsDesc::controlB);
-    each("remote_target", 0x400, &PhysicsDesc::remoteTarget);
-    each("remote_position", 0x800, &PhysicsDesc::remotePosition, hasCell);
-    each("remote_vector", 0x1000, &PhysicsDesc::remoteVector);
+    each("gaze_pitch", 0x4000000, &PhysicsDesc::gazePitch);
+    each("gaze_heading", 0x8000000, &PhysicsDesc::gazeHeading);
+    each("goal_object", 0x400, &PhysicsDesc::goalObject);
+    each("goal_place", 0x800, &PhysicsDesc::goalPlace, hasCell);
+    each("goal_velocity", 0x1000, &PhysicsDesc::goalVelocity);
     each("effects", 0x200, &PhysicsDesc::effects);
     each("stamps", Always, &PhysicsDesc::stamps);
 }

@@ -24,15 +24,15 @@ uint32_t PhysicsStory::FirstValueA() const {
 }
 
 bool PhysicsStory::Serialize(PackCursor& cursor) {
-    constexpr uint32_t Flag = 0x20;
+    constexpr uint32_t HidesId = 0x20;
     uint32_t present = 0;
     if (cursor.IsUnPacking()) {
         *this = PhysicsStory();
     } else {
-        present = static_cast<uint32_t>(PresentBits(*this, absentStory)) | (flag ? Flag : 0);
+        present = static_cast<uint32_t>(PresentBits(*this, absentStory)) | (hidesId ? HidesId : 0);
     }
     if (!PackUInt32(cursor, present) || !PackMembers(cursor, *this, present)) return false;
-    flag = present & Flag;
+    hidesId = present & HidesId;
 
     auto count = static_cast<uint32_t>(hooks.size());
     if (!PackCount(cursor, count, sizeof(uint32_t))) return false;

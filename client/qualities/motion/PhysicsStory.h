@@ -7,9 +7,10 @@
 #include "client/qualities/motion/BehaviorParams.h"
 
 struct StoryHookData : PackObj {
-    uint32_t kind = 0;                          // 0 to 15
-    InstanceID firstObject = InstanceID::Null;
-    InstanceID secondObject = InstanceID::Null;
+    uint32_t kind = 0;  // 0 to 15
+    InstanceID source = InstanceID::Null;
+    InstanceID target = InstanceID::Null;
+    // The values are the scripts' own. A says which missile flies, with B what is seen, and game objects hear A to E.
     uint32_t valueA = 0;
     uint32_t order = 0;
     uint32_t valueB = 0;
@@ -35,9 +36,9 @@ public:
 
     InstanceID subject = InstanceID::Null;
     BehaviorParams motion;
-    uint32_t wordA = 0;
-    uint32_t wordB = 0;
-    bool flag = false;
+    uint32_t id = 0;
+    uint32_t effectGroup = 0;  // plays as long as the story
+    bool hidesId = false;      // from game objects that hear of its hooks
     Hooks hooks;
 
     bool IsEmpty() const { return hooks.empty() && !motion.IsSet(); }
@@ -50,20 +51,20 @@ public:
     static void Members(Each each);
 };
 
+// What is seen at a hook: on who plays the story, on the hook's source and on its target.
 struct FXAndBehaviorInfo : PackObj {
-    uint32_t wordA = 0;
-    uint32_t wordB = 0;
-    uint32_t wordC = 0;
-    BehaviorParams first;
-    BehaviorParams second;
+    uint32_t ownEffect = 0, sourceEffect = 0, targetEffect = 0;
+    BehaviorParams sourceMotion, targetMotion;
 
-    bool Serialize(PackCursor& cursor) override { return PackFields(cursor, wordA, wordB, wordC, first, second); }
+    bool Serialize(PackCursor& cursor) override {
+        return PackFields(cursor, ownEffect, sourceEffect, targetEffect, sourceMotion, targetMotion);
+    }
 };
 
 template <class Each>
 void StoryHookData::Members(Each each) {
-    each("first_object", 0x100, &StoryHookData::firstObject);
-    each("second_object", 0x20, &StoryHookData::secondObject);
+    each("source", 0x100, &StoryHookData::source);
+    each("target", 0x20, &StoryHookData::target);
     each("value_a", 0x80, &StoryHookData::valueA);
     each("order", 0x200, &StoryHookData::order);
     each("value_b", 0x400, &StoryHookData::valueB);
@@ -78,6 +79,6 @@ void PhysicsStory::Members(Each each) {
     const auto hasMotion = [](const BehaviorParams& value, const BehaviorParams&) { return value.IsSet(); };
     each("subject", 0x2, &PhysicsStory::subject);
     each("motion", 0x4, &PhysicsStory::motion, hasMotion);
-    each("word_a", 0x8, &PhysicsStory::wordA);
-    each("word_b", 0x10, &PhysicsStory::wordB);
+    each("id", 0x8, &PhysicsStory::id);
+    each("effect_group", 0x10, &PhysicsStory::effectGroup);
 }

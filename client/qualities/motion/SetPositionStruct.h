@@ -10,7 +10,7 @@ public:
     enum Flag : uint32_t {
         KeepsPlace = 0x1,  // an object that finds no room is told its place all the same, and stays out of the world
         Slides = 0x10,     // where it comes to stand will do; else it must be the place itself
-        Flag20 = 0x20,
+        Flag20 = 0x20,     // nothing heeds it, nor the last one
         Unchecked = 0x40,  // whatever stands there
         ThenScatters = 0x100,
         Scatters = 0x200,  // does not try the place itself

@@ -103,7 +103,7 @@ bool VisualObject::ApplyBehaviorTable() {
     static constexpr uint32_t OneLayer[] = {static_cast<uint32_t>(AnimBlender::Mode::Fill)};
     if (!behaviorTable) return true;
     const auto table = FetchData<BehaviorTable>(behaviorTable);
-    root.ApplyBehaviorAll(table ? std::span<const uint32_t>(table->wordsB) : OneLayer);
+    root.ApplyBehaviorAll(table ? std::span<const uint32_t>(table->layerModes) : OneLayer);
     return static_cast<bool>(table);
 }
 

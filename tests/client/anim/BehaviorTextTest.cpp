@@ -52,7 +52,7 @@ TEST_F(BehaviorTextTest, TellsWhatPlaysWhereAndWhatFollows) {
     ASSERT_TRUE(file.Open(desc) && file.ReadFile(MadeId, bytes) && table.UnPack(bytes.Bytes()));
 
     const MotionStateKey ground{1, 11}, air{1, 12}, fight{2, 11};
-    EXPECT_EQ(table.wordsB, (std::vector<uint32_t>{0, 0, 1})) << "from the top";
+    EXPECT_EQ(table.layerModes, (std::vector<uint32_t>{0, 0, 1})) << "from the top";
     EXPECT_EQ(table.baseMotions, (std::vector<uint32_t>{2, 1}));
     const MotionAnimation walk = table.Lookup({ground, 2});
     EXPECT_EQ(walk.animationKey, 3u);

@@ -135,11 +135,11 @@ TEST_F(BlendTest, CommonHooksHaveACommonTime) {
         EXPECT_EQ(track.firedEffects.size(), phase > 0.3f ? 1u : 0u) << phase;
         EXPECT_EQ(track.weenieHooks.size(), phase > 0.3f ? 1u : 0u) << phase;
         EXPECT_EQ(track.impulses.size(), phase > 0.4f ? 2u : phase > 0.2f ? 1u : 0u) << phase;
-        if (!track.weenieHooks.empty()) track.weenieHooks[0].reserved = 1;
+        if (!track.weenieHooks.empty()) track.weenieHooks[0].isTold = 1;
     }
     EXPECT_NEAR(track.firedEffects[0].time, 0.3f, 0.0001);
     EXPECT_NEAR(track.firedEffects[0].probability, 1, 0.0001);
-    EXPECT_EQ(track.weenieHooks[0].reserved, 1u) << "what was passed on is not passed on again";
+    EXPECT_EQ(track.weenieHooks[0].isTold, 1u) << "what was passed on is not passed on again";
     EXPECT_EQ(track.startedKeys, std::vector<uint32_t>{5});
 
     // Here only what is due has a say, and nothing varies.

@@ -137,8 +137,8 @@ TEST_F(ToldTest, WhatARequestAsksForBesideItsMovementIsDone) {
     WorldObject* const rider = Objects().FindWorldObject(Rider);
     ASSERT_TRUE(horse && rider && rider->AttachTo(horse, WorldObject::NoPoint));
     BehaviorParams last(motion::Greet);
-    last.word3 = motion_state::Fight;
-    last.word128 = last.resetMovement = 1;
+    last.style = motion_state::Fight;
+    last.movesCarried = last.resetMovement = 1;
     for (WorldObject* const each : {horse, player}) {
         ASSERT_TRUE(each->ApplyEffectRecord(last));
         EXPECT_EQ(each->GetVisual()->GetTargetElement(), motion_state::Fight);

@@ -97,7 +97,7 @@ TEST_F(ParametersTest, APartThatIsSetFirstBeginsAnew) {
     ASSERT_TRUE(received.UnPack(bytes));
     EXPECT_EQ(received.flags, 0x0Eu);
     EXPECT_EQ(received.physicsTypesB.mask.bits, 0xA0u);
-    EXPECT_TRUE(received.weenieTypesB.IsInFirst(InstanceID{5}));
+    EXPECT_TRUE(received.passedNames.IsInFirst(InstanceID{5}));
     EXPECT_FALSE(received.UnPack(std::span(bytes).first(40)));
 }
 

@@ -165,9 +165,9 @@ void ShowMissiles(Scene& scene) {
         MissileTargetingParameters where;
         where.SetSource({shooter.GetID(), 0.75f, 0, {0, 1, 0}});
         where.SetTarget({target.GetID()});
-        where.SetSwitch(MissileTargetingParameters::Switch40);
-        where.SetSwitch(MissileTargetingParameters::Switch400);
-        if (i == 1) where.SetWordB(std::bit_cast<uint32_t>(65.0f));
+        where.SetSwitch(MissileTargetingParameters::AimsInCone);
+        where.SetSwitch(MissileTargetingParameters::AimsAllAround);
+        if (i == 1) where.SetPitch(65);
         WorldObject& missile = scene.Add(Colors[i], {0, 1, 0});
         missile.LeaveWorld();
         missile.SetUniformScale(0.2f);

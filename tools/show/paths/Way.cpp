@@ -210,7 +210,7 @@ int WalkAbout(Verb::Arguments arguments) {
     for (uint32_t number = 1; map; number++) {
         const PathMapNode* const node = map->FindNode((map->GetID() & LandDefs::BlockMask) | number);
         if (!node) break;
-        if (!node->data.flagB) goals.push_back(tour.Seen(node->location.ToPosition()) + Vector{0, 0, 0.1f});
+        if (!node->data.isGuarded) goals.push_back(tour.Seen(node->location.ToPosition()) + Vector{0, 0, 0.1f});
     }
     std::mt19937 random(1);
     PathFinder_Normal finder;

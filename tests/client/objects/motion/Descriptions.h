@@ -16,8 +16,8 @@ public:
         EXPECT_TRUE(LandDefs::SetMeasures({}) &&
                     LandDefs::SetWorldSize(LandDefs::MaxBlocksPerSide, LandDefs::MaxBlocksPerSide));
         MIDesc person;
-        person.factorA = 0.1f;
-        person.factorB = 0.75f;
+        person.wadingDepth = 0.1f;
+        person.swimmingDepth = 0.75f;
         using Values = MotionValues;
         AddState(person, motion_state::Ground,
                  {{Values::SpeedAhead, 4.6f},
@@ -40,7 +40,7 @@ public:
         MIDesc bird;
         AddState(bird, motion_state::Air,
                  {{Values::SpeedUp, 2}, {Values::AccelerationUp, 4}, {Values::HoverHeight, 3}, {Values::Lift, 0}});
-        bird.records[0].base.SetSwitch(0);
+        bird.records[0].base.SetPulled(0);
         bird.index.Set({motion_state::Peace, motion_state::Ground}, 0);
         database.Put(Bird, bird);
     }

@@ -50,7 +50,7 @@ TEST_F(MissileTest, ArrowsFallIntoTheirTargets) {
                 SCOPED_TRACE(testing::Message() << frame << " " << distance << " " << pitch);
                 PlainMissile arrow(place, InstanceID{4}, Person);
                 Targeting shot = aim;
-                if (pitch > 0) shot.SetWordB(std::bit_cast<uint32_t>(pitch));
+                if (pitch > 0) shot.SetPitch(pitch);
                 kind.SetGroup(1, {40.0f, 1.0f});
                 kind.SetGroup(5, {1u});
                 target.position = At({distance * 0.6f, distance * 0.8f, 0});
@@ -80,8 +80,8 @@ TEST_F(MissileTest, HomingOnesTurnAfterWhoRuns) {
     kind.SetGroup(1, {12.0f, 2.0f});
     kind.SetGroup(2, {30.0f, 30.0f, 30.0f, 30.0f, 30.0f, 30.0f});
     kind.SetGroup(12, {0.1f});
-    aim.SetSwitch(Targeting::Switch40);
-    aim.SetSwitch(Targeting::Switch400);
+    aim.SetSwitch(Targeting::AimsInCone);
+    aim.SetSwitch(Targeting::AimsAllAround);
     target.position = At({10, 10, 0});
     target.Motion().SetMotionInput({0, 1, 0});
     ASSERT_EQ(missile.Flight().Start(kind, aim), MissileResult::Ok);
@@ -107,14 +107,14 @@ TEST_F(MissileTest, HomingOnesTurnAfterWhoRuns) {
 TEST_F(MissileTest, FlyStraightWithoutAim) {
     target.position = At({10, 10, 0});
     shooter.position.SetHeading(Heading(90));
-    aim.SetWordA(std::bit_cast<uint32_t>(20.0f));
+    aim.SetSpeed(20.0f);
     ASSERT_EQ(missile.Flight().Start(kind, aim), MissileResult::Ok);
     (void)Fly(1.05f, 0.05f);
     EXPECT_NEAR(missile.GetPosition().frame.origin.x, 20, 1.1f);
     EXPECT_NEAR(missile.GetPosition().frame.origin.y, 0, 0.01f);
 
     // In the cone before the shooter it aims, and not at what is behind him.
-    aim.SetSwitch(Targeting::Switch40);
+    aim.SetSwitch(Targeting::AimsInCone);
     for (const auto& [heading, isAimed] : {std::pair{80.0f, true}, {200.0f, false}}) {
         shooter.position.SetHeading(Heading(heading));
         ASSERT_EQ(missile.Flight().Start(kind, aim), MissileResult::Ok);
@@ -161,7 +161,7 @@ TEST_F(MissileTest, RefuseWhatCannotBe) {
     EXPECT_EQ(missile.Step(0.1f), MissileResult::Ok);
     EXPECT_FALSE(flight.IsFlying());
 
-    aim.SetWordC(std::bit_cast<uint32_t>(30.0f));
+    aim.SetReach(30.0f);
     target.position = At({0, 40, 0});
     ASSERT_EQ(flight.Start(kind, aim), MissileResult::Ok);
     (void)missile.Step(0.1f);

@@ -33,7 +33,7 @@ public:
         const IMover* const found = body.FindMover(point.object);
         if (!found) return false;
         place = found->GetPosition();
-        place.frame.origin.z += found->GetHeight() * point.factor;
+        place.frame.origin.z += found->GetHeight() * point.height;
         place.TranslateLocal(point.offset);
         velocity = found->GetVelocity();
         return true;

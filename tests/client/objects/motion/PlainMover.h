@@ -158,7 +158,7 @@ private:
         const MotionValues& values = controller->GetMotionValues();
         const float lift = values.GetValue(MotionValues::Lift);
         Vector sum = position.LocalToGlobalVec(controller->GetAcceleration());
-        if (values.GetSwitch() && !contact) sum.z -= 9.8f;
+        if (values.IsPulled() && !contact) sum.z -= 9.8f;
         const bool isInWater = mode == motion_state::Submerged || mode == motion_state::Wading;
         if (isInWater && !contact && HasWater()) {
             const float depth = GetSubmergeDepth();

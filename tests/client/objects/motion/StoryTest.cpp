@@ -13,12 +13,12 @@ public:
     void StartStoryEffects(uint32_t group) override { Tell("begins", group); }
     void StopStoryEffects(uint32_t group) override { Tell("ends", group); }
     bool EvaluateHook(const PhysicsStory&, const StoryHookData& hook, FXAndBehaviorInfo& out) override {
-        out.wordC = hook.valueB;
+        out.targetEffect = hook.valueB;
         return hook.valueB != 0;
     }
     bool DescribeMissile(const PhysicsStory&, const StoryHookData&, MissileInfo& out) override {
-        out.wordB = isHeld;
-        out.secondSwitch = true;
+        out.heldAt = isHeld;
+        out.hidesSource = true;
         return true;
     }
     void TellGameObject(InstanceID, uint32_t, const StoryHookData& hook) override {
@@ -58,7 +58,7 @@ protected:
     static PhysicsStory Tale(uint32_t motion, std::initializer_list<StoryHookData> hooks) {
         PhysicsStory story;
         story.motion.motion = motion;
-        story.wordB = 5;
+        story.effectGroup = 5;
         story.hooks.insert(hooks.begin(), hooks.end());
         return story;
     }
@@ -98,7 +98,7 @@ TEST_F(StoryTest, HooksComeWithTheirSteps) {
 
 TEST_F(StoryTest, MissilesAreHeldAndReleasedInTheirOrder) {
     StoryHookData seen = Hook(3, 2);
-    seen.secondObject = Target;
+    seen.target = Target;
     seen.valueB = 4;
     const PhysicsStory tale = Tale(7, {Hook(2, 0), Hook(3, 1), seen, Hook(3, 5)});
     player.Play(tale);

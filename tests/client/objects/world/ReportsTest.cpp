@@ -145,8 +145,8 @@ TEST_F(ReportsTest, ArrowsFlyToWhomTheyAreMeantFor) {
     MissileTargetingParameters whereTo;
     whereTo.SetSource({archer.GetID(), 0.75f, 0, {0, 1, 0}});
     whereTo.SetTarget({target.GetID()});
-    whereTo.SetSwitch(MissileTargetingParameters::Switch40);
-    whereTo.SetSwitch(MissileTargetingParameters::Switch400);
+    whereTo.SetSwitch(MissileTargetingParameters::AimsInCone);
+    whereTo.SetSwitch(MissileTargetingParameters::AimsAllAround);
     ASSERT_EQ(arrow->Flight().Start(how, whereTo), MissileResult::Ok);
     float nearest = 100;
     for (int i = 0; i < 30 && nearest > 1; i++) {
@@ -206,12 +206,12 @@ TEST_F(ReportsTest, ArrowsOfStoriesEndWhereTheyHit) {
     Archer rules;
     archer.SetOwner(&rules);
     MissileInfo& arrow = rules.arrow;
-    arrow.wordA = Spear;
+    arrow.entity = Spear;
     arrow.parameters.SetGroup(1, {20.0f, 5.0f});
     arrow.parameters.SetGroup(4, {2.0f, 1u});
     arrow.targeting.SetSource({archer.GetID()});
-    arrow.targeting.SetSwitch(MissileTargetingParameters::Switch40);
-    arrow.targeting.SetSwitch(MissileTargetingParameters::Switch400);
+    arrow.targeting.SetSwitch(MissileTargetingParameters::AimsInCone);
+    arrow.targeting.SetSwitch(MissileTargetingParameters::AimsAllAround);
     PhysicsStory story;
     StoryHookData release;
     release.kind = 3;

@@ -21,7 +21,7 @@ struct Listener final : IObjectOwner {
             contacts.emplace_back(report.object, report.state != 0);
         properties += profile.properties[0].size();
         ownProperties += profile.properties[3].size();
-        falls += profile.pointState == CollisionProfile::Part::Value;
+        falls += profile.impactState == CollisionProfile::Part::Value;
     }
     void OnDetection(uint32_t, const DetectionProfiles& profiles, DetectionStatus how) override {
         found.clear();
@@ -154,7 +154,7 @@ TEST_F(SensesTest, NoticesWhoIsInTheVolumeAndInSight) {
         DetectionParameters one;
         one.target = target;
         (void)one.Include(target);
-        one.wordC = std::bit_cast<uint32_t>(0.5f);
+        one.targetHeight = 0.5f;
         one.aimDistanceLimit = reach;
         guard.Detection().AddDetectionRecord(2, one);
         return *mine.status;

@@ -153,12 +153,13 @@ TEST_F(PathTest, GoesOnlyWhereItMay) {
     };
     const Case cases[] = {
         {"a class beyond its own", [](auto&, auto& to, auto&) { to.data.nodeClass = 2; }, false},
-        {"into a guarded place", [](auto&, auto& to, auto&) { to.data.flagB = 1; }, false},
-        {"within a guarded place", [](auto& from, auto& to, auto&) { from.data.flagB = to.data.flagB = 1; }, true},
-        {"flag c", [](auto&, auto& to, auto&) { to.data.flagC = 1; }, false},
-        {"out of flag c", [](auto& from, auto& to, auto&) { from.data.flagC = to.data.flagC = 1; }, true},
+        {"into a guarded place", [](auto&, auto& to, auto&) { to.data.isGuarded = 1; }, false},
+        {"within a guarded place", [](auto& from, auto& to, auto&) { from.data.isGuarded = to.data.isGuarded = 1; },
+         true},
+        {"into a narrow place", [](auto&, auto& to, auto&) { to.data.isNarrow = 1; }, false},
+        {"out of a narrow place", [](auto& from, auto& to, auto&) { from.data.isNarrow = to.data.isNarrow = 1; }, true},
         {"who does not mind his size",
-         [](auto&, auto& to, auto& finder) { to.data.flagC = 1, finder.checkClearance = 0; }, true},
+         [](auto&, auto& to, auto& finder) { to.data.isNarrow = 1, finder.checkClearance = 0; }, true},
         {"too high for the node",
          [](auto&, auto& to, auto& finder) { to.data.clearance = 1, finder.SetAgentHeight(2); }, false},
         {"high enough", [](auto&, auto&, auto& finder) { finder.SetAgentHeight(2); }, true},
@@ -264,10 +265,10 @@ TEST(PathRecordTest, MeasuresArePackedInClasses) {
     uint8_t bytes[2];
     data.Pack(bytes);
     PathNodeData read;
-    read.flagB = 1;
+    read.isGuarded = 1;
     EXPECT_TRUE(read.UnPack(bytes));
     EXPECT_EQ(read.nodeClass, 3);
-    EXPECT_TRUE(read.flagA && read.flagB && !read.flagC);  // as they were
+    EXPECT_TRUE(read.flagA && read.isGuarded && !read.isNarrow);  // as they were
 }
 
 TEST(PathRecordTest, PortalsAreAsWideAsSomebodyNeeds) {

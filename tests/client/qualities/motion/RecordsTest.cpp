@@ -27,15 +27,15 @@ TEST(MotionRecords, PackWhatDiffers) {
     request.offset = {0.0001f, 0, 0};
     EXPECT_EQ(Packed(request), Words({0}));
     request.requestId = 7;
-    request.word3 = 3;
+    request.style = 3;
     request.speed = 2;
     request.notCounted = 5;
-    request.word140 = 6;
+    request.refusal = 6;
     EXPECT_EQ(Packed(request), Words({0xC20006, Bits(2), 3, 5, 6, 7}));
     // What the bytes lack stays.
     EXPECT_TRUE(Read(request, Words({0x5, 9, Bits(4)})));
     EXPECT_EQ(request.motion, 9u);
-    EXPECT_EQ(request.word3, 3u);
+    EXPECT_EQ(request.style, 3u);
     EXPECT_FALSE(Read(request, Words({0x4, 0x7FC00000})));  // no number
 
     StoryHookData hook;
@@ -55,15 +55,15 @@ TEST(MotionRecords, PackWhatDiffers) {
         values.push_back(each.valueA);
     EXPECT_EQ(values, (std::vector<uint32_t>{11, 10, 12}));
     EXPECT_EQ(story.FirstValueA(), 11u);
-    story.flag = true;
+    story.hidesId = true;
     EXPECT_TRUE(Read(story, Words({0, 0})));
-    EXPECT_TRUE(!story.flag && story.IsEmpty());
+    EXPECT_TRUE(!story.hidesId && story.IsEmpty());
 }
 
 TEST(MotionRecords, PhysicsDescriptionsSayWhatIsSet) {
     EXPECT_EQ(Packed(PhysicsDesc()), Words({0x0C000000, 0, Bits(1), Bits(1), 0, 0}));
     PhysicsDesc description;
-    description.controlA = description.controlB = 0;
+    description.gazePitch = description.gazeHeading = 0;
     description.parent = {InstanceID{0x0000000200000001}, 5, 0x0102};
     description.velocity = {0.0003f, 0, 0};
     description.style = 8;
@@ -76,7 +76,7 @@ TEST(MotionRecords, PhysicsDescriptionsSayWhatIsSet) {
               Words({0x1840A6, 3, 8, 2, 2, Bits(1), 0, 9, Bits(1), 0, 1, 2, 5, 0x0102, Bits(0.0003f), 0, 0, 0, 0}));
     PhysicsDesc read;
     EXPECT_TRUE(Read(read, bytes));
-    EXPECT_EQ(read.controlA, 0);  // told by its absence
+    EXPECT_EQ(read.gazePitch, 0);  // told by its absence
     EXPECT_TRUE(Read(read, Words({0x4000, 0, 0, 0})));
     EXPECT_EQ(read.remoteValue, 1u);
     EXPECT_EQ(read.remoteSwitchB, 1u);  // never taken back
@@ -126,15 +126,15 @@ TEST(MotionRecords, MissilesLayGroupsOver) {
     from.SetSource(Position(9, Frame()));
     from.SetSwitch(MissileTargetingParameters::Switch20);
     onto.SetSource(MissileTargetingParameters::ObjectPoint{InstanceID{3}});
-    onto.SetWordB(8);
+    onto.SetPitch(8);
     from.LayOver(onto);
     EXPECT_FALSE(onto.IsSet(MissileTargetingParameters::FromObject));
     EXPECT_TRUE(onto.IsSet(MissileTargetingParameters::FromPosition));
     EXPECT_TRUE(onto.IsSet(0x30));
     EXPECT_EQ(onto.SourcePosition().cellId, 9u);
-    EXPECT_EQ(onto.WordB(), 8u);
+    EXPECT_EQ(onto.Pitch(), 8);
     onto.SetSource(MissileTargetingParameters::ObjectPoint{InstanceID{3}});
-    EXPECT_EQ(Packed(onto), Words({0xA3, 3, 0, Bits(0.75f), 0, 0, 0, 0, 8}));  // the object counts
+    EXPECT_EQ(Packed(onto), Words({0xA3, 3, 0, Bits(0.75f), 0, 0, 0, 0, Bits(8)}));  // the object counts
 }
 
 TEST(MotionRecords, SurviveDamage) {
@@ -142,13 +142,13 @@ TEST(MotionRecords, SurviveDamage) {
     PhysicsDesc physics = Filled<PhysicsDesc>();
     physics.parameters[9] = {1, 2};
     physics.parameters[2] = {3, 4};
-    physics.effects[5] = {3, 4};
+    physics.effects[5] = {3, InstanceID{4}};
     ExpectSound(physics, "PhysicsDesc");
     PhysicsStory story = Filled<PhysicsStory>();
     story.hooks.insert(Filled<StoryHookData>());
     ExpectSound(story, "PhysicsStory");
     FXAndBehaviorInfo both;
-    both.second = Filled<BehaviorParams>();
+    both.targetMotion = Filled<BehaviorParams>();
     ExpectSound(both, "FXAndBehaviorInfo");
 
     MissileInfo missile;
@@ -156,7 +156,7 @@ TEST(MotionRecords, SurviveDamage) {
         missile.parameters.SetGroup(group, {group});
     missile.targeting.SetTarget(MissileTargetingParameters::ObjectPoint{InstanceID{3}});
     missile.targeting.SetSource(Position(9, Frame()));
-    missile.firstSwitch = true;
+    missile.copiesSource = true;
     ExpectSound(missile, "MissileInfo");
     MovementReturn moved;
     moved.parameters.SetOffset({1, 2, 3});

@@ -278,7 +278,7 @@ TEST_F(BodyTest, KeepOnlyAnimationsThatPlay) {
     table.states.Insert({1, 1}, 0);
     table.motionAnimations.Insert({{1, 1}, Move}, {1, 0});
     table.motionAnimations.Insert({{1, 1}, Wave}, {2, 1});
-    table.wordsA = table.wordsB = {0, 0};
+    table.layerChannels = table.layerModes = {0, 0};
     table.baseMotions = {Move};
     table.defaultMode = 1;
     database.Put(Table, table);

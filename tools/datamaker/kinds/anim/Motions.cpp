@@ -93,13 +93,13 @@ private:
         for (const auto& layer : Below(document, "layers")) {
             const bool bends = layer->ValueIs("bends");
             if (!bends && !layer->ValueIs("moves")) layer->ReportError("a layer moves or bends what is below it");
-            const auto channel = static_cast<uint32_t>(made.wordsA.size());
+            const auto channel = static_cast<uint32_t>(made.layerChannels.size());
             for (const RefHandle<PFileNode>& node : layer->Children()) {
                 if (!channels.emplace(MotionOf(*node), channel).second) node->ReportError("it has a layer already");
             }
             // The blender takes them from the top.
-            made.wordsA.insert(made.wordsA.begin(), channel);
-            made.wordsB.insert(made.wordsB.begin(), bends);
+            made.layerChannels.insert(made.layerChannels.begin(), channel);
+            made.layerModes.insert(made.layerModes.begin(), bends);
         }
     }
 

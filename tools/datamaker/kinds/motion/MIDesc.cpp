@@ -61,7 +61,7 @@ void ReadValues(const PFileNode& block, MotionValues& values) {
         bool isGood = only && ReadNumber(*node, number);
         if (isGood && number == Switch) {
             isGood = only->GetUInt(word);
-            values.SetSwitch(word);
+            values.SetPulled(word);
         } else {
             isGood = isGood && only->GetFloat(value) && values.SetValue(number, value);
         }
@@ -135,8 +135,8 @@ const RecordKind<MIDesc> miDesc([](DataMaker&, PFileNode& document, MIDesc& desc
     for (const RefHandle<PFileNode>& node : document.Children()) {
         if (node->ValueIs("state")) {
             ReadState(*node, desc);
-        } else if (!node->ValueIs("factors") || node->ChildCount() != 2 || !node->GetChild(0)->GetFloat(desc.factorA) ||
-                   !node->GetChild(1)->GetFloat(desc.factorB)) {
+        } else if (!node->ValueIs("factors") || node->ChildCount() != 2 ||
+                   !node->GetChild(0)->GetFloat(desc.wadingDepth) || !node->GetChild(1)->GetFloat(desc.swimmingDepth)) {
             node->ReportError("there are states, and two factors");
         }
     }

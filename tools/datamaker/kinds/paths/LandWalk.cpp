@@ -589,7 +589,7 @@ std::vector<std::unique_ptr<PathMap>> LandWalk::MakeMaps() {
         made.location = {node.cell, node.middle};
         const bool isRoom = node.kind == Kind::Room;
         made.data.nodeClass = isRoom;
-        made.data.flagB = node.kind == Kind::Water;  // who walks does not go in, who swims may come out
+        made.data.isGuarded = node.kind == Kind::Water;  // who walks does not go in, who swims may come out
         made.data.clearance = made.data.clearance2 = isRoom ? RoomHeight : PathNodeData::NoLimit;
         for (; passage != passages.end() && passage->from == index; ++passage) {
             const Node& to = nodes[passage->to];
