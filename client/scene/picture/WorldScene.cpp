@@ -240,8 +240,9 @@ void WorldScene::FinishPick() {
 }
 
 void WorldScene::DrawEffects() {
-    constexpr uint32_t Simple = 1;
-    marks->AddBlobShadows(picture, drawList.objects, ChoiceOf(OptionNamed("DynamicObjectShadows")) == Simple);
+    constexpr uint32_t Off = 0, Simple = 1;
+    const uint32_t shadows = ChoiceOf(OptionNamed("DynamicObjectShadows"));
+    if (shadows != Off) marks->AddBlobShadows(picture, drawList.objects, shadows == Simple);
     if (seesLand && IsChosen(OptionNamed("DecalEffects"))) marks->AddLightPools(picture, weather.Hour());
     marks->marks.ExpireAll();
     marks->marks.Draw(picture);
