@@ -11,13 +11,13 @@ const TextBankEntry TextBankEntries[] = {
     {11, "ZR2 Error"},
     {12, "ZR2 Warning"},
     {13, "ZR2 Information"},
-    {101, "Error loading '%1'.  Please ensure that DirectX 8.1 or higher is installed."},
-    {102, "'%1' seems to be out of date. Please ensure that DirectX 8.1 or higher is installed."},
-    {103, "Could not initialize DirectInput. Please ensure that DirectX 8.1 or higher is installed."},
-    {104, "Could not enumerate DirectInput devices. Please ensure that DirectX 8.1 or higher is installed."},
-    {105, "Could not initialize Direct3D. Please ensure that DirectX 8.1 or higher is installed."},
-    {106, "This operating system is not supported. You need to be running under Windows 98 or later."},
-    {107, "Could not determine the OS version. You need to be running under Windows 98 or later."},
+    {101, "Error loading '%1'.  Please install the driver of this computer's graphics card."},
+    {102, "'%1' seems to be out of date. Please install a newer version of it."},
+    {103, "The keyboard and the mouse of this computer could not be used."},
+    {104, "The game controllers of this computer could not be found."},
+    {105, "This computer cannot draw the game. Please install the driver of its graphics card."},
+    {106, "This operating system is not supported. You need to be running under Linux."},
+    {107, "Could not determine the OS version. You need to be running under Linux."},
     {108,
      "Your desktop display mode must be set to at least %1 x %2 to run in windowed mode at the game's current "
      "resolution "
@@ -36,31 +36,23 @@ const TextBankEntry TextBankEntries[] = {
      "applications that may be running before starting this application."},
     {122, "The graphics device is not supported by this application."},
     {123,
-     "When running this game in windowed mode, we strongly recommend setting your Windows desktop display mode to "
-     "32-bit. "
-     " We have detected that the current setting is 16-bit.  This will work, but you may experience graphical "
-     "artifacts or "
-     "performance problems.  Please use Display Properties to switch your Windows desktop to 32-bit or run the game in "
-     "full-screen mode."},
+     "When running this game in windowed mode, we strongly recommend setting your desktop display mode to 32-bit.  We "
+     "have detected that the current setting is 16-bit.  This will work, but you may experience graphical artifacts or "
+     "performance problems.  Please switch your desktop to 32-bit or run the game in full-screen mode."},
     {124,
      "This program will not run in 256 color display modes.  Try using a desktop display mode that is 16-bit or "
      "higher, or "
      "run the program in full-screen mode instead."},
     {125,
-     "Your desktop must be set to either 16-bit or 32-bit color to run in windowed mode.  Use Display Properties to "
-     "set an "
-     "appropriate video mode, or run in full-screen mode."},
+     "Your desktop must be set to either 16-bit or 32-bit color to run in windowed mode.  Set an appropriate video "
+     "mode, or run in full-screen mode."},
     {126,
-     "Your desktop's pixel format doesn't support windowed mode.  Use Display Properties to set an appropriate video "
-     "mode, "
-     "or run in full-screen mode."},
-    {127,
-     "The game encountered a fatal Windows API issue while attempting to start. Try rebooting your machine and "
-     "starting "
-     "the game again."},
+     "Your desktop's pixel format doesn't support windowed mode.  Set an appropriate video mode, or run in full-screen "
+     "mode."},
+    {127, "The game could not open its window. Try rebooting your machine and starting the game again."},
     {128,
-     "The game encountered a fatal DirectX issue while attempting to start. Try a different screen resolution or bit "
-     "depth. If that doesn't work, try new video drivers."},
+     "The game's graphics could not be set up. Try a different screen resolution. If that doesn't work, try new video "
+     "drivers."},
     {129,
      "Hardware texture compression support was not detected. This video card feature is required to run the game."},
     {201,
