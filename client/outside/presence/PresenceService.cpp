@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr uint32_t LongestLogIn = 30'000, PauseBetweenTries = 60'000;  // milliseconds
+constexpr uint32_t LongestLogIn = 30'000, PauseBetweenTries = 60'000, PauseBetweenLosses = 60'000;  // milliseconds
 
 bool IsOver(uint32_t ticks) {
     return static_cast<int32_t>(platform::Ticks() - ticks) >= 0;
@@ -109,7 +109,13 @@ void PresenceService::OnLine(Line line) {
         case Line::ConnectedAgain:
             nextTry.reset();
             if (isAwaited && !(usesTicket && Renew())) state = usesTicket ? LogIn::Refused : LogIn::Done;
-            if (!isAwaited && usesTicket) GameEventRegistry::Tell(game_event::ReAuthenticationWanted);
+            if (isAwaited || !usesTicket) {
+                isLossUntold = false;
+            } else if (isLossUntold) {
+                (void)Renew();
+            } else {
+                GameEventRegistry::Tell(game_event::ReAuthenticationWanted);
+            }
             return;
         case Line::NotConnected:
             if (isAwaited) {
@@ -119,8 +125,17 @@ void PresenceService::OnLine(Line line) {
             nextTry = platform::Ticks() + PauseBetweenTries;
             return;
         case Line::Lost: isProofAwaited = false; [[fallthrough]];
-        default: GameEventRegistry::Tell(game_event::PresenceLost);
+        default: isLossUntold = true; TellLoss();
     }
+}
+
+// A service may come and go several times a second. Whoever does not hear of a loss does not hear of the return.
+void PresenceService::TellLoss() {
+    if (quietUntil && IsOver(*quietUntil)) quietUntil.reset();
+    if (!isLossUntold || isProofAwaited || quietUntil) return;
+    isLossUntold = false;
+    quietUntil = platform::Ticks() + PauseBetweenLosses;
+    GameEventRegistry::Tell(game_event::PresenceLost);
 }
 
 bool PresenceService::Renew() {
@@ -139,6 +154,7 @@ std::span<const uint8_t> PresenceService::GetTicket() const {
 void PresenceService::Update() {
     if (isLoaded) client.DispatchEvents();
     if (nextTry && IsOver(*nextTry)) (void)Connect();
+    TellLoss();
     if (state == LogIn::UnderWay && IsOver(deadline)) {
         CrashReporter::DebugPrint("Presence: the service does not answer the log-in");
         state = LogIn::Unreachable;
@@ -151,6 +167,7 @@ void PresenceService::Update() {
                               proof->ErrorText());
     if (state == LogIn::UnderWay)
         state = isWelcome ? LogIn::Done : result == vask_result::Banned ? LogIn::Banned : LogIn::Refused;
+    if (isWelcome && std::exchange(isLossUntold, false)) (void)SetLocation(locationNumber, location);
     GameEventRegistry::Tell(game_event::ReAuthenticationDone, isWelcome);
 }
 
@@ -185,6 +202,8 @@ uint32_t PresenceService::SetFlags(uint32_t flags) {
     return client.SetFlags(flags, WhenDone(Heed));
 }
 uint32_t PresenceService::SetLocation(uint32_t number, const wpstring& text) {
+    locationNumber = number;
+    location = text;
     return client.SetLocation(number, text, WhenDone(Heed));
 }
 uint32_t PresenceService::AddFriend(const wpstring& name) {

@@ -53,6 +53,7 @@ public:
 
 private:
     [[nodiscard]] bool Connect();
+    void TellLoss();
     void OnLine(Line line) override;
     void OnFriends(const std::vector<BraskenUserStatus>& friends) override;
     void OnFriend(const BraskenUserStatus& status) override;
@@ -70,6 +71,10 @@ private:
     wpstring host;
     uint16_t port = 0, product = 0;
     std::optional<uint32_t> nextTry;  // to connect, in ticks
+    bool isLossUntold = false;
+    std::optional<uint32_t> quietUntil;  // in ticks
+    uint32_t locationNumber = 0;         // the service forgets it with the connection
+    wpstring location;
     bool usesTicket = false;
     RefHandle<VaskAuthSink> proof;
     bool isProofAwaited = false;

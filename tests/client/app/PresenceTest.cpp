@@ -1,5 +1,6 @@
 // A presence service that is away, or lies.
 
+#include "client/events/GameEventRegistry.h"
 #include "client/glue/game/PresenceScript.h"
 #include "client/outside/presence/PresenceService.h"
 #include "client/services/ReportFile.h"
@@ -39,6 +40,35 @@ TEST_F(PresenceTest, IsAskedAgainWhenItWasAway) {
         service.Update();
     }
     EXPECT_EQ(there.calls, "") << "it is there";
+}
+
+// It comes and goes four times a second.
+TEST_F(PresenceTest, IsNewsOnceAMinute) {
+    constexpr uint32_t Connected = 0x1300, Lost = 0x1301;
+    struct Player final : GameEventListener {
+        int losses = 0, returns = 0;
+        void OnPresenceLost() override { losses++; }
+        void OnReAuthenticationWanted() override { returns++; }
+    } player;
+    GameEventRegistry events;
+    GameEventRegistry::Listen(player, game_event::PresenceLost, game_event::ReAuthenticationWanted);
+    service.Begin(u"there", 7, 0, true);
+    there.events = {{.id = Connected}};
+    service.Update();
+    service.EndLogIn();
+    for (int i = 0; i < 400; i++) {
+        time.Pass(250);
+        there.events = {{.id = Lost}, {.id = Connected}};
+        service.Update();
+    }
+    EXPECT_EQ(player.losses, 2);
+    EXPECT_EQ(player.returns, 2);
+    there.events = {{.id = Lost}};
+    service.Update();
+    EXPECT_EQ(player.losses, 2);
+    time.Pass(60'000);
+    service.Update();
+    EXPECT_EQ(player.losses, 3) << "it stays away";
 }
 
 TEST_F(PresenceTest, DoesNotFillTheLog) {
