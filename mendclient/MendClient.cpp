@@ -83,16 +83,23 @@ void MendClient::EndSession() {
 Result MendClient::OnUpdate() {
     // It is gone before its result is told, so that the host can go on at once.
     if (session && !session->Poll()) std::exchange(session, nullptr)->Finish();
-    // A service may take a wish and never answer it; an answer may be long, and take its time. The clock is read first,
-    // since something may come between the two looks.
-    const uint32_t now = platform::Ticks();
-    if (const uint32_t received = CountReceived(); std::exchange(lastReceived, received) != received) {
+    const uint32_t now = platform::Ticks();  // before the look for what has come
+    const Result result = ComponentBase::OnUpdate();
+    HeedSilence(now);
+    if (isAsking && givenUp != Ok) Requests().DropAllRequests();
+    return result;
+}
+
+// A service may take a wish and never answer it; an answer may be long, and take its time, but not drip.
+void MendClient::HeedSilence(uint32_t now) {
+    constexpr uint32_t SignOfLife = 2048;  // bytes
+    const auto silence = static_cast<int32_t>(now - lastHeard);
+    if (const uint32_t received = CountReceived(); received - lastReceived >= SignOfLife) {
+        lastReceived = received;
         lastHeard = platform::Ticks();
-    } else if (isAsking && givenUp == Ok && now - lastHeard >= settings.silencePatience) {
+    } else if (isAsking && givenUp == Ok && silence >= static_cast<int32_t>(settings.silencePatience)) {
         givenUp = HttpClient::TimedOut;
     }
-    if (isAsking && givenUp != Ok) Requests().DropAllRequests();
-    return ComponentBase::OnUpdate();
 }
 
 void MendClient::AbortPatch() {
@@ -104,6 +111,7 @@ Result MendClient::Ask(const Ref<RequestMessage>& request) {
     isAsking = true;
     givenUp = Ok;
     lastHeard = platform::Ticks();
+    lastReceived = CountReceived();
     return Requests().QueueRequest(request);
 }
 

@@ -52,6 +52,7 @@ private:
 
     void* FindOwnInterface(const InterfaceId& id) override;
     Result OnUpdate() override;
+    void HeedSilence(uint32_t now);
     // A request is on its way, or a session runs.
     bool IsBusy() const { return isAsking || session; }
     Result Ask(const Ref<RequestMessage>& request);
@@ -73,7 +74,7 @@ private:
     bool wantsAhead = false;
     bool isAsking = false;
     uint32_t lastHeard = 0;     // of the answer, or when it was asked for; in ticks
-    uint32_t lastReceived = 0;  // as the connection counts
+    uint32_t lastReceived = 0;  // then, as the connection counts
     Result givenUp = Ok;        // why nobody waits for the answer any more
 
     platform::Library datLibrary;  // outlives its managers

@@ -54,7 +54,7 @@ public:
     // The same at the end: nothing is taken any more.
     virtual void Close() = 0;
 
-    // Grows with all that comes of messages, also of those that are not whole yet.
+    // Bytes that have come of messages, also of those that are not whole yet; about.
     virtual uint32_t CountReceived() const = 0;
 
     virtual MessageSystem& Messages() = 0;

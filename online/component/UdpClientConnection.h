@@ -8,6 +8,7 @@
 #include <memory>
 
 #include "online/component/Transport.h"
+#include "online/net/BlobFragment.h"
 #include "online/net/Net.h"
 
 namespace online {
@@ -24,7 +25,9 @@ public:
     Result Disconnect() override;
     void DropPendingWork() override { tracker->DropAllRequests(); }
     void Close() override;
-    uint32_t CountReceived() const override { return net ? net->CountFragmentPackets() : 0; }
+    uint32_t CountReceived() const override {
+        return net ? net->CountFragmentPackets() * BlobFragHeader::FragmentSize : 0;
+    }
     MessageSystem& Messages() override { return *this; }
     RequestTracker& Requests() override { return *tracker; }
 

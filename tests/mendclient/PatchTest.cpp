@@ -215,29 +215,34 @@ TEST_F(PatchTest, AListThatNeverComesIsNotWaitedFor) {
     EXPECT_EQ(Update(aborted), Aborted);
 }
 
-// What counts is for how long nothing has come.
-TEST_F(PatchTest, ALongListMayComeSlowly) {
-    SharedSeconds time;
-    Put("shelf/files", {{"a.txt", "new a"}});
-    PatchHost host("game");
-    Service().listSpoiler = [&](const standin::HttpReply& whole) {
-        standin::HttpReply reply = whole;
-        reply.size = whole.body.size();
-        reply.body.clear();
-        reply.goesOn = [&, rest = whole.body, come = host.client->CountReceived()]() mutable {
-            while (host.client->CountReceived() != come)
-                platform::YieldThread();
-            time.passed += 20;
-            const std::string piece = rest.substr(0, 40);
-            rest.erase(0, piece.size());
-            come += static_cast<uint32_t>(piece.size());
-            return piece;
+// What counts is for how long next to nothing has come.
+TEST_F(PatchTest, ALongListMayComeSlowlyButNotDrip) {
+    for (int i = 0; i < 60; i++)
+        Put("shelf/files", {{std::string(200, 'a') + std::to_string(i), "new"}});
+    for (const size_t atOnce : {3000, 1}) {
+        SharedSeconds time;
+        PatchHost host("game");
+        std::atomic<bool> isAsked = true;
+        Service().listSpoiler = [&](const standin::HttpReply& whole) {
+            standin::HttpReply reply = whole;
+            reply.size = whole.body.size();
+            reply.body.clear();
+            reply.goesOn = [&, rest = whole.body, come = host.client->CountReceived()]() mutable {
+                while (isAsked && host.client->CountReceived() != come)
+                    platform::YieldThread();
+                time.passed += 20;
+                const std::string piece = rest.substr(0, atOnce);
+                rest.erase(0, piece.size());
+                come += static_cast<uint32_t>(piece.size());
+                return piece;
+            };
+            return reply;
         };
-        return reply;
-    };
-    EXPECT_EQ(Update(host), Ok);
-    EXPECT_GT(time.passed, 60u);
-    service.reset();
+        EXPECT_EQ(Update(host), atOnce == 1 ? HttpClient::TimedOut : Ok);
+        EXPECT_GE(time.passed, 40u);
+        isAsked = false;
+        service.reset();
+    }
 }
 
 // Each in one run, and back again when it is undone.
