@@ -222,7 +222,9 @@ std::string Library::Path() const {
 bool InstanceMark::Take(const std::string& name) {
     Release();
     std::string folder, file = "brasken-" + std::to_string(getuid()) + "-" + name;
-    if (!ReadEnvironment("XDG_RUNTIME_DIR", folder) || !IsFolder(folder)) folder = TemporaryFolder();
+    // Whoever became another user still has the first one's folder there.
+    if (!ReadEnvironment("XDG_RUNTIME_DIR", folder) || !IsFolder(folder) || access(folder.c_str(), W_OK) != 0)
+        folder = TemporaryFolder();
     std::replace(file.begin(), file.end(), '/', '_');
     // The sticky bit keeps the file from those who tidy up such folders.
     constexpr int OpenFlags = O_CREAT | O_RDWR | O_NOFOLLOW | O_CLOEXEC;
