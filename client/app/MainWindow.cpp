@@ -126,6 +126,7 @@ bool MainWindow::Open() {
 bool MainWindow::CreateRenderDevice() {
     const WindowSettings mode = WantedMode();
     if (!mode.isFullScreen && !IsDesktopGoodEnough()) return false;
+    platform::SetFastestScreen(window, mode.hasHighestRefresh);
     return RenderDevice::Create(mode, {.focusWindow = window});
 }
 
@@ -169,6 +170,7 @@ void MainWindow::ApplyDisplayMode() {
     platform::PixelRect rect = PlaceFor(mode);
     if (!wasFullScreen && !mode.isFullScreen)
         rect = platform::MoveIntoSight(platform::PixelRect::Of(window.ScreenRect().Corner(), rect.Extent()));
+    platform::SetFastestScreen(window, mode.hasHighestRefresh);
     window.SetStyle(StyleFor(mode));
     window.Place(rect, place::FrameChanged, mode.isFullScreen ? platform::OrderTopMost : platform::OrderNotTopMost);
     window.Show(platform::ShowMode::Normal);

@@ -48,6 +48,9 @@ PixelRect MoveIntoSight(const PixelRect& place);
 // colour, 24 for depth and 8 for the stencil, and takes an OpenGL context on any thread. Null with the picture display.
 SDL_Window* SdlWindow(Window window);
 
+// Whether the screen shows as many pictures a second as it can, while the window fills it.
+void SetFastestScreen(Window window, bool isOn);
+
 // Pictures have four channels. A window in which OpenGL draws tells its own through this; called on the window's
 // thread.
 void SetPictureSource(Window window, std::function<bool(Picture&)> source);

@@ -353,6 +353,10 @@ SDL_Window* SdlWindow(Window window) {
     return desktop ? desktop->Native(window) : nullptr;
 }
 
+void SetFastestScreen(Window window, bool isOn) {
+    Screen::Get().Change(window, [&](ScreenWindow& shown) { shown.isFastest = isOn; });
+}
+
 void SetPictureSource(Window window, std::function<bool(Picture&)> source) {
     Screen::Get().Change(window, [&](ScreenWindow& shown) { shown.source = source; });
 }

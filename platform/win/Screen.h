@@ -35,6 +35,7 @@ struct ScreenWindow {
     DrawHandle icon;
     ShowMode shown = ShowMode::Hide;
     bool isTopMost = false;
+    bool isFastest = false;
     uint32_t raised = 0;  // how often it was brought to the front
 
     Surface picture;

@@ -51,6 +51,7 @@ struct NativeWindow {
     bool isTopMost = false;
     bool isMenu = false;
     bool hasCaption = false;
+    bool isFastest = false;
     bool fillsScreen = false;  // `place` is then what the program believes
     bool needsAll = true;      // the desktop lost the picture
 };
@@ -72,6 +73,7 @@ struct WindowWish {
     DrawHandle icon;
     ShowMode shown;
     bool isTopMost;
+    bool isFastest;
     uint32_t raised;
     bool isFresh;
 
@@ -161,7 +163,7 @@ private:
     void MakeNative(NativeWindow& native, const WindowWish& wish);
     void FollowWindow(NativeWindow& native, const WindowWish& wish);
     void FollowFrame(NativeWindow& native, const WindowWish& wish);
-    static void FillScreen(SDL_Window* window);
+    static void FillScreen(SDL_Window* window, bool isFastest);
     void FollowShown(NativeWindow& native, const WindowWish& wish);
     void TakeFocus(NativeWindows::iterator to);
     void Upload(NativeWindow& native, Window window);
@@ -216,7 +218,7 @@ bool SdlDesktop::Open() {
         {SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0"},          {SDL_HINT_FRAMEBUFFER_ACCELERATION, "0"},
         {SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1"},           {SDL_HINT_IME_SHOW_UI, "1"},
         {SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0"}, {SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1"},
-        {SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1"}};
+        {SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1"},          {SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0"}};
     for (const auto& hint : Hints)
         SDL_SetHint(hint[0], hint[1]);
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
@@ -573,7 +575,7 @@ void SdlDesktop::Follow() {
     std::vector<WindowWish> wishes;
     screen.ForEach([&](const ScreenWindow& w) {
         wishes.push_back({w.window, w.owner, w.style, w.exStyle, w.openGl, w.isMenu, w.version, w.place, w.minSize,
-                          w.title, w.icon, w.shown, w.isTopMost, w.raised, !w.fresh.IsEmpty()});
+                          w.title, w.icon, w.shown, w.isTopMost, w.isFastest, w.raised, !w.fresh.IsEmpty()});
     });
     for (auto entry = windows.begin(); entry != windows.end();) {
         const auto isEntry = [&](const WindowWish& wish) { return wish.window.Number() == entry->first; };
@@ -653,8 +655,9 @@ void SdlDesktop::FollowFrame(NativeWindow& native, const WindowWish& wish) {
     if (filledScreen && !native.fillsScreen) SDL_SetWindowFullscreen(native.window, 0);
     if (std::exchange(native.hasCaption, wish.HasCaption()) != wish.HasCaption())
         SDL_SetWindowBordered(native.window, wish.HasCaption() ? SDL_TRUE : SDL_FALSE);
+    const bool wasFastest = std::exchange(native.isFastest, wish.isFastest);
     if (native.fillsScreen) {
-        if (!filledScreen) FillScreen(native.window);
+        if (!filledScreen || wasFastest != native.isFastest) FillScreen(native.window, native.isFastest);
         return;
     }
     if ((filledScreen || before.Extent() != wish.place.Extent()) && !wish.place.IsEmpty()) {
@@ -665,14 +668,30 @@ void SdlDesktop::FollowFrame(NativeWindow& native, const WindowWish& wish) {
         SDL_SetWindowPosition(native.window, wish.place.left, wish.place.top);
 }
 
+// Whether the display has a mode that differs from its own by showing more pictures a second.
+bool FindFasterMode(int display, SDL_DisplayMode& found) {
+    SDL_DisplayMode own, mode;
+    if (SDL_GetDesktopDisplayMode(display, &own) != 0) return false;
+    found = own;
+    for (int i = 0; SDL_GetDisplayMode(display, i, &mode) == 0; i++) {
+        const bool isAlike = mode.w == own.w && mode.h == own.h && mode.format == own.format;
+        if (isAlike && mode.refresh_rate > found.refresh_rate) found = mode;
+    }
+    return found.refresh_rate > own.refresh_rate;
+}
+
 // Where no window manager does it, nobody else gives the window the screen's size.
-void SdlDesktop::FillScreen(SDL_Window* window) {
+void SdlDesktop::FillScreen(SDL_Window* window, bool isFastest) {
+    const int display = std::max(SDL_GetWindowDisplayIndex(window), 0);
     SDL_Rect bounds;
-    if (SDL_GetDisplayBounds(std::max(SDL_GetWindowDisplayIndex(window), 0), &bounds) == 0) {
+    if (SDL_GetDisplayBounds(display, &bounds) == 0) {
         SDL_SetWindowSize(window, bounds.w, bounds.h);
         SDL_SetWindowPosition(window, bounds.x, bounds.y);
     }
-    SDL_SetWindowFullscreen(window, SDL_WINDOW_FULLSCREEN_DESKTOP);
+    SDL_DisplayMode mode;
+    const bool isSet = isFastest && FindFasterMode(display, mode) && SDL_SetWindowDisplayMode(window, &mode) == 0 &&
+                       SDL_SetWindowFullscreen(window, SDL_WINDOW_FULLSCREEN) == 0;
+    if (!isSet) SDL_SetWindowFullscreen(window, SDL_WINDOW_FULLSCREEN_DESKTOP);
 }
 
 void SdlDesktop::FollowShown(NativeWindow& native, const WindowWish& wish) {
