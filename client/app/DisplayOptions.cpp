@@ -37,7 +37,6 @@ void DisplayOptions::FillDisplayModeRecord(WindowSettings& settings) const {
         settings.height = static_cast<uint32_t>(sizeOverride->height);
     }
     settings.isFullScreen = fullScreen.GetValue();
-    settings.hasTripleBuffering = tripleBuffering.GetValue();
     settings.hasHighestRefresh = optimalRefreshRate.GetValue();
     settings.waitsForDisplay = syncToRefresh.GetValue();
     settings.isMultisampled = antialiasing.GetValue();

@@ -28,7 +28,7 @@ public:
 private:
     ChoiceOption resolution;
     BoolOption fullScreen{OptionNamed("FullScreen")};
-    BoolOption tripleBuffering{OptionNamed("TripleBuffering")};
+    BoolOption tripleBuffering{OptionNamed("TripleBuffering")};  // for files that have it
     BoolOption optimalRefreshRate{OptionNamed("OptimalRefreshRate")};
     BoolOption syncToRefresh{OptionNamed("SyncToDisplayRefresh")};
     BoolOption antialiasing{OptionNamed("Antialiasing")};

@@ -18,7 +18,6 @@ struct WindowSettings {
     uint32_t height = 600;
     bool isFullScreen = false;
     uint32_t colorDepth = 32;
-    bool hasTripleBuffering = false;
     bool waitsForDisplay = false;
     bool hasHighestRefresh = false;
     bool isMultisampled = false;

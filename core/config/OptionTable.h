@@ -30,7 +30,7 @@ inline constexpr OptionRow Rows[] = {
     // The display.
     {"Resolution", Rendering, 0x40000047, Choices{1024 << 16 | 768}, "ID_Rendering_DisplayResolution", Display},
     {"FullScreen", Rendering, 0x40000003, true, "ID_Rendering_FullScreen", Display},
-    {"TripleBuffering", Rendering, 0x40000005, false, "ID_Rendering_TripleBuffering", FullScreenDisplay},
+    {"TripleBuffering", Rendering, 0x40000005, false},  // the graphics driver's own matter; files may have it
     {"OptimalRefreshRate", Rendering, 0x40000007, false, "ID_Rendering_OptimalRefreshRate", FullScreenDisplay},
     {"SyncToDisplayRefresh", Rendering, 0x40000006, true, "ID_Rendering_SyncToDisplayRefresh", FullScreenDisplay},
     {"Antialiasing", Rendering, 0x40000060, false, "ID_Rendering_Antialiasing", Display},

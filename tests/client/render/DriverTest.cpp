@@ -145,7 +145,7 @@ struct Host final : RenderHost {
 };
 
 TEST_F(DeviceTest, ChangedOptionsTakeEffectOnce) {
-    constexpr uint32_t resolution = 0x40000047, tripleBuffering = 0x40000005, textureDetail = 0x4000004F,
+    constexpr uint32_t resolution = 0x40000047, optimalRefreshRate = 0x40000007, textureDetail = 0x4000004F,
                        frills = 0x40000044;
     Preferences::Create();
     Create();
@@ -168,7 +168,7 @@ TEST_F(DeviceTest, ChangedOptionsTakeEffectOnce) {
     };
     EXPECT_EQ(change({resolution, textureDetail}), "display ");
     EXPECT_EQ(changes, 0);
-    EXPECT_EQ(change({tripleBuffering}), "");  // in a window it changes nothing
+    EXPECT_EQ(change({optimalRefreshRate}), "");  // in a window it changes nothing
     EXPECT_EQ(change({textureDetail, frills}), "landscape ");
     EXPECT_EQ(changes, 1);
     RenderDriver::Get()->SetHost(nullptr);
