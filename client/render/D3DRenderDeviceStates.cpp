@@ -242,7 +242,8 @@ void D3DRenderDevice::SetZFunc(Compare compare) {
 
 void D3DRenderDevice::SetAlphaTest(bool on, float reference) {
     Send(RenderState::AlphaTestEnable, on);
-    if (on) Send(RenderState::AlphaReference, std::clamp(reference, 0.0f, 1.0f) * 255);
+    // In this order what is no number becomes 0.
+    if (on) Send(RenderState::AlphaReference, std::min(std::max(0.0f, reference), 1.0f) * 255);
 }
 
 void D3DRenderDevice::SetFogEnable(bool on) {

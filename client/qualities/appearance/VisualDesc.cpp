@@ -1,5 +1,7 @@
 #include "client/qualities/appearance/VisualDesc.h"
 
+#include <algorithm>
+
 #include "client/data/FetchData.h"
 
 static const DataClass visualDesc(VisualDesc::Type, NewDataObject<VisualDesc>);
@@ -324,5 +326,6 @@ bool VisualDesc::Serialize(PackCursor& cursor) {
     }
     if (!cursor.IsUnPacking()) return true;
     LinkParts();
-    return scale.IsFinite() && std::isfinite(scaleFactorD) && std::isfinite(scaleFactorE);
+    return scale.IsFinite() && std::min({scale.x, scale.y, scale.z}) >= 0 && std::isfinite(scaleFactorD) &&
+           std::isfinite(scaleFactorE);
 }

@@ -113,6 +113,7 @@ FarThings::Block FarThings::TallThings() {
     Block block;
     for (const SceneryInstance& each : growth.scenery.Instances()) {
         if (each.isPlacementRecord || (each.desc && each.desc->kind != LandBlockInfo::Static)) continue;
+        if (!each.frame.IsValid() || !LandDefs::IsWithinReach(each.frame.origin)) continue;
         const auto& [x, y, z] = each.frame.origin;
         const float heading = each.isGenerated ? 0 : each.frame.GetHeading().GetDegrees();
         const DataID setup = each.desc ? each.desc->sourceId : each.objectId;

@@ -117,10 +117,14 @@ void LandscapeBlock::LinkBuildingCell(WorldCell& room) {
     if (!room.HasOutdoorPortal()) return;
     const Vector offset = LandDefs::BlockOffset(blockId, room.GetCellId());
     const BBox box{room.bounds.min + offset, room.bounds.max + offset};
-    const auto square = [](float place) { return static_cast<int32_t>(std::floor(place / LandDefs::CellLength())); };
-    const int32_t last = LandDefs::CellsPerBlockSide() - 1;
-    for (int32_t x = std::max(square(box.min.x), 0); x <= std::min(square(box.max.x), last); x++) {
-        for (int32_t y = std::max(square(box.min.y), 0); y <= std::min(square(box.max.y), last); y++) {
+    const int32_t count = LandDefs::CellsPerBlockSide();
+    // One beside the block stands for all there; a room without a mesh has no end.
+    const auto square = [count](float place) {
+        const float number = std::floor(place / LandDefs::CellLength());
+        return static_cast<int32_t>(std::clamp(number, -1.0f, static_cast<float>(count)));
+    };
+    for (int32_t x = std::max(square(box.min.x), 0); x <= std::min(square(box.max.x), count - 1); x++) {
+        for (int32_t y = std::max(square(box.min.y), 0); y <= std::min(square(box.max.y), count - 1); y++) {
             std::vector<uint32_t>& connected = CellAt(x, y).connectedCells;
             if (std::ranges::find(connected, room.GetCellId()) == connected.end())
                 connected.push_back(room.GetCellId());
