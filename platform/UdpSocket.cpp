@@ -79,7 +79,7 @@ bool UdpSocket::Send(const SocketAddress& to, std::span<const uint8_t> datagram)
         return sendto(descriptor, datagram.data(), datagram.size(), MSG_NOSIGNAL,
                       reinterpret_cast<const sockaddr*>(&address), sizeof(address));
     });
-    return sent == static_cast<ssize_t>(datagram.size());
+    return sent == static_cast<ssize_t>(datagram.size()) || FailWithErrno();
 }
 
 Arrival UdpSocket::Receive(std::span<uint8_t> room, size_t& size, SocketAddress& from) {

@@ -13,6 +13,7 @@ namespace transport {
 
 enum class PacketFault : uint8_t {
     None,
+    TooShort,         // for a packet's header
     BadHeader,        // an unknown kind of optional header, or a body that is cut short
     BadFragment,      // or too many of them
     ExtraData,        // behind the last fragment

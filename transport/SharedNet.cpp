@@ -33,7 +33,12 @@ bool SharedNet::ReadPackets() {
         const platform::Arrival arrival = port->Receive(packet->Room(), size, from);
         if (arrival != platform::Arrival::Datagram) return arrival == platform::Arrival::Nothing;
         Count(NetTally::BytesReceived, static_cast<uint32_t>(size));
-        if (packet->Received(size, from)) ProcessPacket();
+        if (packet->Received(size, from)) {
+            ProcessPacket();
+        } else {
+            Count(NetTally::BadPackets, 1);
+            OnFault(PacketFault::TooShort);
+        }
     }
     return true;
 }

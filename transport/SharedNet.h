@@ -103,6 +103,7 @@ protected:
     virtual void OnReferralFailed(uint16_t /*id*/) {}
     virtual void OnIntervals(Peer& /*peer*/, uint32_t /*count*/) {}  // half seconds that passed since the last call
     virtual void OnFault(PacketFault /*fault*/) {}                   // of the current packet
+    virtual void OnSendFailed() {}                                   // the last error tells why
     virtual void Count(NetTally /*counter*/, uint32_t /*amount*/) {}
 
     // Whether something that is due with every `step`th half second came with the last `count`.

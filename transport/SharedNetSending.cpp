@@ -222,7 +222,11 @@ bool SharedNet::SendAlone(HeaderKind kind, std::span<const uint8_t> body, const 
 }
 
 bool SharedNet::SendDatagram(std::span<const uint8_t> datagram, const platform::SocketAddress& to) {
-    if (isStopped || !port || !port->Send(to, datagram)) return false;
+    if (isStopped || !port) return false;
+    if (!port->Send(to, datagram)) {
+        OnSendFailed();
+        return false;
+    }
     Count(NetTally::BytesSent, static_cast<uint32_t>(datagram.size()));
     Count(NetTally::PacketsSent, 1);
     return true;

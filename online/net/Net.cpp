@@ -6,6 +6,7 @@
 #include "online/ThreadLogRegistry.h"
 #include "online/net/NetworkLog.h"
 #include "platform/Clock.h"
+#include "platform/Error.h"
 #include "transport/Constants.h"
 
 using transport::HeaderKind;
@@ -473,6 +474,8 @@ void Net::OnFault(PacketFault fault) {
         network_log::Report(network_log::Network, text, header.flags, header.recipientId, Current().Headers().size());
     };
     switch (fault) {
+        case PacketFault::TooShort:
+            return network_log::Report(network_log::Network, "SharedNet::ReadNextPacket read invalid length packet\n");
         case PacketFault::Forged:
             return network_log::Report(
                 network_log::Network,
@@ -515,6 +518,11 @@ void Net::OnFault(PacketFault fault) {
         "SharedNet::SplitBufferIntoPacket - POSSIBLE HACKER - Packet not created OK, not indicating this packet from "
         "sender RECIP %d, header 0x%08x, IP %s\n",
         header.recipientId, header.flags, TextOf(Current().Source()));
+}
+
+void Net::OnSendFailed() {
+    network_log::Report(network_log::Network, "SharedNet::SendBuff did not send WSAError = %d\n",
+                        static_cast<int32_t>(platform::LastError()));
 }
 
 void Net::TakeSample(Peer& peer) {

@@ -106,6 +106,7 @@ private:
     void PostEvent(NetEventKind kind, uint32_t a = 0, uint32_t b = 0) { Post(NetworkEvent{kind, a, b}); }
     void Count(transport::NetTally tally, uint32_t amount) override;
     void OnFault(transport::PacketFault fault) override;
+    void OnSendFailed() override;
     void TakeSample(transport::Peer& peer);
 
     NetQueues& queues;
