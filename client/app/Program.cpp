@@ -89,6 +89,7 @@ int RunProgram(const PString& commandLine) {
     const bool completed = RunApplication(arguments);
 
     ClassFactory::Destroy();
+    CrashReporter::DebugPrint("Counters:\n%s", CounterRegistry::Describe());
     CounterRegistry::Shutdown();
     SetThreadReporter(nullptr);
     return completed ? 0 : 1;

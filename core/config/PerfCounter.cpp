@@ -54,6 +54,17 @@ void CounterRegistry::SnapshotValues(std::span<int64_t> values) {
         values[i] = Counters()[i]->GetValue();
 }
 
+PString CounterRegistry::Describe() {
+    PString text;
+    for (const RefHandle<PerfCounter>& counter : Counters()) {
+        uint16_t textId = 0;
+        wpstring name;
+        counter->GetFirstText(textId, name);
+        text.AppendFormat("%s: %I64d\n", name.ToNarrow(), counter->GetValue());
+    }
+    return text;
+}
+
 // Never destroyed: counters may be globals in any file.
 std::vector<RefHandle<PerfCounter>>& CounterRegistry::Counters() {
     static auto& counters = *new std::vector<RefHandle<PerfCounter>>;

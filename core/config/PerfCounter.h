@@ -54,6 +54,7 @@ public:
     // In the order of registration; zeros where there are no more counters.
     static void SnapshotTypes(std::span<PerfCounterType> types);
     static void SnapshotValues(std::span<int64_t> values);
+    static PString Describe();  // a line for each
     static void Shutdown() { Counters().clear(); }
 
 private:
