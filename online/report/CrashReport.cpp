@@ -71,11 +71,10 @@ DbgReportSection::~DbgReportSection() {
     std::erase(Sections().sections, this);
 }
 
-CrashReport::CrashReport(const PSString& summaryLine) : summary(summaryLine), stack(StackText()) {
-    beforeStack =
-        PSString::Format("Detailed report:\n\nCurrent local time: %s\n\nC++ Stack Trace:\nCommand Line: %s\n\n",
-                         LocalTimeText(0), Debug::CommandLine());
-    afterStack = "\n\n";
+CrashReport::CrashReport(const PSString& summaryLine) : summary(summaryLine) {
+    beforeStack = PSString::Format("Detailed report:\n\nCurrent local time: %s\n\n", LocalTimeText(0));
+    AppendSection(stack, "C++ Stack Trace",
+                  PSString::Format("Command Line: %s\n\n%s", Debug::CommandLine(), StackText()));
     AppendSection(afterStack, "Version Information", VersionText());
     const Guard guard(Sections().lock);
     for (const DbgReportSection* const each : Sections().sections)
@@ -84,7 +83,7 @@ CrashReport::CrashReport(const PSString& summaryLine) : summary(summaryLine), st
 }
 
 PSString CrashReport::GetReport() const {
-    return beforeStack + stack + afterStack;
+    return beforeStack + (Debug::TestFlags(Debug::HidesStack) ? PSString() : stack) + afterStack;
 }
 
 }  // namespace online

@@ -25,7 +25,7 @@ public:
     explicit CrashReport(const PSString& summaryLine);
 
     const PSString& GetSummary() const { return summary; }
-    PSString GetReport() const;
+    PSString GetReport() const;  // as the debug flags want it
 
     // The parts of the report
     const PSString& BeforeStack() const { return beforeStack; }

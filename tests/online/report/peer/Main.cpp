@@ -51,7 +51,7 @@ public:
 }  // namespace
 
 int main(int, char** arguments) {
-    if (!StartDebugging(Debug::LogsBesideProgram)) return 2;
+    if (!StartDebugging(Debug::LogsBesideProgram | Debug::HidesStack)) return 2;
     Cleaner first('a'), second('b'), third('c');
     const Section section;
     const std::map<std::string, std::function<void()>> ways{
