@@ -13,6 +13,7 @@
 #include <cstring>
 #include <iconv.h>
 #include <memory>
+#include <utility>
 
 #include "platform/Error.h"
 #include "platform/TextOutput.h"
@@ -141,17 +142,18 @@ void CopyAscii(std::basic_string_view<In>& text, TextOutput<Out>& out) {
     text.remove_prefix(run);
 }
 
-// What iconv has open, for each page and direction. Plain pointers, so that a text can still be converted while the
-// thread's other objects are taken down.
+// What iconv has open, for each page and direction. A plain pointer, so that a text can still be converted while the
+// thread's other objects are taken down; and no more, since libraries that are loaded late share little such memory.
 enum Direction { Widening, Narrowing };
-thread_local iconv_t converters[PageCount][2];
+using Converters = std::array<std::array<iconv_t, 2>, PageCount>;
+thread_local Converters* converters;
 
 struct ConverterCloser {
     ~ConverterCloser() {
-        for (auto& both : converters) {
-            for (iconv_t& converter : both) {
+        const std::unique_ptr<Converters> closed(std::exchange(converters, nullptr));
+        for (const auto& both : *closed) {
+            for (const iconv_t converter : both) {
                 if (converter) iconv_close(converter);
-                converter = nullptr;
             }
         }
     }
@@ -159,12 +161,15 @@ struct ConverterCloser {
 
 // Null when iconv lacks the page.
 iconv_t FindConverter(const CodePageRow& page, Direction direction) {
-    iconv_t& converter = converters[&page - Pages][direction];
+    if (!converters) {
+        converters = new Converters{};
+        thread_local ConverterCloser closer;
+    }
+    iconv_t& converter = (*converters)[static_cast<size_t>(&page - Pages)][direction];
     if (converter) {
         iconv(converter, nullptr, nullptr, nullptr, nullptr);
         return converter;
     }
-    thread_local ConverterCloser closer;
     const iconv_t opened =
         direction == Widening ? iconv_open("UTF-16LE", page.name) : iconv_open(page.name, "UTF-16LE");
     if (opened != reinterpret_cast<iconv_t>(-1)) converter = opened;
