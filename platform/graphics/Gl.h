@@ -14,6 +14,7 @@
     CALL(BlendFunc, BLENDFUNC)                                       \
     CALL(BlitNamedFramebuffer, BLITNAMEDFRAMEBUFFER)                 \
     CALL(CheckNamedFramebufferStatus, CHECKNAMEDFRAMEBUFFERSTATUS)   \
+    CALL(Clear, CLEAR)                                               \
     CALL(ClearNamedFramebufferfi, CLEARNAMEDFRAMEBUFFERFI)           \
     CALL(ClearNamedFramebufferfv, CLEARNAMEDFRAMEBUFFERFV)           \
     CALL(ClearNamedFramebufferiv, CLEARNAMEDFRAMEBUFFERIV)           \

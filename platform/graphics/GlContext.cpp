@@ -14,6 +14,7 @@
 #include <utility>
 
 #include "platform/graphics/Gl.h"
+#include "platform/win/X11.h"
 
 namespace platform {
 
@@ -87,6 +88,11 @@ GlContext::~GlContext() {
         eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
         eglDestroyContext(display, context);
     }
+}
+
+// From a display that has gone the driver learns no window's size, and would draw outside of its memory.
+bool GlContext::IsShown() const {
+    return window && !X11::IsGone();
 }
 
 void GlContext::SetInterval(uint32_t frames) {

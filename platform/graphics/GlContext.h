@@ -19,7 +19,7 @@ public:
 
     // Of version 4.5, current afterwards. False where there is none.
     [[nodiscard]] bool Create(SDL_Window* shownIn);
-    bool IsShown() const { return window != nullptr; }
+    bool IsShown() const;
     // The number of the display's frames that a picture lasts at least.
     void SetInterval(uint32_t frames);
     void Size(int& width, int& height) const;

@@ -98,11 +98,13 @@ void Presenter::Show(GlContext& context, const GlImage& picture, const PixelRect
     for (const GLenum test : {GL_DEPTH_TEST, GL_STENCIL_TEST, GL_BLEND, GL_CULL_FACE})
         gl.Disable(test);
     gl.ColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+    gl.BindFramebuffer(GL_FRAMEBUFFER, 0);
+    gl.Clear(0);  // nothing: but now the driver has asked how large the window is
+    if (!context.IsShown()) return;
     constexpr float black[4] = {0, 0, 0, 1};
     if (target != PixelRect{0, 0, width, height}) gl.ClearNamedFramebufferfv(0, GL_COLOR, 0, black);
     gl.PolygonMode(GL_FRONT_AND_BACK, GL_FILL);
     gl.ClipControl(GL_LOWER_LEFT, GL_ZERO_TO_ONE);
-    gl.BindFramebuffer(GL_FRAMEBUFFER, 0);
     gl.Viewport(target.left, height - target.bottom, target.Width(), target.Height());
     gl.BindTextureUnit(0, picture.Name());
     gl.BindTextureUnit(1, gamma);
