@@ -93,9 +93,7 @@ public:
     bool Reset(const WindowSettings& window) override;
     RefHandle<Surface> CaptureFrontBuffer() override;
     void SetViewport(uint32_t x, uint32_t y, uint32_t width, uint32_t height) override;
-    // What is drawn from now on comes as far to the front as `nearest`, and as far back as `farthest`: 0 to 1 as a
-    // rule.
-    void SetDepthRange(float nearest, float farthest);
+    void SetDepthRange(float nearest, float farthest) override;
 
     void SetStreamSource(DeviceVertexBuffer* buffer);
     // `baseVertex` is added to every index as it stands on the device. False when the indices cannot be had.
@@ -110,8 +108,7 @@ public:
     void SetTextureCoordinates(uint32_t stage, uint32_t source, const Matrix4* matrix);
     void SetColorOp(uint32_t stage, platform::TextureOperation operation, uint32_t argument1, uint32_t argument2);
     void SetAlphaOp(uint32_t stage, platform::TextureOperation operation, uint32_t argument1, uint32_t argument2);
-    // How far a stage that bends (TextureOperation::BumpEnvironment) moves the coordinates of the next one.
-    void SetBumpScale(uint32_t stage, float scale);
+    void SetBumpScale(uint32_t stage, float scale) override;
     // What is asked for may be more than the hardware can, or less than the user wants.
     void SetTextureFilter(uint32_t stage, platform::TextureFilter minify, platform::TextureFilter magnify);
 
@@ -121,7 +118,7 @@ public:
     void SetZWrite(bool on);
     void SetZFunc(platform::Compare compare);
     void SetFogEnable(bool on);
-    bool SetMultisample(bool on);
+    bool SetMultisample(bool on) override;
     void SetCullMode(platform::CullMode mode) { Send(platform::RenderState::CullMode, mode); }
     // Pixels whose alpha is below the reference, 0 to 1, are left out.
     void SetAlphaTest(bool on, float reference);
@@ -144,10 +141,9 @@ public:
     void SetupVertexShader(const VertexShader& shader, const LightingPass& pass,
                            std::span<const Matrix4> textureMatrices);
 
-    // A depth surface that fits render textures; null when there is no memory.
-    RefHandle<Surface> CreateDepthSurface(uint32_t width, uint32_t height);
+    RefHandle<Surface> CreateDepthSurface(uint32_t width, uint32_t height) override;
     bool CopyRects(Surface& from, const platform::PixelRect* rects, uint32_t count, Surface& to,
-                   const platform::Point* points);
+                   const platform::Point* points) override;
 
     // Between the two, all that is drawn shrinks to nothing, as in a foggy scene with so many lights: what the driver
     // prepares for a first draw is there before a player waits for it.

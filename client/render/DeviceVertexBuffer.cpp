@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
-#include "client/render/D3DRenderDevice.h"
+#include "client/render/RenderSurface.h"
+#include "platform/graphics/GraphicsDevice.h"
 
 using platform::GraphicsResult;
 
@@ -21,12 +22,10 @@ bool DeviceVertexBuffer::Init(uint32_t vertices, uint32_t vertexFormat, bool dyn
 }
 
 bool DeviceVertexBuffer::Make() {
-    D3DRenderDevice* device = RenderDevice::Get() ? RenderDevice::Get()->AsD3DDevice() : nullptr;
+    platform::GraphicsDevice* const graphics = CurrentGraphics();
     const uint64_t bytes = uint64_t{capacity} * layout.stride;
-    if (!device || !device->Graphics() || bytes == 0 || bytes > UINT32_MAX) return false;
-    const auto create = [&] {
-        return device->Graphics()->CreateBuffer(platform::GraphicsBuffer::Kind::Vertices, bytes, buffer);
-    };
+    if (!graphics || bytes == 0 || bytes > UINT32_MAX) return false;
+    const auto create = [&] { return graphics->CreateBuffer(platform::GraphicsBuffer::Kind::Vertices, bytes, buffer); };
     GraphicsResult result = create();
     if (result == GraphicsResult::OutOfVideoMemory && DeviceResourceList::FreeBytes(bytes)) result = create();
     if (result != GraphicsResult::Ok) return false;

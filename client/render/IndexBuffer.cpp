@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
-#include "client/render/D3DRenderDevice.h"
+#include "client/render/RenderSurface.h"
+#include "platform/graphics/GraphicsDevice.h"
 
 using platform::GraphicsBuffer;
 using platform::GraphicsResult;
@@ -94,10 +95,10 @@ void IndexBuffer::CountBytes(uint64_t bytes) {
 }
 
 bool IndexBuffer::Make() {
-    D3DRenderDevice* const device = RenderDevice::Get() ? RenderDevice::Get()->AsD3DDevice() : nullptr;
-    if (!device || !device->Graphics() || indices.empty()) return false;
+    platform::GraphicsDevice* const graphics = CurrentGraphics();
+    if (!graphics || indices.empty()) return false;
     const auto create = [&] {
-        return device->Graphics()->CreateBuffer(
+        return graphics->CreateBuffer(
             indexSize == 2 ? GraphicsBuffer::Kind::Indices16 : GraphicsBuffer::Kind::Indices32, indices.size(), buffer);
     };
     GraphicsResult result = create();

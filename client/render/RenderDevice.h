@@ -150,6 +150,12 @@ public:
     virtual void SetColorWriteEnable(uint32_t /*channels*/) {}
     virtual void SetFillMode(platform::FillMode /*mode*/) {}
     virtual void SetZBias(uint32_t /*bias*/) {}
+    // What is drawn from now on comes as far to the front as `nearest`, and as far back as `farthest`: 0 to 1 as a
+    // rule.
+    virtual void SetDepthRange(float /*nearest*/, float /*farthest*/) {}
+    virtual bool SetMultisample(bool /*on*/) { return false; }
+    // How far a stage that bends (TextureOperation::BumpEnvironment) moves the coordinates of the next one.
+    virtual void SetBumpScale(uint32_t /*stage*/, float /*scale*/) {}
     // Into how many pieces curved surfaces would be cut; no device here draws them.
     virtual void SetPatchSegments(float /*segments*/) {}
     virtual void SetProjectionMatrix(const Matrix4& /*matrix*/) {}
@@ -158,8 +164,14 @@ public:
 
     // No colour surface means the back buffer, no depth surface the one that belongs to it.
     virtual bool SetRenderTargets(Surface* /*color*/, Surface* /*depth*/) { return false; }
+    // A depth surface that fits render textures; null when there is no memory.
+    virtual RefHandle<Surface> CreateDepthSurface(uint32_t /*width*/, uint32_t /*height*/) { return {}; }
     // The texture's largest level, or again the back buffer.
     bool SetRenderTexture(Texture* texture, Surface* depth);
+    virtual bool CopyRects(Surface& /*from*/, const platform::PixelRect* /*rects*/, uint32_t /*count*/, Surface& /*to*/,
+                           const platform::Point* /*points*/) {
+        return false;
+    }
     // Copies a picture of the back buffer's format into the back buffer. The device keeps it until another comes or
     // this one has changed, so it may be shown in every frame.
     virtual bool ShowPicture(Surface& /*picture*/, platform::Point /*at*/) { return false; }

@@ -36,7 +36,7 @@ bool RenderSurface::Attach(const platform::GraphicsSurface& surface, DeviceResou
 }
 
 bool RenderSurface::AttachDeviceSurface(uint32_t newWidth, uint32_t newHeight) {
-    D3DRenderDevice* device = RenderDevice::Get() ? RenderDevice::Get()->AsD3DDevice() : nullptr;
+    RenderDevice* device = RenderDevice::Get();
     if (newWidth == 0 || newHeight == 0 || !device) return false;
     const RefHandle<Surface> made = device->CreateDepthSurface(newWidth, newHeight);
     return made && Attach(made->AsRenderSurface()->deviceSurface);

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "client/render/D3DRenderDevice.h"
+#include "client/render/RenderDevice.h"
 #include "client/render/frame/ScreenPainter.h"
 
 namespace {
@@ -75,8 +75,7 @@ void DynamicTexture::Release() {
 
 bool DynamicTexture::Update() {
     RenderDevice* const device = RenderDevice::Get();
-    D3DRenderDevice* const drawing = device ? device->AsD3DDevice() : nullptr;
-    if (!drawing || !picture) return false;
+    if (!device || !picture) return false;
     if (texture->IsReleased()) {
         picture->AddDirt({0, 0, static_cast<int32_t>(picture->Width()), static_cast<int32_t>(picture->Height())});
     }
@@ -84,7 +83,7 @@ bool DynamicTexture::Update() {
     if (dirt.IsEmpty()) return texture->GetImage() != nullptr;
     const RefHandle<Surface> target = texture->GetLevelSurface(0);
     const std::vector<platform::PixelRect>& parts = dirt.Parts();
-    if (!target || !drawing->CopyRects(*picture, parts.data(), static_cast<uint32_t>(parts.size()), *target, nullptr)) {
+    if (!target || !device->CopyRects(*picture, parts.data(), static_cast<uint32_t>(parts.size()), *target, nullptr)) {
         for (const platform::PixelRect& part : parts)
             picture->AddDirt(part);
         return false;

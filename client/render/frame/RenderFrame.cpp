@@ -4,14 +4,15 @@
 #include <cmath>
 #include <utility>
 
-#include "client/render/D3DRenderDevice.h"
 #include "client/render/DeviceResource.h"
+#include "client/render/RenderDevice.h"
 #include "client/render/RenderSurface.h"
 #include "client/services/CrashReporter.h"
 #include "core/GameClock.h"
 #include "core/config/OptionTable.h"
 #include "core/config/Preferences.h"
 #include "core/config/PreferencesFile.h"
+#include "platform/graphics/GraphicsDevice.h"
 
 using platform::BlendFactor;
 
@@ -174,10 +175,9 @@ void RenderFrame::EndTexture() {
 bool RenderFrame::PrepareBlending() {
     constexpr uint32_t largest = 1024;
     RenderDevice* const device = RenderDevice::Get();
-    D3DRenderDevice* const drawing = device->AsD3DDevice();
     const uint32_t side =
         std::min(std::bit_floor(std::max({device->GetBackBufferWidth(), device->GetBackBufferHeight(), 1u})), largest);
-    if (!blendsFrames || !drawing || !device->Capabilities().renderTextures || Tile().Count() > 1) {
+    if (!blendsFrames || !device->Capabilities().renderTextures || Tile().Count() > 1) {
         for (RefHandle<Texture>& each : blendTextures)
             each = {};
         blendDepth = {};
@@ -195,7 +195,7 @@ bool RenderFrame::PrepareBlending() {
         }
     }
     if (!blendDepth || blendDepth->Width() != side || blendDepth->IsReleased())
-        blendDepth = drawing->CreateDepthSurface(side, side);
+        blendDepth = device->CreateDepthSurface(side, side);
     return blendDepth.Get() != nullptr;
 }
 
@@ -307,10 +307,11 @@ uint32_t RenderFrame::SampleViewport(const ClipPoint& place) {
 
 void RenderFrame::ReadSamples(const RefHandle<Texture>& world) {
     samples = std::exchange(wanted, {});
-    D3DRenderDevice* const device = RenderDevice::Get()->AsD3DDevice();
-    if (samples.empty() || !device) return;
+    const RenderDevice* const device = RenderDevice::Get();
+    const platform::GraphicsDevice* const graphics = CurrentGraphics();
+    if (samples.empty() || !graphics) return;
     const RefHandle<RenderSurface> picture = MakeRef<RenderSurface>();
-    if (!picture->Attach(device->Graphics()->BackBuffer())) return;
+    if (!picture->Attach(graphics->BackBuffer())) return;
     const RefHandle<Surface> drawn = world ? world->GetLevelSurface(0) : RefHandle<Surface>();
     for (Sample& each : samples) {
         (void)ReadPixel(*picture, each.x, each.y, each.color);

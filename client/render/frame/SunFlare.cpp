@@ -55,7 +55,7 @@ void SunFlare::Test(RenderFrame& frame, const ClipPoint& place, float depth) {
 
 void SunFlare::Draw(RenderFrame& frame, const Vector& sun, bool atFarPlane, float brightness) {
     RenderDevice* const device = RenderDevice::Get();
-    if (elements.empty() || !device || !device->AsD3DDevice() || !IsWanted()) return;
+    if (elements.empty() || !device || device->Capabilities().level == 0 || !IsWanted()) return;
     frame.SetWorldMatrixAsIs({});
     Vector place;
     const bool isInView = frame.ProjectPoint(sun, place);

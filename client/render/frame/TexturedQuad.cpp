@@ -3,7 +3,7 @@
 #include <numbers>
 
 #include "client/data/FetchData.h"
-#include "client/render/D3DRenderDevice.h"
+#include "client/render/RenderDevice.h"
 #include "client/render/frame/RenderFrame.h"
 
 namespace {
@@ -101,22 +101,21 @@ void TexturedQuad::SetFiltering(bool on) {
 
 void TexturedQuad::Draw(RenderFrame& frame) {
     RenderDevice* const device = RenderDevice::Get();
-    D3DRenderDevice* const drawing = device ? device->AsD3DDevice() : nullptr;
-    if (!drawing || !texture || !texture->Update() || material->layers.empty()) return;
+    if (!device || !texture || !texture->Update() || material->layers.empty()) return;
     if (placedIn != ScreenSize()) Place();
-    drawing->SetWorldMatrix(matrix);
-    drawing->SetViewMatrix({});
-    drawing->SetProjectionMatrix({});
+    device->SetWorldMatrix(matrix);
+    device->SetViewMatrix({});
+    device->SetProjectionMatrix({});
     MaterialLayer& layer = material->layers[0];
     if (!layer.stages.empty()) layer.stages[0].SetTexture(texture->OnDevice());
-    drawing->SetMultisample(false);
+    device->SetMultisample(false);
     VertexBuffer& quad = texture->OwnQuad() ? *texture->OwnQuad() : frame.painter.UnitQuad();
     if (isOwnMaterial) {  // which shows both sides; a strip costs the device less than triangles by index
         quad.DrawRange(0, 2, {.material = *material, .type = platform::Primitive::TriangleStrip});
     } else {
         quad.DrawIndexed(frame.painter.QuadIndices(), {.material = *material});
     }
-    drawing->SetMultisample(true);
+    device->SetMultisample(true);
 }
 
 bool TexturedQuad::HitTestClip(const ClipPoint& point, platform::Point& place) const {

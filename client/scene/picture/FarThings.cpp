@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "client/data/FetchData.h"
-#include "client/render/D3DRenderDevice.h"
+#include "client/render/RenderDevice.h"
 #include "client/render/geometry/Quads.h"
 #include "client/scene/terrain/LandVertices.h"
 #include "core/GameClock.h"
@@ -340,7 +340,7 @@ void FarThings::FollowLight(const LightingEnvironment& environment) {
 // The old ones serve until all new ones are there.
 void FarThings::TakePictures(RenderFrame& frame, const LandShade& shade) {
     constexpr RGBAColor Nothing{0.2f, 0.21f, 0.15f, 1};  // as dark as leaves, for their edges
-    D3DRenderDevice* const device = RenderDevice::Get() ? RenderDevice::Get()->AsD3DDevice() : nullptr;
+    RenderDevice* const device = RenderDevice::Get();
     if (!device || !device->Capabilities().renderTextures || kindCount == 0) return;
     if (!target) {
         isTakingPictures = false;

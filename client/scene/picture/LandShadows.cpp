@@ -4,7 +4,7 @@
 #include <array>
 #include <utility>
 
-#include "client/render/D3DRenderDevice.h"
+#include "client/render/RenderDevice.h"
 #include "core/GameClock.h"
 #include "core/math/Scalar.h"
 
@@ -25,9 +25,9 @@ RefHandle<Texture> MakeTarget(const RenderDevice& device) {
 
 const RefHandle<Texture>& LandShadows::Picture() {
     RenderDevice* const device = RenderDevice::Get();
-    if (shown || !device || !device->AsD3DDevice() || !device->Capabilities().renderTextures) return shown;
+    if (shown || !device || !device->Capabilities().renderTextures) return shown;
     next = MakeTarget(*device);
-    depth = device->AsD3DDevice()->CreateDepthSurface(Side, Side);
+    depth = device->CreateDepthSurface(Side, Side);
     if (next && depth) shown = MakeTarget(*device);
     MaterialLayer layer = MakeScreenLayer({}, false);
     layer.stages.clear();
@@ -53,7 +53,7 @@ bool LandShadows::Update(RenderFrame& frame, LandBlockRenderer& ground, const La
                          const RGBAColor& shade) {
     if (!shown || !land.Center()) return false;
     if (shown->IsReleased() || next->IsReleased() || depth->IsReleased()) {  // the device has lost them
-        depth = RenderDevice::Get()->AsD3DDevice()->CreateDepthSurface(Side, Side);
+        depth = RenderDevice::Get()->CreateDepthSurface(Side, Side);
         hasPicture = isDrawing = false;
         isWanted = true;
         light.clear();

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "client/render/D3DRenderDevice.h"
+#include "client/render/RenderDevice.h"
 #include "client/render/frame/RenderFrame.h"
 
 namespace {
@@ -68,7 +68,7 @@ Vector SkyObjectSet::WayTo(const Thing& thing) {
 
 // Behind everything, also behind land that lies farther away than their shapes.
 void SkyObjectSet::Draw(RenderFrame& frame, uint32_t part, uint32_t pass) {
-    D3DRenderDevice* const device = RenderDevice::Get() ? RenderDevice::Get()->AsD3DDevice() : nullptr;
+    RenderDevice* const device = RenderDevice::Get();
     if (device) device->SetDepthRange(1, 1);
     for (size_t i = 0; i < things.size(); i++) {
         const SkyObjectState& state = states[i];

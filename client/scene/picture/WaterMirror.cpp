@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "client/render/D3DRenderDevice.h"
+#include "client/render/RenderDevice.h"
 
 namespace {
 
@@ -55,9 +55,8 @@ void WaterMirror::TakeFromBelow(RenderFrame& frame, const CameraView& camera, fl
 bool WaterMirror::TakePicture(RenderFrame& frame, const FrameTile& tile, const Part& part, RefHandle<Texture>& picture,
                               const CameraView& camera, const RGBAColor& horizon, const Draw& draw) {
     RenderDevice& device = *RenderDevice::Get();
-    D3DRenderDevice* const drawing = device.AsD3DDevice();
-    if (!drawing || !device.Capabilities().renderTextures || device.GetBackBufferHeight() == 0) return false;
-    if (!depth || depth->IsReleased()) depth = drawing->CreateDepthSurface(Side, Side);
+    if (!device.Capabilities().renderTextures || device.GetBackBufferHeight() == 0) return false;
+    if (!depth || depth->IsReleased()) depth = device.CreateDepthSurface(Side, Side);
     if (!picture) {
         picture = device.CreateTexture();
         const auto code = static_cast<uint32_t>(device.Formats().renderTexture);

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "client/render/D3DRenderDevice.h"
+#include "client/render/RenderDevice.h"
 #include "client/scene/terrain/LandBlockRenderer.h"
 #include "client/scene/terrain/LandVertices.h"
 
@@ -153,15 +153,14 @@ bool LandBlockRenderer::FindWater(RenderFrame& frame, float level, ClipPoint& le
 
 void LandBlockRenderer::DrawWater(RenderFrame& frame, const WaterLook& look, const LandPass& pass) {
     RenderDevice* const device = RenderDevice::Get();
-    D3DRenderDevice* const drawing = device ? device->AsD3DDevice() : nullptr;
-    if (!centre || !drawing) return;
+    if (!centre || !device) return;
     frame.SetOriginCell(centre);
     frame.SetWorldMatrix({});
     ShineTowards(frame.Viewer());
     for (const float level : WaterLevels()) {
         const auto known = std::ranges::find(look.views, level, &WaterView::level);
         const WaterView view = known == look.views.end() ? WaterView{level, {}, {}} : *known;
-        drawing->SetBumpScale(0, BendingFrom(frame.Viewer().frame.origin.z - level));
+        device->SetBumpScale(0, BendingFrom(frame.Viewer().frame.origin.z - level));
         const auto drawBent = [&](Material& material, const RefHandle<Texture>& picture, const RGBAColor& color) {
             material.layers[0].stages[0].SetTexture(frame.ripples.Get());
             material.layers[0].stages[1].SetTexture(picture);

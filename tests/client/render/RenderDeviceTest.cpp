@@ -229,7 +229,7 @@ TEST_F(DeviceTest, LostAndRecovered) {
     RefHandle<Surface> sign = RenderDevice::Get()->CreateRenderSurface();
     ASSERT_TRUE(sign->Create(16, 16, 21, true));
     ASSERT_TRUE(sign->FullRect().Fill({1, 1, 0, 1}));
-    const RefHandle<Surface> depth = RenderDevice::Get()->AsD3DDevice()->CreateDepthSurface(Width, Height);
+    const RefHandle<Surface> depth = RenderDevice::Get()->CreateDepthSurface(Width, Height);
     std::unique_ptr<ShaderHandle> shader;
 
     const auto draw = [&](bool isInterrupted) {

@@ -75,8 +75,7 @@ TEST_F(TextureTest, ComesBackAfterTheDeviceWasLost) {
     EXPECT_EQ(ShownColor(*stored), 0x64646464u);
     EXPECT_TRUE(drawn.GetImage());
     EXPECT_TRUE(twin.GetImage());
-    EXPECT_TRUE(RenderDevice::Get()->SetRenderTexture(
-        &drawn, RenderDevice::Get()->AsD3DDevice()->CreateDepthSurface(16, 16).Get()));
+    EXPECT_TRUE(RenderDevice::Get()->SetRenderTexture(&drawn, RenderDevice::Get()->CreateDepthSurface(16, 16).Get()));
     EXPECT_TRUE(RenderDevice::Get()->SetRenderTexture(nullptr, nullptr));
 }
 

@@ -183,7 +183,7 @@ TEST_F(FrameTest, TexturesAreDrawnIntoWithinAFrame) {
     const RefHandle<Texture> texture = RenderDevice::Get()->CreateTexture();
     ASSERT_TRUE(texture->Create2D(64, 64, 1, static_cast<uint32_t>(RenderDevice::Get()->Formats().renderTexture),
                                   Texture::RenderTarget));
-    const RefHandle<Surface> depth = RenderDevice::Get()->AsD3DDevice()->CreateDepthSurface(64, 64);
+    const RefHandle<Surface> depth = RenderDevice::Get()->CreateDepthSurface(64, 64);
     for (const bool isBlended : {false, true}) {
         frame.SetBlending(isBlended);
         frame.SetClearColor({0, 0, 1, 1});
@@ -207,7 +207,7 @@ TEST_F(FrameTest, PicturesOfShadowsShowWhatTheLightSees) {
     const RefHandle<Texture> texture = RenderDevice::Get()->CreateTexture();
     ASSERT_TRUE(texture->Create2D(side, side, 1, static_cast<uint32_t>(RenderDevice::Get()->Formats().renderTexture),
                                   Texture::RenderTarget));
-    const RefHandle<Surface> depth = RenderDevice::Get()->AsD3DDevice()->CreateDepthSurface(side, side);
+    const RefHandle<Surface> depth = RenderDevice::Get()->CreateDepthSurface(side, side);
     frame.SetTile({2, 2, 1, 1});
     for (const bool isNew : {true, false}) {
         ASSERT_TRUE(frame.BeginShadowTexturePass(*texture, depth.Get(), {}, {{-1, 4, -1}, {1, 6, 1}}, isNew));
