@@ -29,7 +29,7 @@ public:
         realm = std::make_unique<Realm>(*characters, *world, shelf, *text.things);
         talk.nameOf = [this](const std::string& account) { return NameInWorld(account); };
     }
-    bool Start(const std::string& rules) { return !realm || realm->Start(rules); }
+    bool Start(const std::string& rules) { return !realm || realm->Start(ReadRules(rules)); }
 
     void Turn(double now) override {
         characters->Turn(now);

@@ -56,8 +56,8 @@ Realm::~Realm() {
     players.judge = [](const auto&, auto&) { return false; };
 }
 
-bool Realm::Start(const std::string& program) {
-    if (!scripts.Load(program)) return false;
+bool Realm::Start(const RealmRules& rules) {
+    if (!scripts.Load(rules)) return false;
     OrnInterpreter& machine = scripts.Machine();
     for (const auto& [name, text] : things.All()) {
         // Players come by themselves.

@@ -25,8 +25,8 @@ public:
     Realm& operator=(const Realm&) = delete;
     ~Realm();
 
-    // False when the rules make no sense.
-    bool Start(const std::string& program);
+    // False when there are no rules, or nothing can be done by them.
+    bool Start(const RealmRules& rules);
     void Turn(double now);
 
     // --- who is there ---

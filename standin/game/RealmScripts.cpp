@@ -9,11 +9,8 @@
 
 namespace standin {
 
-RealmScripts::RealmScripts(Realm& ownRealm) : realm(ownRealm), natives(MakeRealmNatives()) {
-    machine.Objects().SetLoadsRecordsOnly(true);  // clients send objects, too
-}
-
-bool RealmScripts::Load(const std::string& path) {
+RealmRules ReadRules(const std::string& path) {
+    (void)MakeRealmNatives();  // or the compiler would not know them
     ScriptCompiler compiler;
     compiler.AddFile(path);
     const std::string folder = path.substr(0, path.rfind('.'));
@@ -23,10 +20,14 @@ bool RealmScripts::Load(const std::string& path) {
     for (const platform::FolderEntry& file : files) {
         if (file.name.ends_with(".orn")) compiler.AddFile(folder + "/" + file.name);
     }
-    const auto library = compiler.Finish();
+    RealmRules rules = compiler.Finish();
     for (const std::string& error : compiler.Errors())
         std::fprintf(stderr, "%s\n", error.c_str());
-    return library && program.Adopt(machine, library);
+    return rules;
+}
+
+RealmScripts::RealmScripts(Realm& ownRealm) : realm(ownRealm), natives(MakeRealmNatives()) {
+    machine.Objects().SetLoadsRecordsOnly(true);  // clients send objects, too
 }
 
 std::vector<int32_t> RealmScripts::LeavesOf(int32_t classIndex) const {

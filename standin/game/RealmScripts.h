@@ -3,6 +3,9 @@
 // The rules of the world: scripts, which are compiled when the server starts, and the machine that runs them. What they
 // can do there stands in RealmNatives.cpp.
 
+#include <memory>
+#include <string>
+
 #include "client/script/GlueTypes.h"
 #include "client/script/NativeTable.h"
 #include "client/script/OrnInterpreter.h"
@@ -10,13 +13,16 @@
 namespace standin {
 
 class Realm;
+using RealmRules = std::shared_ptr<const OrnLibraryLoader>;
+
+// A program, and all texts in the folder that bears its name. Null, having said why, for what makes no sense.
+RealmRules ReadRules(const std::string& program);
 
 class RealmScripts final : public ScriptServices {
 public:
     explicit RealmScripts(Realm& ownRealm);
 
-    // A program, and all texts in the folder that bears its name. False, having said why, for what makes no sense.
-    bool Load(const std::string& program);
+    [[nodiscard]] bool Load(const RealmRules& rules) { return program.Adopt(machine, rules); }
     // Of the classes that derive from this one, those that no other derives from.
     std::vector<int32_t> LeavesOf(int32_t classIndex) const;
 

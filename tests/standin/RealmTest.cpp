@@ -87,7 +87,7 @@ protected:
         shelf.emplace(beginners, In("characters"));
         shelf->ListenTo(*characters);
         realm.emplace(*characters, *world, *shelf, book);
-        ASSERT_TRUE(realm->Start(In("rules.orn")));
+        ASSERT_TRUE(realm->Start(standin::ReadRules(In("rules.orn"))));
     }
     bool Passes(const std::function<bool()>& holds, double seconds = 5) {
         return Until(

@@ -16,6 +16,12 @@
 #include "standin/game/Realm.h"
 #include "tests/client/net/Stage.h"
 
+// Compiled once for all tests.
+inline const standin::RealmRules& SampleRules() {
+    static const standin::RealmRules rules = standin::ReadRules("sample/scripts/realm.orn");
+    return rules;
+}
+
 class SampleWorld : public Stage {
 protected:
     static constexpr InstanceID Anna{0x20000000'00000001};
@@ -46,7 +52,7 @@ protected:
         beginners.entries[0].name = u"Anna";
         shelf.emplace(beginners, In("characters"));
         realm.emplace(*characters, *world, *shelf, book);
-        ASSERT_TRUE(realm->Start("sample/scripts/realm.orn"));
+        ASSERT_TRUE(realm->Start(SampleRules()));
     }
     // From the maker's list of sources, which knows rooms, too.
     static DataID IdOfSource(std::string_view name) {

@@ -1,14 +1,9 @@
 // Two players who trade by the sample's own rules, each with a client of his own: whatever they say, and whoever
 // leaves, nothing is lost or there twice. Who has what is read where the server keeps it.
 
-#include <gmock/gmock.h>
-
-#include "client/net/GlueMessages.h"
 #include "client/script/PackBuffer.h"
 #include "core/PackedBytes.h"
-#include "core/ids/IntProperties.h"
-#include "standin/game/Realm.h"
-#include "tests/client/net/Stage.h"
+#include "tests/standin/SampleRealm.h"
 
 using testing::ElementsAre;
 
@@ -63,7 +58,7 @@ protected:
         shelf.emplace(beginners, In("characters"));
         shelf->ListenTo(*characters);
         realm.emplace(*characters, *world, *shelf, book);
-        ASSERT_TRUE(realm->Start("sample/scripts/realm.orn"));
+        ASSERT_TRUE(realm->Start(SampleRules()));
         Enter(anna, "anna", InstanceID{0x20000000'00000001});
         Enter(bo, "bo", InstanceID{0x20000000'00000002});
     }
