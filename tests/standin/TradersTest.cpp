@@ -29,7 +29,7 @@ traveller [ script [ Visitor ] at [ 1656 1282 0 ] ]
 crawler [ script [ Crawler ] ]
 oil [ ]
 spear [ ]
-lantern [ ]
+lantern [ script [ HandLantern ] ]
 coins [ weenie [ int [ 0x106 [ 1 ] ] ] ]
 )";
 
