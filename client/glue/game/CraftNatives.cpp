@@ -72,10 +72,10 @@ constexpr NativeMethod IngredientMethods[] = {
     {2, "SetSlot", Setter<&IngredientAdaptor::slot>},
     {5, "GetName", Getter<&IngredientAdaptor::name>},
     {6, "SetName", Setter<&IngredientAdaptor::name>},
-    {7, "GetField2", Getter<&IngredientAdaptor::word2>},
-    {8, "SetField2", Setter<&IngredientAdaptor::word2>},
-    {9, "GetSwitch", Plain<[](const IngredientAdaptor& ingredient) { return ingredient.word3 != 0; }>},
-    {10, "SetSwitch", Plain<[](IngredientAdaptor& ingredient) { ingredient.word3 = 1; }>},
+    {7, "GetField2", Getter<&IngredientAdaptor::field2>},
+    {8, "SetField2", Setter<&IngredientAdaptor::field2>},
+    {9, "GetSwitch", Plain<[](const IngredientAdaptor& ingredient) { return ingredient.isOn != 0; }>},
+    {10, "SetSwitch", Plain<[](IngredientAdaptor& ingredient) { ingredient.isOn = 1; }>},
 };
 const GlueType<IngredientAdaptor> ingredient(165, "IngredientAdaptor");
 const NativesOf<IngredientAdaptor> ingredientNatives(IngredientMethods);

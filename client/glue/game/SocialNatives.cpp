@@ -40,9 +40,9 @@ constexpr NativeMethod MemberMethods[] = {
     {5, "SetRace", Setter<&AllegianceDataAdaptor::race>},
     {6, "SetSex", Setter<&AllegianceDataAdaptor::sex>},
     {7, "SetLevel", Setter<&AllegianceDataAdaptor::level>},
-    {8, "SetSwitch", Plain<[](AllegianceDataAdaptor& member, uint8_t on) { member.word6 = on; }>},
-    {9, "SetField4", Setter<&AllegianceDataAdaptor::word7>},
-    {10, "SetField5", Plain<[](AllegianceDataAdaptor& member, uint32_t value) { member.word8.value = value; }>},
+    {8, "SetSwitch", Plain<[](AllegianceDataAdaptor& member, uint8_t on) { member.isOn = on; }>},
+    {9, "SetField4", Setter<&AllegianceDataAdaptor::field4>},
+    {10, "SetField5", Plain<[](AllegianceDataAdaptor& member, uint32_t value) { member.field5.value = value; }>},
 };
 const GlueType<AllegianceDataAdaptor> member(130, "AllegianceDataAdaptor");
 const NativesOf<AllegianceDataAdaptor> memberNatives(MemberMethods);
@@ -67,7 +67,7 @@ constexpr NativeMethod AllegianceMethods[] = {
     {5, "SetSize", Setter<&AllegianceProfileAdaptor::size>},
     {6, "SetName", Setter<&AllegianceProfileAdaptor::name>},
     {7, "SetMessage", Setter<&AllegianceProfileAdaptor::message>},
-    {8, "SetField2", Setter<&AllegianceProfileAdaptor::word5>},
+    {8, "SetField2", Setter<&AllegianceProfileAdaptor::field2>},
     {9, "AddId", Member<&AllegianceProfileAdaptor::AddId>},
 };
 const GlueType<AllegianceProfileAdaptor> allegiance(131, "AllegianceProfileAdaptor");

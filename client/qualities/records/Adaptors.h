@@ -138,17 +138,17 @@ public:
 
 class IngredientAdaptor {
 public:
-    uint32_t slot = 0;   // from 1 on
-    uint32_t word2 = 0;  // for scripts, like word3
+    uint32_t slot = 0;    // from 1 on
+    uint32_t field2 = 0;  // for scripts, like the switch
     StringInfo name;
-    uint32_t word3 = 0;
+    uint32_t isOn = 0;
 
     template <class Each>
     static void Members(Each each) {
         each("slot", Never, &IngredientAdaptor::slot);
-        each("word_2", Never, &IngredientAdaptor::word2);
+        each("field2", Never, &IngredientAdaptor::field2);
         each("name", Never, &IngredientAdaptor::name);
-        each("word_3", Never, &IngredientAdaptor::word3);
+        each("is_on", Never, &IngredientAdaptor::isOn);
     }
 };
 
@@ -168,9 +168,9 @@ public:
     uint64_t experience = 0;  // what he has learned for his patron
     uint32_t level = 0;
     uint32_t race = 0, sex = 0;
-    uint32_t word6 = 0;  // for scripts, like the next two
-    uint32_t word7 = 0;
-    Uncopied<uint32_t> word8;
+    uint32_t isOn = 0;  // for scripts, like the next two
+    uint32_t field4 = 0;
+    Uncopied<uint32_t> field5;
 
     template <class Each>
     static void Members(Each each) {
@@ -181,9 +181,9 @@ public:
         each("level", Never, &AllegianceDataAdaptor::level);
         each("race", Never, &AllegianceDataAdaptor::race);
         each("sex", Never, &AllegianceDataAdaptor::sex);
-        each("word_6", Never, &AllegianceDataAdaptor::word6);
-        each("word_7", Never, &AllegianceDataAdaptor::word7);
-        each("word_8", Never, &AllegianceDataAdaptor::word8);
+        each("is_on", Never, &AllegianceDataAdaptor::isOn);
+        each("field4", Never, &AllegianceDataAdaptor::field4);
+        each("field5", Never, &AllegianceDataAdaptor::field5);
     }
 };
 
@@ -198,7 +198,7 @@ public:
     uint32_t size = 0;
     StringInfo name;
     StringInfo message;
-    uint32_t word5 = 0;  // for scripts
+    uint32_t field2 = 0;  // for scripts
     std::vector<InstanceID> ids;
 
     // Once.
@@ -217,7 +217,7 @@ public:
         each("size", Never, &AllegianceProfileAdaptor::size);
         each("name", Never, &AllegianceProfileAdaptor::name);
         each("message", Never, &AllegianceProfileAdaptor::message);
-        each("word_5", Never, &AllegianceProfileAdaptor::word5);
+        each("field2", Never, &AllegianceProfileAdaptor::field2);
         each("ids", Never, &AllegianceProfileAdaptor::ids);
     }
 };

@@ -461,24 +461,24 @@ TEST(Records, AdaptorsCopyTheirOwnWay) {
     AllegianceDataAdaptor found;
     EXPECT_FALSE(allegiance.GetFirstSetEntry(found));
     allegiance.entries[2].object = InstanceID{5};
-    allegiance.entries[2].word8.value = 8;
+    allegiance.entries[2].field5.value = 8;
     allegiance.entryFlags.value[2] = 1;
     allegiance.size = 4;
     EXPECT_TRUE(allegiance.GetFirstSetEntry(found));
     EXPECT_EQ(found.object, InstanceID{5});
-    EXPECT_EQ(found.word8.value, 0u);
+    EXPECT_EQ(found.field5.value, 0u);
     allegiance.list.Append({});
     AllegianceProfileAdaptor copy(allegiance);
     EXPECT_EQ(copy.entryFlags.value[2], 0u);
     EXPECT_EQ(copy.size, 4u);
     // Its entries are kept and take new values; those of its list are others each time.
-    copy.entries[2].word8.value = copy.list.First()->value.word8.value = 9;
+    copy.entries[2].field5.value = copy.list.First()->value.field5.value = 9;
     copy.list.Append({});
-    EXPECT_EQ(copy.list.First()->value.word8.value, 9u);
+    EXPECT_EQ(copy.list.First()->value.field5.value, 9u);
     copy = allegiance;
-    EXPECT_EQ(copy.entries[2].word8.value, 9u);
+    EXPECT_EQ(copy.entries[2].field5.value, 9u);
     EXPECT_EQ(copy.list.Count(), 1u);
-    EXPECT_EQ(copy.list.First()->value.word8.value, 0u);
+    EXPECT_EQ(copy.list.First()->value.field5.value, 0u);
 
     FellowshipAdaptor fellowship;
     EXPECT_TRUE(fellowship.AddFellow(InstanceID{1}, {}));
