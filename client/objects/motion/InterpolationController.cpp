@@ -36,7 +36,7 @@ void InterpolationController::Reset() {
 }
 
 Vector InterpolationController::Update(float seconds, Heading& heading) {
-    constexpr float Far = 15, Reached = 0.5f;
+    constexpr float Far = 15;
     constexpr double Late = 1, Silence = 1;
     if (mover.IsRemotelyDriven()) Reset();
     if (!isActive) return {};
@@ -54,17 +54,15 @@ Vector InterpolationController::Update(float seconds, Heading& heading) {
         mover.SetVelocity({leap->x, leap->y, mover.GetVelocity().z});
         leap.reset();
     }
-    const bool isInAir = mover.GetMotionMode() == motion_state::Air, isOnTheWay = aside < OnTheWay;
-    // A flight takes as long as his player's, whatever its way.
-    if (aside < Reached) reached = isInAir ? reached + static_cast<double>(seconds) : std::max(reached, closest.time);
-    if (aside > AtMarker) reached = std::min(reached, last - Moment);  // its end he reaches exactly
+    const bool isInAir = mover.GetMotionMode() == motion_state::Air;
+    NoteReached(seconds, closest.time, aside, isInAir);
 
     const float pace = FindPace(here, closest);
     const float step = controller.ScaleInput({0, 1, 0}, false).Length() * std::min(pace, 1.0f) * seconds;
     const Position goal = path.PointAt(closest.distance + step);
     const bool isOwnMove = path.IsOwnMoveAt(closest.distance);
     if (ConsumeMarker(here, closest.distance, heading)) return {};
-    heading = isOnTheWay ? goal.frame.GetHeading() : here.HeadingTo(goal);
+    heading = aside < OnTheWay ? goal.frame.GetHeading() : here.HeadingTo(goal);
     const bool isThere = HasArrived(here, heading);
 
     const Vector way = here.GetOffset(goal);
@@ -77,6 +75,13 @@ Vector InterpolationController::Update(float seconds, Heading& heading) {
     // Who cannot rise by himself comes up with the ground.
     const bool rises = controller.GetMotionValues().GetValue(MotionValues::SpeedUp) != 0;
     return here.GlobalToLocalVec((rises ? way : way.Horizontal()).Normalized()) * pace;
+}
+
+void InterpolationController::NoteReached(float seconds, double closest, float aside, bool isInAir) {
+    constexpr float Near = 0.5f;
+    // A flight takes as long as his player's, whatever its way.
+    if (aside < Near) reached = isInAir ? reached + static_cast<double>(seconds) : std::max(reached, closest);
+    if (aside > AtMarker) reached = std::min(reached, path.LastNode().time - Moment);  // its end he reaches exactly
 }
 
 // Something keeps him that did not keep his player, or he has come off his way. He follows a little behind him until he
