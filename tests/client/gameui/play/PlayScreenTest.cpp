@@ -2,6 +2,7 @@
 
 #include "client/gameui/play/NetStatusIndicator.h"
 #include "client/gameui/play/ToolbarPanel.h"
+#include "client/glue/calls/OptionCalls.h"
 #include "client/glue/calls/SelectionCalls.h"
 #include "client/qualities/records/gmActInfo.h"
 #include "client/render/RenderDevice.h"

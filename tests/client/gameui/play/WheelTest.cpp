@@ -1,6 +1,7 @@
 // The mouse's wheel comes by the same messages as a click, and is none.
 
 #include "client/glue/calls/SelectionCalls.h"
+#include "client/objects/world/WorldObject.h"
 #include "client/ui/UITexts.h"
 #include "client/ui/elements/UIListBox.h"
 #include "tests/client/gameui/play/PlayTest.h"
