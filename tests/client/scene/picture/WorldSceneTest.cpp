@@ -1,6 +1,8 @@
 // The sample's land as the client shows it.
 
 #include <algorithm>
+#include <gmock/gmock.h>
+#include <map>
 
 #include "client/data/ClientDatabase.h"
 #include "client/data/FetchData.h"
@@ -11,6 +13,7 @@
 #include "client/render/RenderDriver.h"
 #include "client/scene/picture/LandPick.h"
 #include "client/scene/sky/GameTime.h"
+#include "client/scene/sky/SkdData.h"
 #include "core/GameClock.h"
 #include "core/ids/Maps.h"
 #include "core/ids/Singles.h"
@@ -122,6 +125,41 @@ TEST_F(WorldSceneTest, TheHourIsSeenInSkyAndLand) {
     const float landAtNight = Brightness(Draw(Height * 3 / 4, Height));
     EXPECT_LT(landAtNight, Brightness(landAtNoon) / 2);
     EXPECT_GT(landAtNight, Brightness(landAtNoon) / 4) << "one finds one's way by moonlight";
+}
+
+// Whichever two follow each other: a second before midnight, and at midnight.
+TEST_F(WorldSceneTest, OneDayLeadsOverToTheNext) {
+    const auto look = [](const DydData& day, float hour, std::map<DataID, SkyObjectState>& things) {
+        std::vector<SkyObjectState> states;
+        day.ComputeSkyObjects(hour, states);
+        for (const SkyObjectState& each : states) {
+            if (each.visual && Brightness(each.color) * each.color.a > 0.01f) things[each.visual] = each;
+        }
+        LightRecord light;
+        FogRecord fog;
+        Vector rays;
+        day.GetLight(hour, light, rays);
+        day.GetFog(hour, fog);
+        const auto [east, north, rain] = day.GetValues(hour);
+        return std::vector{
+            light.sunIntensity, light.ambientIntensity, rays.x, rays.y, fog.end / 1000, east, north, rain};
+    };
+    const auto schedule = FetchData<SkdData>(GetRegionSkyId());
+    std::map<DataID, SkyObjectState> wanted;
+    const std::vector<float> air = look(*FetchData<DydData>(schedule->DayDescriptionAt(Clear)), 0, wanted);
+    for (const WeightedId& kind : schedule->days) {
+        for (const float hour : {0.0f, 0.9999f}) {
+            SCOPED_TRACE(testing::Message() << std::hex << kind.id << " at " << hour);
+            std::map<DataID, SkyObjectState> things;
+            EXPECT_THAT(look(*FetchData<DydData>(kind.id), hour, things),
+                        testing::Pointwise(testing::FloatNear(0.02f), air));
+            ASSERT_EQ(things.size(), wanted.size());
+            for (const auto& [id, thing] : wanted) {
+                EXPECT_NEAR(things[id].heading, thing.heading, 0.1f) << std::hex << id;
+                EXPECT_NEAR(things[id].color.a, thing.color.a, 0.02f) << std::hex << id;
+            }
+        }
+    }
 }
 
 // As against the sky beside it; neither the sun nor its flare.
