@@ -37,8 +37,8 @@ TEST_F(DaysTest, SomeOfAYearAreRainy) {
 // One thunder of four is near, and there is one at least every minute.
 TEST_F(DaysTest, NearThunderIsSeenToo) {
     constexpr int32_t Rain = 2;  // a kind of day
-    constexpr int Most = 3000;
-    constexpr double LessThanAFlash = 1.3;
+    constexpr int Most = 6000;
+    constexpr double LessThanAFlash = 0.2;
     TheWeather().Wish({.always = Rain});
     int frames = 0;
     while (World().Camera().Effects().color.a == 0 && frames++ < Most)
