@@ -161,9 +161,7 @@ std::vector<LandscapeFrill::Plant> LandscapeFrill::Gather(const LandscapeDrawObj
 // --- how it is drawn ------------------------------------------------------------------------------------------------
 
 // Grass has the light of the ground that it stands on, whatever way its blades lean, and lies in the same shadows.
-void LandscapeFrill::Write(const LandscapeDrawObject& land, const Plant& plant, uint8_t* out) const {
-    const Position place(plant.cellId, plant.record->frame);
-    const uint32_t light = PackClamped(LightOf(land.environment, land.GetLightAt(place, false), place.frame.GetUp()));
+void LandscapeFrill::Write(const LandscapeDrawObject& land, const Plant& plant, uint32_t light, uint8_t* out) const {
     const VertexBuffer& shape = *kinds[plant.kind].mesh->vertices;
     const VertexLayout& layout = shape.Layout();
     const Vector offset = LandDefs::BlockOffset(builtCell, plant.cellId);
@@ -204,6 +202,7 @@ void LandscapeFrill::Build(const LandscapeDrawObject& land, const std::vector<Pl
     for (Kind& each : kinds)
         each.indexCount = 0;
     count = 0;
+    standing.clear();
     for (const Plant& each : plants) {
         Kind& kind = kinds[each.kind];
         if (indexCount + kind.shape->Count() >= MostIndices || vertexCount + kind.vertexCount >= MostVertices) break;
@@ -227,7 +226,10 @@ void LandscapeFrill::Build(const LandscapeDrawObject& land, const std::vector<Pl
     uint32_t vertex = 0;
     for (const Plant& each : std::span(plants).first(count)) {
         const Kind& kind = kinds[each.kind];
-        Write(land, each, out + size_t{vertex} * sizeof(FrillVertex));
+        const Position place(each.cellId, each.record->frame);
+        const RGBAColor light = LightOf(land.environment, land.GetLightAt(place, false), place.frame.GetUp());
+        standing.push_back({each.cellId, place.frame.origin, each.kind, vertex, light, PackClamped(light)});
+        Write(land, each, standing.back().light, out + size_t{vertex} * sizeof(FrillVertex));
         for (uint32_t i = 0; i < kind.shape->Count(); i++)
             places[next[each.kind]++] = static_cast<uint16_t>(vertex + kind.shape->Index(i));
         vertex += kind.vertexCount;
@@ -237,7 +239,42 @@ void LandscapeFrill::Build(const LandscapeDrawObject& land, const std::vector<Pl
     (void)indices.SetCount(indexCount);
 }
 
-void LandscapeFrill::Draw(RenderFrame& frame, const LandscapeDrawObject& land) {
+void LandscapeFrill::FollowLamps(const SceneLights& lights, float share) {
+    constexpr float OnBlades = 1.3f;  // which show it in their own colour alone
+    std::vector<const Light*> lamps;
+    for (uint32_t i = 0; const Light* const light = lights.GetLight(i); i++) {
+        if (light->kind == LightKind::Point && LandDefs::IsOutdoor(light->cellId)) lamps.push_back(light);
+    }
+    for (Standing& each : standing) {
+        RGBAColor light = each.daylight;
+        for (const Light* const lamp : lamps) {
+            const Vector way = each.place - lamp->position - LandDefs::BlockOffset(each.cellId, lamp->cellId);
+            const float near = 1 - way.Length() / lamp->GetRange();
+            if (near <= 0) continue;
+            const float strength = OnBlades * share * near * lamp->GetIntensityAt(0) * lamp->colorScale;
+            for (const auto channel : {&RGBAColor::r, &RGBAColor::g, &RGBAColor::b})
+                light.*channel += strength * lamp->diffuse.*channel;
+        }
+        const uint32_t packed = PackClamped(light);
+        if (std::exchange(each.light, packed) != packed) Color(each);
+    }
+}
+
+void LandscapeFrill::Color(const Standing& plant) {
+    const Kind& kind = kinds[plant.kind];
+    const VertexBuffer& shape = *kind.mesh->vertices;
+    uint8_t* out = vertices.LockVertices(plant.firstVertex, kind.vertexCount);
+    if (!out) return;
+    for (uint32_t i = 0; i < kind.vertexCount; i++, out += sizeof(FrillVertex)) {
+        uint32_t color;
+        std::memcpy(&color, shape.Vertex(i) + shape.Layout().diffuse, sizeof(color));
+        color = Lit(color, plant.light);
+        std::memcpy(out + offsetof(FrillVertex, color), &color, sizeof(color));
+    }
+    vertices.UnlockVertices(false);
+}
+
+void LandscapeFrill::Draw(RenderFrame& frame, const LandscapeDrawObject& land, float lamplight) {
     constexpr float FadesWithin = 8;
     const Reach reach = ChosenReach();
     Position viewer = frame.Viewer();
@@ -265,6 +302,7 @@ void LandscapeFrill::Draw(RenderFrame& frame, const LandscapeDrawObject& land) {
         seen = std::clamp(end - cell / 2, FadesWithin, wanted);
     }
     if (count == 0) return;
+    FollowLamps(frame.lights, lamplight);
     RenderDevice& device = *RenderDevice::Get();
     frame.SetOriginCell(builtCell);
     frame.SetWorldMatrix({});

@@ -68,6 +68,12 @@ void SceneMarks::AddLightPools(RenderFrame& frame, float hour) {
     }
 }
 
+float SceneMarks::ShareOfLamps(float hour) {
+    const DataID id = MapDataID(PoolFor(hour), id_map::Singles);
+    const auto pool = id ? FetchData<MaterialInstance>(id) : RefHandle<MaterialInstance>();
+    return pool && pool->Rebuild() && !pool->Drawn()->layers.empty() ? pool->Drawn()->layers.front().diffuse.a : 0;
+}
+
 void SceneMarks::CollectTriangles(const Position& place, float radius, std::vector<GroundTriangle>& out) const {
     if (!LandDefs::IsOutdoor(place.cellId)) {
         std::vector<Vector> places, normals;

@@ -19,6 +19,8 @@ public:
     void AddBlobShadows(RenderFrame& frame, const std::vector<DrawItem>& things, bool ofAll);
     // For the lamps among the frame's lights. The hour is a part of the day.
     void AddLightPools(RenderFrame& frame, float hour);
+    // How much of their light is seen then.
+    static float ShareOfLamps(float hour);
 
 private:
     void CollectTriangles(const Position& place, float radius, std::vector<GroundTriangle>& out) const override;

@@ -488,7 +488,7 @@ void WorldScene::DrawOutside(void (WorldScene::*draw)()) {
 
 void WorldScene::DrawLand() {
     land->DrawTerrain(picture);
-    frill.Draw(picture, *land);
+    frill.Draw(picture, *land, SceneMarks::ShareOfLamps(weather.Hour()));
     farThings.Draw(picture);
 }
 
