@@ -145,7 +145,8 @@ void AmbientSoundManager::Update() {
 void AmbientSoundManager::PlayPoints(Environment& environment, double now) {
     bool hasPlayed = false;
     for (const auto& point : environment.points) {
-        const bool mayPlay = !hasPlayed && (&environment == current || !point->IsActiveOnly());
+        const bool mayPlay =
+            !hasPlayed && (&environment == current || !point->IsActiveOnly()) && (isFairDay || !point->IsForFairDays());
         if (!point->IsDue(now, environment.share, mayPlay)) continue;
         point->Play(newest, volumeScale);
         hasPlayed = true;

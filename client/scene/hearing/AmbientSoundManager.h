@@ -36,6 +36,7 @@ public:
     void Clear();
     void SetEnabled(bool on) { isEnabled = on; }
     void SetVolumeScale(float scale) { volumeScale = scale; }
+    void SetFairDay(bool on) { isFairDay = on; }
     // The key of the environment that counts; nothing when there is none.
     std::optional<uint32_t> Current() const { return current ? std::optional(current->key) : std::nullopt; }
     // Of those that are heard.
@@ -71,5 +72,6 @@ private:
     float volumeScale = 1;
     double nextCheck = 0;
     bool isEnabled = true;
+    bool isFairDay = true;
     bool hasListener = false;
 };

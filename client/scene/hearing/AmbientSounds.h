@@ -17,6 +17,7 @@ constexpr uint32_t MusicInfo = 2;
 constexpr uint32_t ActiveOnly = 4;  // only while the environment is the strongest
 constexpr uint32_t KeepsOn = 8;     // is not stopped with its environment
 constexpr uint32_t FourWays = 16;   // a voice for each quarter of the horizon
+constexpr uint32_t FairDay = 32;    // only by day, and not while it rains
 }  // namespace ambient_flag
 
 class AmbientPointSound final : public IPositionSource {
@@ -32,6 +33,7 @@ public:
     // True when its time has come, and chance is for it. `mayPlay`: otherwise it has another try soon.
     bool IsDue(double now, float share, bool mayPlay);
     bool IsActiveOnly() const { return (what.flags & ambient_flag::ActiveOnly) != 0; }
+    bool IsForFairDays() const { return (what.flags & ambient_flag::FairDay) != 0; }
     // Somewhere around the listener, where it then stays.
     void Play(const Position& around, float volumeScale);
 

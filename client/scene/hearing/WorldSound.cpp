@@ -15,10 +15,11 @@ namespace {
 // Id maps. Of music by what surrounds one, or by the kind of room; of the walls' answer by the kind of room.
 constexpr uint32_t Anywhere = 0x40FF0001, Night = 0x40FF0002;  // keys of music
 
-bool IsNight() {
-    constexpr float Dawn = 0.2f, Dusk = 0.95f;
+constexpr float Dawn = 0.2f, Sunset = 0.88f, Dusk = 0.95f;
+
+bool IsBetween(float from, float to) {
     const float hour = GameTime::Current() ? GameTime::Current()->DayFraction() : 0.5f;
-    return hour < Dawn || hour > Dusk;
+    return from <= hour && hour <= to;
 }
 
 }  // namespace
@@ -53,7 +54,7 @@ void WorldSound::FollowRegion() {
     SetAmbientValue(true);
 }
 
-void WorldSound::Update(const Position& listener, const WorldCell* room) {
+void WorldSound::Update(const Position& listener, const WorldCell* room, bool isRaining) {
     if (!heard) return;
     FollowRegion();
     if (!region) return;
@@ -64,6 +65,7 @@ void WorldSound::Update(const Position& listener, const WorldCell* room) {
     const bool isOtherLand = std::exchange(landChanges, changes) != changes;
     if (isElsewhere) EnterRoom(room);
     if (heard->surroundings.ListenerMoved(listener) || isElsewhere || isOtherLand) ListenAround(listener, room);
+    heard->surroundings.SetFairDay(!isRaining && IsBetween(Dawn, Sunset));
     heard->surroundings.Update();
     heard->things.Update();
     heard->doors.Update(listener);
@@ -112,7 +114,7 @@ DataID WorldSound::ChooseMusic(bool isInRoom) const {
         const DataID own = MapDataID(kindOfRoom, id_map::PlaceMusic);
         return own ? own : current ? current : anywhere;
     }
-    if (const DataID atNight = IsNight() ? MapDataID(Night, id_map::PlaceMusic) : 0) return atNight;
+    if (const DataID atNight = IsBetween(Dawn, Dusk) ? 0 : MapDataID(Night, id_map::PlaceMusic)) return atNight;
     const auto hasMusic = [](uint32_t key) { return MapDataID(key, id_map::PlaceMusic) != 0; };
     const std::optional<uint32_t> around = heard->surroundings.FindStrongest(hasMusic);
     return around ? MapDataID(*around, id_map::PlaceMusic) : anywhere;

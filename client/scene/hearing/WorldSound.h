@@ -25,7 +25,7 @@ public:
     ~WorldSound() { Clear(); }
 
     // Once a frame, while the world around him is there; `room` is null when he is outdoors.
-    void Update(const Position& listener, const WorldCell* room);
+    void Update(const Position& listener, const WorldCell* room, bool isRaining = false);
     void SetAmbientValue(bool on);
     // How much he hears of what is outdoors, from 0 to 1.
     float Openness() const { return openness; }

@@ -116,7 +116,7 @@ void WorldScene::Prepare(const CameraView& wanted) {
 // He hears with the eye's ears, also where the eye looks into a house from its door.
 void WorldScene::UpdateAmbientSound(const Position& listener) {
     CellBase* const cell = FindCellOf(listener);
-    heard.Update(listener, cell ? cell->AsIndoorCell() : nullptr);
+    heard.Update(listener, cell ? cell->AsIndoorCell() : nullptr, weather.Rain() > 0);
 }
 
 std::vector<WorldCell*> WorldScene::FindHouses() const {

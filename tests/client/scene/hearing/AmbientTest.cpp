@@ -79,6 +79,16 @@ TEST_F(AmbientTest, OnePlaceGivesWayToTheNext) {
     EXPECT_LT(Loudness(23, 24).right, 1e-3);
 }
 
+TEST_F(AmbientTest, SomeBirdsWaitForAFairDay) {
+    entries.front().points.front().flags |= ambient_flag::FairDay;
+    manager->SetFairDay(false);
+    GoTo(5, 8);
+    EXPECT_EQ(CountBegun("2a000003"), 0u);
+    manager->SetFairDay(true);
+    GoTo(5, 8);
+    EXPECT_GT(CountBegun("2a000003"), 2u);
+}
+
 TEST_F(AmbientTest, AnUnknownPlaceIsToldAndSilent) {
     GoTo(5, 3);
     EXPECT_GT(Loudness(2, 3).right, 1e-3);
