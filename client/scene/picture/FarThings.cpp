@@ -360,9 +360,10 @@ void FarThings::TakePictures(RenderFrame& frame, const LandShade& shade) {
     }
     if (!frame.BeginTexture(*target, depth.Get(), isBeginning ? &Nothing : nullptr)) return;
     constexpr uint32_t Colors = 7, All = 15;
+    constexpr double AllOfThem = 1000;  // woods would shine as by day in the night
     device->SetFog(false, {}, 0, 1000);
     device->SetColorWriteEnable(All);
-    const double end = GameClock::Now() + (pictures && !isHurried ? MostInSight : MostHidden);
+    const double end = GameClock::Now() + (!pictures ? MostHidden : isHurried ? AllOfThem : MostInSight);
     isTakingPictures = false;
     for (auto& [id, kind] : kinds) {
         if (!kind.object || kind.isPictured) continue;
