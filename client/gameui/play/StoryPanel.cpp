@@ -1,5 +1,6 @@
 #include "client/gameui/play/StoryPanel.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -25,6 +26,18 @@ void Exchange(uint32_t& heard, const SoundDescriptor& sound) {
     if (!system) return;
     if (heard) system->StopSound(heard, FadeSeconds);
     heard = sound.id ? system->PlaySound(sound) : 0;
+}
+
+// As much of the screen as the layout gives it on its own.
+void Enlarge(UIElement& field, const UIElement& screen) {
+    const UILayout* const layout = field.GetLayout();
+    if (!layout || layout->designWidth == 0 || layout->designHeight == 0) return;
+    const float scale = std::min(static_cast<float>(screen.GetWidth()) / static_cast<float>(layout->designWidth),
+                                 static_cast<float>(screen.GetHeight()) / static_cast<float>(layout->designHeight));
+    const platform::PixelRect place = field.LayoutPlace();
+    field.SetSize(static_cast<int32_t>(static_cast<float>(place.Width()) * scale),
+                  static_cast<int32_t>(static_cast<float>(place.Height()) * scale));
+    field.MoveTo((screen.GetWidth() - field.GetWidth()) / 2, (screen.GetHeight() - field.GetHeight()) / 2);
 }
 
 }  // namespace
@@ -126,7 +139,9 @@ void StoryPanel::Show(const gmKeyframe& keyframe) {
 
 void StoryPanel::Enter(uint32_t frame) {
     for (UIElement* const field : fields) {
-        if (field) field->SetState(frame);
+        if (!field) continue;
+        field->SetState(frame);  // which puts it where its layout has it
+        if (background) Enlarge(*field, *background);
     }
 }
 
