@@ -215,6 +215,26 @@ TEST_F(TaleTest, LeadsFromTheGuardToTheLight) {
     EXPECT_TRUE(Passes([&] { return hour > 0.9 && pace == 1; }, 90)) << "and the night goes on";
     GoTo("guard", 3);
     EXPECT_TRUE(Hears("GuardSees"));
+
+    // Somebody new comes while it burns.
+    Self().AsVisitor()->character.kept.Clear();
+    GoTo("miller");
+    EXPECT_TRUE(Hears("MillerSees"));
+    Give("oil");
+    GoTo("guard", 3);
+    ASSERT_TRUE(Says(true, "GuardAsksForMore"));
+    EXPECT_TRUE(Notes("NextIsland"));
+    Give("ring");
+    EXPECT_TRUE(Notes("NextTower"));
+    GoTo("great_lamp");
+    ASSERT_TRUE(Says(true, "LampAsksAnew"));
+    EXPECT_TRUE(Notes("LightDone"));
+    for (const bool burns : {false, true})
+        EXPECT_TRUE(Passes(
+            [&] { return (At("door_lantern").Describe().physics.effects.Find(Burning) != nullptr) == burns; }, 40))
+            << burns;
+    EXPECT_TRUE(Hears("LandAnswers", 40));
+    EXPECT_EQ(pace, 1) << "nobody's night is shorter for it";
 }
 
 TEST_F(TaleTest, BearsWithWhoDoesEverythingWrong) {
