@@ -1,5 +1,6 @@
 #include "client/input/DirectInputManager.h"
 
+#include <algorithm>
 #include <array>
 #include <utility>
 
@@ -14,8 +15,8 @@
 #include "core/ids/Maps.h"
 #include "platform/Clock.h"
 #include "platform/CodePage.h"
+#include "platform/win/Input.h"
 #include "platform/win/Keys.h"
-#include "platform/win/MessageLoop.h"
 
 namespace {
 
@@ -26,6 +27,9 @@ DirectInputManager* manager = nullptr;
 
 constexpr uint32_t Keyboard = 0;  // its place among the devices
 constexpr int32_t WheelNotch = 120;
+// They may open a text entry.
+constexpr uint32_t TextActions[] = {action::ACCEPT, action::CHAT, action::CHAT_COMMAND, action::CHAT_ALIAS,
+                                    action::REPLY_KEY};
 
 // Plain joysticks and gamepads are no devices of this game.
 bool IsUsed(DeviceKind kind) {
@@ -52,6 +56,10 @@ uint32_t CodeOfKey(uint16_t virtualKey, uint32_t keyData) {
     const bool isOfItsOwn = IsWithin(virtualKey, key::PageUp, key::Delete) || virtualKey == key::Return;
     const uint32_t place = (keyData >> 16 & 0x7F) | (keyData >> 17 & 0x80);
     return input_code::Key + (isOfItsOwn || place == 0 ? key::ScanCode(virtualKey) : place);
+}
+
+uint32_t CodeOfKey(const platform::Message& message) {
+    return CodeOfKey(static_cast<uint16_t>(message.wParam), static_cast<uint32_t>(message.lParam));
 }
 
 // Those that belong to the key which the window tells.
@@ -133,6 +141,7 @@ void DirectInputManager::Activate(platform::Window activeWindow) {
         }
         if (IsMouseLook() && !devices.empty()) devices[exclusiveMouse].device->Acquire();
         names.Clear();  // the keyboard may have another layout now
+        if (!GetTextFocus()) ImeSupport::Enable(activeWindow, false);  // the key that led away may be one of a text entry
     } else {
         for (const Device& each : devices)
             each.device->Unacquire();
@@ -301,15 +310,16 @@ void DirectInputManager::ReleaseKeys() {
     uint32_t code = 0, action = 0;
     while (pressed.TakeAction(Keyboard, handledCode, code, action))
         Deliver(action, 0, platform::Ticks(), code, Keyboard);
-    DropKeyMessages();
+    if (!isWindowAtIt) DropKeyMessages(handledCode);
 }
 
-void DirectInputManager::DropKeyMessages() {
+void DirectInputManager::DropKeyMessages(uint32_t lastCode) {
     namespace message = platform::message;
     std::vector<platform::Message> releases;
     platform::Message waiting;
     while (platform::PeekMessage(waiting, true, window, message::KeyDown, message::SysDeadChar)) {
         if (waiting.message == message::KeyUp || waiting.message == message::SysKeyUp) releases.push_back(waiting);
+        if (waiting.message == message::KeyDown && CodeOfKey(waiting) == lastCode) break;
     }
     for (const platform::Message& each : releases)
         each.window.Post(each.message, each.wParam, each.lParam);
@@ -325,6 +335,29 @@ void DirectInputManager::DropKeys() {
 }
 
 // Keys in text entries
+
+void DirectInputManager::FindTextKeys() {
+    DynArray<KeyBinding> bindings;
+    for (const uint32_t action : TextActions)
+        layers.GetBindings(action, bindings);
+    textKeys.clear();
+    for (const KeyBinding& each : bindings) {
+        if (each.inputCode - input_code::Key < 0x100) textKeys.push_back(static_cast<uint8_t>(each.inputCode));
+    }
+    platform::SetTextKeys(textKeys);
+}
+
+bool DirectInputManager::OpensText(const platform::Message& waiting) {
+    namespace message = platform::message;
+    const bool isPress = waiting.message == message::KeyDown || waiting.message == message::SysKeyDown;
+    if (!isPress || GetTextFocus() || devices.empty() || platform::ForegroundWindow() != window) return false;
+    if (std::ranges::find(textKeys, static_cast<uint8_t>(CodeOfKey(waiting))) == textKeys.end()) return false;
+    isWindowAtIt = true;
+    if (IsReady(*devices[Keyboard].device)) ReadDevice(Keyboard);
+    isWindowAtIt = false;
+    if (!GetTextFocus()) ImeSupport::Enable(window, false);
+    return GetTextFocus() != nullptr;
+}
 
 // A key that was down before, as the one that opened the text entry, repeats nothing in it.
 bool DirectInputManager::OnWindowKey(uint16_t virtualKey, uint32_t keyData, bool isDown) {
@@ -390,12 +423,14 @@ bool DirectInputManager::LoadKeyMapFile(const PString& path, uint32_t modifierCo
         LogMessages(document);
     }
     layers.InstallKeyMap(keyMap, ModifierBitOf(modifierCode));
+    FindTextKeys();
     return true;
 }
 
 bool DirectInputManager::LoadKeyMapData(uint32_t key, uint32_t modifierCode) {
     const RefHandle<KeyMap> keyMap = FetchData<KeyMap>(MapDataID(key, id_map::KeyMaps));
     if (keyMap) layers.InstallKeyMap(*keyMap, ModifierBitOf(modifierCode));
+    FindTextKeys();
     return static_cast<bool>(keyMap);
 }
 

@@ -22,6 +22,7 @@
 #include "client/input/KeyMapLayers.h"
 #include "client/input/PressedInputs.h"
 #include "platform/input/InputDevice.h"
+#include "platform/win/MessageLoop.h"
 
 // What the application lends the input side of the floors above and beside it.
 class InputHost {
@@ -51,13 +52,16 @@ public:
     // With the window when the player comes back to it, with none when he leaves.
     void Activate(platform::Window window);
 
+    // Asked before a message is translated. True for a key that has opened a text entry, and is done with: what was typed
+    // behind it is written there, however long a picture takes.
+    bool OpensText(const platform::Message& waiting);
     // From the window procedure. True when the key did something, or a text entry took the character.
     bool OnWindowKey(uint16_t virtualKey, uint32_t keyData, bool isDown);
     bool OnWindowChar(char16_t character);
     // In the client area. The interface knows already.
     void MoveCursor(platform::Point place);
-    // Forgets the keys that were pressed and wait in the window's queue.
-    void DropKeyMessages();
+    // Forgets the keys that were pressed and wait in the window's queue, up to that one or all.
+    void DropKeyMessages(uint32_t lastCode = 0);
 
     // The layer counts while the modifier key is held; 0 for always. Defaults that a file lacks are written into it.
     [[nodiscard]] bool LoadKeyMapFile(const PString& path, uint32_t modifierCode,
@@ -108,6 +112,7 @@ private:
     void Deliver(uint32_t action, float value, uint32_t time, uint32_t code, uint32_t device);
 
     const wpstring& NameOf(uint32_t inputCode);
+    void FindTextKeys();
     void ReleaseKeys();
     void DropKeys();
     bool EndTyped(uint32_t inputCode);
@@ -120,6 +125,8 @@ private:
     KeyMapLayers layers;
     PressedInputs pressed;
     uint32_t handledCode = 0;                 // of the input that is being told
+    bool isWindowAtIt = false;                // the window tells it at this moment, too
+    std::vector<uint8_t> textKeys;            // that may open a text entry, by their scan codes
     HashTable<uint32_t, uint32_t> typed{32};  // keys that went down in a text entry, and their actions
     DoubleClicks doubleClicks;
     HashTable<uint32_t, wpstring> names{256};  // of input codes, as far as they were asked for

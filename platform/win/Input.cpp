@@ -151,4 +151,8 @@ void SetTextInput(Window window, bool on, const PixelRect& field) {
     Screen::Get().SetTextWish({window, on, field});
 }
 
+void SetTextKeys(std::span<const uint8_t> scanCodes) {
+    Screen::Get().SetTextKeys(scanCodes);
+}
+
 }  // namespace platform

@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <span>
 #include <string>
 
 #include "platform/win/Window.h"
@@ -71,5 +72,8 @@ constexpr uint32_t Result = 0x800;
 // Whether keys make text, as they do from the start, and where the text field is: an input method's own windows lie
 // beside it.
 void SetTextInput(Window window, bool on, const PixelRect& field = {});  // in the client area
+// By their scan codes: from the press of such a key on, keys make text again, until SetTextInput says otherwise. So
+// nothing is lost that the user types behind it before the program hears of it.
+void SetTextKeys(std::span<const uint8_t> scanCodes);
 
 }  // namespace platform

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstdio>
 #include <optional>
+#include <utility>
 
 #include "platform/CodePage.h"
 #include "platform/File.h"
@@ -316,6 +317,18 @@ void Screen::SetTextWish(const TextInputWish& wish) {
 TextInputWish Screen::TextWish() {
     const std::lock_guard lock(mutex);
     return textWish;
+}
+
+void Screen::SetTextKeys(std::span<const uint8_t> scanCodes) {
+    const std::lock_guard lock(mutex);
+    isTextKey = {};
+    for (const uint8_t each : scanCodes)
+        isTextKey[each] = true;
+}
+
+bool Screen::BeginText(uint8_t scanCode) {
+    const std::lock_guard lock(mutex);
+    return isTextKey[scanCode] && !std::exchange(textWish.on, true);
 }
 
 void Screen::SetRelativeMouse(Window window) {

@@ -6,10 +6,12 @@
 //
 // One lock guards everything; nobody calls into a window while holding it.
 
+#include <array>
 #include <atomic>
 #include <functional>
 #include <memory>
 #include <mutex>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -101,6 +103,9 @@ public:
     DrawHandle CursorShape();
     void SetTextWish(const TextInputWish& wish);
     TextInputWish TextWish();
+    void SetTextKeys(std::span<const uint8_t> scanCodes);
+    // For the desktop's thread: true when it is such a key, and text begins.
+    bool BeginText(uint8_t scanCode);
     void SetRelativeMouse(Window window);
     Window RelativeMouse();
     void MovePointer(Point point);
@@ -119,6 +124,7 @@ private:
     std::atomic<bool> isOpen{false};
     DrawHandle cursor;
     TextInputWish textWish;
+    std::array<bool, 256> isTextKey{};
     Window relativeMouse;
 };
 

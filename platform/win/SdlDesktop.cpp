@@ -168,6 +168,7 @@ private:
     void TakeFocus(NativeWindows::iterator to);
     void Upload(NativeWindow& native, Window window);
     void FollowPointer();
+    void FollowText();
     void SetIcon(SDL_Window* window, DrawHandle icon);
 
     Screen& screen;
@@ -552,6 +553,7 @@ void SdlDesktop::TakeKey(const SDL_KeyboardEvent& event) {
             rightAlt = !x11->IsThere() || x11->IsAltGr() ? key::AltGr : key::Alt;  // others do not tell
         input.key = rightAlt;
     }
+    if (input.down && screen.BeginText(input.scanCode)) FollowText();
     SubmitInput(input);
 }
 
@@ -780,6 +782,10 @@ void SdlDesktop::FollowPointer() {
     const Window relative = screen.RelativeMouse();
     if (relative != relativeMouse) SDL_SetRelativeMouseMode(relative ? SDL_TRUE : SDL_FALSE);
     relativeMouse = relative;
+    FollowText();
+}
+
+void SdlDesktop::FollowText() {
     const TextInputWish text = screen.TextWish();
     if (text.endings != textWish.endings) SDL_StopTextInput();  // so an input method gives up what it was composing
     if (text.on && (!textWish.on || text.endings != textWish.endings)) SDL_StartTextInput();

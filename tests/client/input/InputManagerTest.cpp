@@ -271,6 +271,29 @@ TEST_F(TextStage, TheKeyOfATextEntryIsPressedAndLetGoOnce) {
     }
 }
 
+// While a picture takes long, all of it comes at once. The window or the device may be the first to tell.
+TEST_F(TextStage, WhatIsTypedBehindTheKeyOfATextEntryIsWritten) {
+    Chat chat(manager);
+    for (const bool isWindowFirst : {true, false}) {
+        heard = {};
+        for (const auto& [key, text] :
+             {std::pair("DIKEYBOARD_W", u"w"), {"DIKEYBOARD_RETURN", u""}, {"DIKEYBOARD_7", u"/"}}) {
+            Key(key, true);
+            Text(platform::InputEvent::Kind::Text, text);
+            Key(key, false);
+        }
+        platform::Message each;
+        while (isWindowFirst && platform::PeekMessage(each)) {
+            if (manager.OpensText(each)) continue;
+            platform::TranslateMessage(each);
+            platform::DispatchMessage(each);
+        }
+        Frame();
+        EXPECT_EQ(heard.text, u"/") << isWindowFirst;
+        manager.SetTextFocus(nullptr);
+    }
+}
+
 TEST_F(TextStage, EnterWithAltIsForTheWindow) {
     for (const bool isDown : {true, false}) {
         Key("DIKEYBOARD_LMENU", isDown);
