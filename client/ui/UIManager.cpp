@@ -18,8 +18,11 @@ namespace {
 
 constexpr float InFront = -1;  // of all screens
 constexpr uint32_t SharesKeys = UIName("shares_keys");
-// Tab begins to talk where one can, and leads through what there is elsewhere. Texts get it as a character.
-constexpr uint32_t LeadsOn = action::CHAT;
+// Tab begins to talk where one can, and leads through what there is elsewhere, also when another key begins to talk.
+// Texts get it as a character.
+constexpr bool LeadsOn(uint32_t action) {
+    return action == action::CHAT || action == action::LEAD_ON;
+}
 
 PixelRect ScreenRectangle() {
     const RenderDevice* const device = RenderDevice::Get();
@@ -324,7 +327,7 @@ void UIManager::OnActionPress(uint32_t action, float value) {
     if (!ui_action::IsWheel(action) && !IsButtonHeld(action)) heldButtons.push_back(action);
     if (ui_action::IsMouse(action)) return OnMousePress(action);
     const bool isPage = !active && (action == action::PAGE_UP || action == action::PAGE_DOWN);
-    const bool isForActive = ui_action::IsForActive(action) || action == LeadsOn;
+    const bool isForActive = ui_action::IsForActive(action) || LeadsOn(action);
     if (isPage ? keyPointer.OnActionPress(action) : isForActive && TakeKey(action)) return;
     std::erase(unclaimed, action);
     unclaimed.push_back(action);
@@ -455,14 +458,14 @@ bool UIManager::TakeKey(uint32_t action) {
     const auto isToTalk = [](const UIElement* each) {
         return each->GetProperty(ui_property::TalkLine) && each->IsVisibleInTree();
     };
-    if (action == LeadsOn && std::ranges::any_of(activatable, isToTalk)) return false;
+    if (action == action::CHAT && std::ranges::any_of(activatable, isToTalk)) return false;
     // A question stays one, wherever the player has clicked meanwhile.
     const auto isAsked = [](const UIElement* each) {
         return each->GetProperty(ui_property::ActivateOnShow) && each->IsActivatable() && each->IsVisibleInTree();
     };
     const auto asked = active ? activatable.end() : std::ranges::find_if(activatable, isAsked);
     if (asked != activatable.end()) (*asked)->Activate();
-    if (action == LeadsOn)
+    if (LeadsOn(action))
         return active && !active->AsText() && ActivateNeighbour(!platform::key::IsDownNow(platform::key::Shift));
     if (!active) return keyPointer.OnActionPress(action);
 

@@ -132,6 +132,7 @@ namespace action
   const uint32_t SELECT_NEAREST_PET = 0x4100005E; // 1090519134
   const uint32_t EXAMINATION_NEXT = 0x4100006A; // 1090519146
   const uint32_t EXAMINATION_PREVIOUS = 0x4100006B; // 1090519147
+  const uint32_t LEAD_ON = 0x41000075; // 1090519157
 };
 
 #endif // __Actions_h__

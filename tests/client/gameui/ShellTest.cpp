@@ -177,6 +177,7 @@ TEST_F(ShellTest, KeysLeadFromTheCharactersThroughAllButtons) {
     for (const char* const each : {"DeleteButton", "CreateButton", "OptionsButton", "CreditsButton", "QuitButton",
                                    "CharacterListBox", "EnterButton"})
         EXPECT_EQ(after(action::CHAT), UIName(each)) << each;
+    EXPECT_EQ(after(action::LEAD_ON), UIName("DeleteButton")) << "Tab, when another key begins to talk";
 }
 
 TEST_F(ShellTest, WhoIsNamedGoesStraightIn) {
