@@ -70,12 +70,13 @@ void PlayScreen::SetArgument(const wpstring& text) {
 }
 
 void PlayScreen::OnContextChanged() {
+    Dismiss(farewell);
     GetScreenManager()->RequestScreen(Characters);
 }
 
 // --- the player comes and goes --------------------------------------------------------------------------------------
 
-// The world's server may be slow, or silent.
+// The world's server may be slow, or silent, and so may the one that lists his characters when he turns back.
 void PlayScreen::AwaitWorld() {
     constexpr double Patience = 3, SilencePatience = 15, PatienceOfWhoStays = 60;
     const double now = GameClock::LocalTime();
@@ -135,6 +136,7 @@ void PlayScreen::Leave(bool waits) {
         weenie_call::KeepOptions(player);
     }
     if (waits) {
+        awaitedSince = 0;
         if (!pleaseWait) pleaseWait = Ask(InterfaceText("ID_Wait_PleaseWait"), PopupKind::Wait, false);
         while (!panels.empty())
             panels.pop_back();
@@ -149,7 +151,8 @@ void PlayScreen::Leave(bool waits) {
 void PlayScreen::AskToLeave() {
     const bool isAsked = GetScreenManager()->Popups().IsOpen(farewell);
     if (isAsked) return Dismiss(farewell);
-    farewell = Ask(InterfaceText(HasEntered() ? "ID_Play_Leave" : "ID_Play_TurnBack"), PopupKind::Confirmation, true);
+    const char* const text = HasEntered() ? "ID_Play_Leave" : hasLeft ? "ID_Play_Silence" : "ID_Play_TurnBack";
+    farewell = Ask(InterfaceText(text), PopupKind::Confirmation, true);
 }
 
 bool PlayScreen::CloseWindow() const {
@@ -261,6 +264,7 @@ void PlayScreen::OnPopupAnswered(uint32_t popup, bool isYes) {
         }
     } else if (popup == farewell) {
         farewell = 0;
+        if (isYes && hasLeft) program.Quit();
         wantsToLeave |= isYes;
     } else if (popup == question.popup) {
         const Question answered = std::exchange(question, {});
@@ -395,7 +399,7 @@ void PlayScreen::KeepWindows() {
 void PlayScreen::OnMessage(uint32_t message, uintptr_t data) {
     if (message == ui_notice::Frame) {
         if (std::exchange(wantsToLeave, false)) Leave(true);
-        if (!hasLeft && !HasEntered()) AwaitWorld();
+        if (!HasEntered()) AwaitWorld();
         if (GameClock::GameTime() >= keepTime) KeepWindows();
         EndStoryOfJourney();
     } else if (message == ui_notice::BeforeRelayout) {

@@ -204,6 +204,20 @@ TEST_F(ShellTest, WhoWaitsForASilentWorldCanTurnBack) {
     EXPECT_TRUE(Until([&] { return client->ServerA() == 2; }, 5));
 }
 
+TEST_F(ShellTest, WhoTurnsBackToNobodyCanLeave) {
+    Begin();
+    characters->SetWorld(*Stage::world, {ServerHost, 9999});
+    Press("EnterButton");
+    EXPECT_FALSE(Comes("characterselection", 20));
+    characters.reset();
+    Press("YesButton");
+    EXPECT_FALSE(Comes("characterselection", 20));
+    EXPECT_THAT(TextOf("QuestionText"), HasSubstr("Nobody answers"));
+    EXPECT_FALSE(hasQuit);
+    Press("YesButton");
+    EXPECT_TRUE(hasQuit);
+}
+
 TEST_F(ShellTest, SaysWhyThereIsNoConnection) {
     connectError = net_error::Generic;
     host = u"localhost:7404";
