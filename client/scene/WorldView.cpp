@@ -167,7 +167,7 @@ void WorldView::UpdateCamera(IWorldObject& object, float seconds, bool snaps) {
 
 // His own figure gives way to a camera that comes near, and to what he points at.
 void WorldView::ShowTarget(IWorldObject& object, float seconds) {
-    constexpr float HiddenFrom = 0.4f, SeenFrom = 1.1f;  // metres from his middle
+    constexpr float HiddenFrom = 0.75f, SeenFrom = 1.1f;  // metres from his middle
     constexpr float LeastOpacity = 0.3f, Fading = 10;
     if (manager.IsFirstPerson()) return object.SetPresence(manager.ShowsTarget() ? 1.0f : 0.0f, true);
     const float change = Fading * opacity * seconds;
