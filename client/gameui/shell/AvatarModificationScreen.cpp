@@ -18,14 +18,15 @@ namespace {
 
 constexpr UIName Field("AvatarModificationField"), Torch("TorchViewport");
 constexpr uint32_t RotationSlider = UIName("RotationSlider"), RotationOver = UIName("MouseRotationOverField"),
-                   Music = UIName("music"), Stops = UIName("num_stop_locations"), Label = StringHash("label");
+                   ZoomWord = UIName("ZoomButtonWord"), Music = UIName("music"), Stops = UIName("num_stop_locations"),
+                   Label = StringHash("label");
 constexpr uint32_t SliderPosition = ui_scroll::Position[0];
 
 // What of a figure fills the picture, in parts of its height, and how far above that the eye is.
 struct View {
     float from, to, above;
 };
-constexpr View Whole{-0.05f, 1.08f, 0.12f}, Head{0.8f, 1.04f, 0.02f};
+constexpr View Whole{-0.14f, 1.08f, 0.12f}, Head{0.8f, 1.04f, 0.02f};
 
 }  // namespace
 
@@ -124,6 +125,8 @@ void AvatarModificationScreen::RefreshModel() {
 }
 
 void AvatarModificationScreen::Frame() {
+    if (UIElement* const word = field ? field->FindDescendantById(ZoomWord) : nullptr)
+        word->SetText(InterfaceText(isZoomed ? "ID_AvModify_ZoomOut" : "ID_AvModify_Zoom"));
     CameraElement* const camera = figure.Camera();
     if (!camera || !figure) return;
     const float height = framedHeight = figure.GetHeight();
