@@ -1,9 +1,11 @@
 // Two players who trade by the sample's own rules, each with a client of his own: whatever they say, and whoever
-// leaves, nothing is lost or there twice. Who has what is read where the server keeps it.
+// leaves, nothing is lost or there twice. They also fight, help, swear and share what they find. Who has what is read
+// where the server keeps it.
 
 #include "client/script/PackBuffer.h"
 #include "core/PackedBytes.h"
 #include "tests/standin/SampleRealm.h"
+#include "tools/scriptmaker/ScriptRunner.h"
 
 using testing::ElementsAre;
 
@@ -13,6 +15,16 @@ using standin::Being;
 
 // As realm/calls.orn numbers them.
 enum Ask : uint32_t {
+    Touch = 0x0304,
+    Found = 0x0601,
+    Disband = 0x0602,
+    Recruit = 0x0604,
+    AnswerOffer = 0x0606,
+    Swear = 0x0702,
+    AnswerOath,
+    BreakOath,
+    Strike = 0x0801,
+    Wake,
     Trade = 0x0C01,
     EndTrade,
     Offer,
@@ -49,6 +61,12 @@ protected:
         characters->SetWorld(*world, {ServerHost, WorldPort});
         WriteFile("things", Wares);
         ASSERT_TRUE(book.ReadFile(In("things")));
+        Start();
+        Enter(anna, "anna", InstanceID{0x20000000'00000001});
+        Enter(bo, "bo", InstanceID{0x20000000'00000002});
+    }
+    void Start() {
+        realm.reset();
         CharacterSet beginners;
         beginners.entries.resize(1);
         beginners.entries[0].id = InstanceID{0x20000000'00000001};
@@ -59,12 +77,10 @@ protected:
         shelf->ListenTo(*characters);
         realm.emplace(*characters, *world, *shelf, book);
         ASSERT_TRUE(realm->Start(SampleRules()));
-        Enter(anna, "anna", InstanceID{0x20000000'00000001});
-        Enter(bo, "bo", InstanceID{0x20000000'00000002});
     }
     void TearDown() override {
-        bo.reset();
-        anna.reset();
+        for (std::optional<Trader>* const each : {&anna, &bo, &cy})
+            each->reset();
         realm.reset();
         Stage::TearDown();
     }
@@ -72,7 +88,7 @@ protected:
     bool Passes(const std::function<bool()>& holds, double seconds = 3) {
         return Until(
             [&] {
-                for (std::optional<Trader>* const each : {&anna, &bo}) {
+                for (std::optional<Trader>* const each : {&anna, &bo, &cy}) {
                     if (!*each) continue;
                     (*each)->net.Tick();
                     (*each)->packets.Service();
@@ -110,6 +126,9 @@ protected:
     void Say(Trader& who, Ask what, Values... values) {
         PackBuffer said;
         EXPECT_TRUE((said.Append(values) && ...));
+        Call(who, what, said);
+    }
+    void Call(Trader& who, Ask what, PackBuffer& said) {
         constexpr uint32_t ScriptCall = 0x10053;
         Send(who, PackToBytes(ScriptCall, static_cast<uint32_t>(what), said));
     }
@@ -142,7 +161,7 @@ protected:
         return things;
     }
 
-    std::optional<Trader> anna, bo;
+    std::optional<Trader> anna, bo, cy;
     standin::ThingBook book{[](std::string_view) { return 0; }};
     std::optional<standin::CharacterShelf> shelf;
     std::optional<standin::Realm> realm;
@@ -267,6 +286,115 @@ TEST_F(TradersTest, WhoeverDozesIsNotBitten) {
     Enter(bo, "bo", lost);
     realm->Make("crawler")->Put(realm->Find(lost)->GetPlace());
     EXPECT_TRUE(Passes([&] { return harm(lost) > 0; }, 10));
+}
+
+TEST_F(TradersTest, AQuickHandStrikesNoMoreOften) {
+    Being& crawler = *realm->Make("crawler");
+    crawler.GetQualities().SetInt(int_property::Health, 1000);
+    crawler.Put(realm->Find(anna->id)->GetPlace());
+    for (int click = 0; click < 4; click++) {
+        Say(*anna, Strike, int64_t{0});
+        Say(*anna, Strike, static_cast<int64_t>(crawler.id));
+    }
+    Pass(6);
+    const int32_t harm = NumberOf(crawler, int_property::Harm);
+    EXPECT_TRUE(harm > 20 && harm < 100) << harm;
+}
+
+// From far away he goes to her first. Alone she would wake up elsewhere, and with another harm.
+TEST_F(TradersTest, AFriendHelpsWhoHasFallen) {
+    Being &fallen = *realm->Find(anna->id), &friendly = *realm->Find(bo->id);
+    const Position place = fallen.GetPlace();
+    Position away = place;
+    away.frame.origin.x += 20;
+    friendly.Put(away);
+    fallen.GetQualities().SetInt(int_property::Health, 100);
+    fallen.GetQualities().SetInt(int_property::Harm, 100);
+    Say(*bo, Touch, static_cast<int64_t>(anna->id));
+    Pass(1);
+    EXPECT_TRUE(std::ranges::any_of(fallen.Describe().physics.motions, &BehaviorParams::hold)) << "she sits there";
+    friendly.Put(place);
+    Pass(1);
+    Say(*anna, Wake);
+    EXPECT_EQ(fallen.GetPlace().Distance(place), 0);
+    EXPECT_NEAR(NumberOf(fallen, int_property::Harm), 75, 1);
+}
+
+// He breaks it while she is away, and she comes first when the server has begun anew.
+TEST_F(TradersTest, ABrokenOathStaysBroken) {
+    const InstanceID vassal = anna->id, patron = bo->id;
+    const auto follows = [&] {
+        int32_t points = 0;
+        int64_t whom = 0;
+        PackBuffer oaths = realm->Find(vassal)->AsVisitor()->GetKept("oaths");
+        return oaths.Take(points) && oaths.Take(whom) && whom != 0;
+    };
+    Say(*anna, Swear, static_cast<int64_t>(patron));
+    Say(*anna, AnswerOath, 1);
+    ASSERT_TRUE(follows());
+    anna->net.DisconnectAll();
+    ASSERT_TRUE(Passes([&] { return !realm->Find(vassal); }));
+    Say(*bo, BreakOath, static_cast<int64_t>(vassal));
+    Pass(3);  // until it is kept
+    bo.reset();
+    Start();
+    Enter(anna, "anna", vassal);
+    EXPECT_TRUE(follows()) << "she has not heard of it yet";
+    Enter(bo, "bo", patron);
+    EXPECT_FALSE(follows());
+}
+
+TEST_F(TradersTest, CoinsGoToWhomTheFellowshipHasChosen) {
+    enum Looting : int32_t { First, InTurn, ByLot, Leader, Needs };
+    Enter(cy, "cy", InstanceID{0x20000000'00000003});
+    ScriptRunner runner;
+    const auto found = [&](Looting looting) {
+        PackBuffer wish;
+        const OrnHandle name = NativeCall::NewObject(runner.Machine(), wpstring(u"Friends")).handle;
+        ASSERT_TRUE(wish.AppendObject(runner.Machine().Objects(), name) && wish.Append(int32_t{0}) &&
+                    wish.Append(int32_t{looting}));
+        Say(*anna, Disband);
+        Call(*anna, Found, wish);
+        for (std::optional<Trader>* const each : {&bo, &cy}) {
+            Say(*anna, Recruit, static_cast<int64_t>((*each)->id));
+            Say(**each, AnswerOffer, 1);
+        }
+        realm->Find(cy->id)->GetQualities().SetInt(int_property::Money, 1);
+    };
+    // Who gets what lies there, when Bo has struck them down.
+    const auto finders = [&](int count) {
+        std::string all;
+        for (int i = 0; i < count; i++) {
+            const int32_t before[] = {CoinsOf(*anna), CoinsOf(*bo), cy ? CoinsOf(*cy) : 0};
+            Being& crawler = *realm->Make("crawler");
+            crawler.GetQualities().SetInt(int_property::Harm, 59);
+            crawler.Put(realm->Find(bo->id)->GetPlace());
+            Say(*bo, Strike, static_cast<int64_t>(crawler.id));
+            Pass(2);
+            if (CoinsOf(*anna) > before[0]) all += 'a';
+            if (CoinsOf(*bo) > before[1]) all += 'b';
+            if (cy && CoinsOf(*cy) > before[2]) all += 'c';
+        }
+        return all;
+    };
+    EXPECT_EQ(finders(1), "b") << "he is alone";
+    found(First);
+    EXPECT_EQ(finders(2), "bb");
+    found(Needs);
+    EXPECT_EQ(finders(2), "cc");
+    found(Leader);
+    EXPECT_EQ(finders(2), "aa");
+    Position away = realm->Find(anna->id)->GetPlace();
+    away.frame.origin.x += 110;
+    realm->Find(anna->id)->Put(away);
+    EXPECT_EQ(finders(1), "b") << "she is far away";
+    found(InTurn);
+    EXPECT_EQ(finders(3), "bcb");
+    const InstanceID left = cy->id;
+    cy->net.DisconnectAll();
+    ASSERT_TRUE(Passes([&] { return !realm->Find(left); }));
+    cy.reset();
+    EXPECT_EQ(finders(2), "bb");
 }
 
 TEST_F(TradersTest, OnlyWhatSomebodyHasCanBeGiven) {
