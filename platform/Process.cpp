@@ -72,15 +72,6 @@ public:
     posix_spawnattr_t attributes;
 };
 
-// "X.dll", or a name without an ending, is libx.so; the names of the system's own libraries stay.
-std::string LibraryFileName(std::string name) {
-    if (name.ends_with(".so") || name.find(".so.") != name.npos) return name;
-    std::transform(name.begin(), name.end(), name.begin(), [](char c) { return ToLower(c); });
-    constexpr std::string_view Ending = ".dll";
-    if (name.ends_with(Ending)) name.resize(name.size() - Ending.size());
-    return "lib" + name + ".so";
-}
-
 // Reads a section of a 64-bit ELF file. The file may say anything, so each number is held against the file before use.
 class ElfReader {
 public:
@@ -195,13 +186,23 @@ std::string ComputerName() {
     return gethostname(name, sizeof(name) - 1) == 0 ? name : "unknown";
 }
 
+std::string LibraryFileName(const std::string& name) {
+    if (name.ends_with(".so") || name.find(".so.") != name.npos) return name;
+    const std::string folder = FolderPart(name);
+    std::string file = name.substr(folder.size());
+    std::transform(file.begin(), file.end(), file.begin(), [](char c) { return ToLower(c); });
+    constexpr std::string_view Ending = ".dll";
+    if (file.ends_with(Ending)) file.resize(file.size() - Ending.size());
+    return folder + "lib" + file + ".so";
+}
+
 bool Library::Load(const std::string& name) {
     Free();
-    const std::string folder = FolderPart(name);
-    const std::string file = LibraryFileName(name.substr(folder.size()));
-    const std::string path = ResolvePath((folder.empty() ? FolderPart(ProgramPath()) : folder) + file);
+    const std::string file = LibraryFileName(name);
+    const bool isAnywhere = FolderPart(name).empty();
+    const std::string path = ResolvePath(isAnywhere ? FolderPart(ProgramPath()) + file : file);
     handle = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
-    if (!handle && folder.empty()) handle = dlopen(file.c_str(), RTLD_NOW | RTLD_LOCAL);
+    if (!handle && isAnywhere) handle = dlopen(file.c_str(), RTLD_NOW | RTLD_LOCAL);
     return handle || Fail(Error::FileNotFound);
 }
 

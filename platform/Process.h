@@ -30,8 +30,11 @@ uint32_t CurrentProcessId();
 std::string UserName();  // "unknown" when it cannot be told
 std::string ComputerName();
 
-// A library loaded by the name that callers know it by: "x.dll" is libx.so, looked for beside the program and then
-// where the system looks. An absent library is normal; everything then answers null.
+// The file of a library that callers know as "X.dll", or as "X": libx.so. The names of the system's own libraries stay.
+std::string LibraryFileName(const std::string& name);
+
+// A library loaded by the name that callers know it by. Its file is looked for beside the program and then where the
+// system looks. An absent library is normal; everything then answers null.
 class Library {
 public:
     Library() = default;

@@ -38,6 +38,7 @@
 #include "core/ids/Languages.h"
 #include "platform/CodePage.h"
 #include "platform/Error.h"
+#include "platform/Process.h"
 
 namespace {
 
@@ -162,7 +163,8 @@ const ClientApplication::StartUpStep ClientApplication::startUpSteps[] = {
     {"chat",
      [](ClientApplication& app) {
          const bool isReady = !app.chat || app.CreateTalkClient();
-         if (!isReady) ShowErrorMessage(message::NoLibrary, app.chatLibrary.ToWide());
+         const PString file(platform::LibraryFileName(app.chatLibrary.Text()));
+         if (!isReady) ShowErrorMessage(message::NoLibrary, file.ToWide());
          return isReady;
      },
      nullptr},

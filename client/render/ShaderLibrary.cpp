@@ -19,7 +19,7 @@ constexpr const char* ConstantNames[] = {
 static_assert(std::size(ConstantNames) == static_cast<size_t>(ShaderConstant::Count));
 
 bool Refuse(uint16_t message) {
-    ShowErrorMessage(message, wpstring(u"Fragment.dll"));
+    ShowErrorMessage(message, PString(platform::LibraryFileName(LibraryName)).ToWide());
     return false;
 }
 
