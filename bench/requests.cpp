@@ -50,7 +50,7 @@ public:
     void TakeTurns(int turns) {
         platform::SetTimeSource(&time);
         for (int i = 0; i < turns; i++)
-            dispatcher->ExpireRequests();
+            dispatcher->ExpireRequests(platform::Ticks());
     }
     // Asks anew, and ends what was asked a minute ago.
     void Replace(uint32_t milliseconds) {

@@ -248,6 +248,7 @@ Error HttpClient::Drive(Transfer& transfer) {
     uint32_t lastMove = transfer.start;
     uint64_t lastMoved = 0;
     for (;;) {
+        const uint32_t now = Ticks();  // before the look for what has come: whatever comes behind it is not late
         int running = 0, waiting = 0;
         curl_multi_perform(session->multi, &running);
         if (running == 0) {
@@ -255,11 +256,12 @@ Error HttpClient::Drive(Transfer& transfer) {
             return !message || message->data.result == CURLE_OK ? Error::None : ErrorOf(message->data.result);
         }
         // Who connects or is held is not silent.
-        const uint32_t now = Ticks();
         const uint64_t moved = transfer.Moved();
-        if (moved != lastMoved || transfer.isHeld || !transfer.IsConnected()) lastMove = now;
-        lastMoved = moved;
-        if (now - lastMove >= silencePatience) return Error::ServerSilent;
+        if (std::exchange(lastMoved, moved) != moved || transfer.isHeld || !transfer.IsConnected()) {
+            lastMove = Ticks();
+        } else if (now - lastMove >= silencePatience) {
+            return Error::ServerSilent;
+        }
         if (!transfer.receiver.GoesOn()) return Error::Cancelled;
 
         const uint32_t early = transfer.Early();

@@ -101,8 +101,9 @@ Ref<LoginMessage> RequestDispatcher::FindRequest(const Uuid& requestId) const {
     return request ? request->message : Ref<LoginMessage>();
 }
 
-void RequestDispatcher::ExpireRequests() {
-    while (open.First() && platform::Ticks() - open.First()->sent > Patience)
+void RequestDispatcher::ExpireRequests(uint32_t now) {
+    const auto age = [now](const OpenRequest& each) { return static_cast<int32_t>(now - each.sent); };
+    while (open.First() && age(*open.First()) > static_cast<int32_t>(Patience))
         FailRequest(open.First()->key, sorn_result::NotAnswered);
 }
 

@@ -36,8 +36,8 @@ public:
     Result CompleteRequest(const Uuid& id);
     Result FailRequest(const Uuid& id, Result result);
     Ref<LoginMessage> FindRequest(const Uuid& id) const;
-    // Ends those whose time is up.
-    void ExpireRequests();
+    // Ends those whose time was up at that tick.
+    void ExpireRequests(uint32_t now);
     // Ends all that are open now. Their handlers may send others.
     void DropRequests(Result result);
 

@@ -2,6 +2,7 @@
 
 #include "online/Startup.h"
 #include "online/component/ServiceSettings.h"
+#include "platform/Clock.h"
 #include "sornclient/LongText.h"
 #include "sornclient/WorldList.h"
 
@@ -91,8 +92,9 @@ Result SornClient::Initialize(IOEComponentAsyncResultSink* results, IOEComponent
 // What the last connection left open ends before anything else comes: late answers, or the next connection.
 Result SornClient::OnUpdate() {
     if (!IsConnected()) dispatcher->DropRequests(component_result::NotConnected);
+    const uint32_t now = platform::Ticks();  // before the look for what has come
     const Result result = OEComponent::OnUpdate();
-    dispatcher->ExpireRequests();
+    dispatcher->ExpireRequests(now);
     return result;
 }
 

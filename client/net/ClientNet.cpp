@@ -183,8 +183,8 @@ void ClientNet::Tick() {
     BeginTurn(port.get(), GameClock::LocalTime(), GameClock::GameTime());
     // A client that stood still itself has not heard its servers, either.
     if (now - lastTurn >= LongestSilence) ForEachPeer([this](Peer& peer) { peer.lastReceived = now; });
-    if (isConnecting) PumpConnectAttempts();
     (void)ReadPackets();  // a port that failed is read again in the next turn
+    if (isConnecting) PumpConnectAttempts();
     UpdatePeers();
     lastTurn = now;
 }

@@ -117,8 +117,9 @@ SubscriptionMigration::Verdict SubscriptionMigration::Update() {
         }
         request = std::make_unique<Request>(inquiry.address.Text(), inquiry.proof, inquiry.patience[0]);
     }
+    const bool isTooLate = request->IsTooLate();  // asked first: the answer may come in between
     if (!request->IsDone()) {
-        if (!request->IsTooLate()) return Verdict::Awaited;
+        if (!isTooLate) return Verdict::Awaited;
         CrashReporter::DebugPrint("Migration: the service does not answer in time");
         return Verdict::PlayOn;
     }

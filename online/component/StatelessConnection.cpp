@@ -250,15 +250,15 @@ void StatelessConnection::EndRenewal() {
 
 Result StatelessConnection::Update() {
     PublishGlobalTime();
+    const int64_t now = platform::CalendarSeconds();  // before the look for what has come
     worker.Pump();
-    KeepSession();
+    KeepSession(now);
     Pump();
     return Ok;
 }
 
-void StatelessConnection::KeepSession() {
+void StatelessConnection::KeepSession(int64_t now) {
     if (session.expiry == 0) return;
-    const int64_t now = platform::CalendarSeconds();
     if (state == State::Connected && !isRenewing && !isLost && now > session.renewal)
         isRenewing = !Failed(SendPost(Purpose::Renewal, {}));
     if (now < session.expiry) return;

@@ -54,7 +54,7 @@ private:
     void Fail(const char* why, Result result);
     std::vector<uint32_t> DropPosts();
     void EndRenewal();
-    void KeepSession();
+    void KeepSession(int64_t now);
 
     TransportOwner& owner;
     const PSString name;

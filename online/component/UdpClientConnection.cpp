@@ -149,11 +149,12 @@ void UdpClientConnection::StopNet() {
 Result UdpClientConnection::Update() {
     constexpr uint32_t LongestDrain = 50;
     PublishGlobalTime();
+    const double now = clock->Read(true);  // before the look for what has come
     const uint32_t start = platform::Ticks();
     ThreadMessage message;
     while (platform::Ticks() - start < LongestDrain && queues.toOwner.Pop(message))
         std::visit([this](const auto& each) { Handle(each); }, message);
-    if (state == State::Connecting && clock->Read(true) > verdictDue) FinishConnect(NoAnswer);
+    if (state == State::Connecting && now > verdictDue) FinishConnect(NoAnswer);
     Pump();
     return Ok;
 }

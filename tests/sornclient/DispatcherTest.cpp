@@ -135,10 +135,10 @@ TEST_F(DispatcherTest, EveryRequestEndsOnce) {
     EXPECT_EQ(failure, Ok);
 
     time.ticks += RequestDispatcher::Patience - 1000;
-    client.dispatcher->ExpireRequests();
+    client.dispatcher->ExpireRequests(time.ticks);
     EXPECT_EQ(Take(), "") << "the time is not up";
     time.ticks++;
-    client.dispatcher->ExpireRequests();
+    client.dispatcher->ExpireRequests(time.ticks);
     EXPECT_EQ(Take(), "a! d! ");
     EXPECT_EQ(failure, sorn_result::NotAnswered);
     client.Take(Respond(ids[0]));

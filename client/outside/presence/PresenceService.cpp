@@ -152,14 +152,16 @@ std::span<const uint8_t> PresenceService::GetTicket() const {
 }
 
 void PresenceService::Update() {
+    const bool isLate = IsOver(deadline);  // asked before the look for what has come
     if (isLoaded) client.DispatchEvents();
     if (nextTry && IsOver(*nextTry)) (void)Connect();
     TellLoss();
-    if (state == LogIn::UnderWay && IsOver(deadline)) {
+    const bool hasProof = isProofAwaited && proof->IsDone();
+    if (state == LogIn::UnderWay && isLate && !hasProof) {
         CrashReporter::DebugPrint("Presence: the service does not answer the log-in");
         state = LogIn::Unreachable;
     }
-    if (!isProofAwaited || !proof->IsDone()) return;
+    if (!hasProof) return;
     isProofAwaited = false;
     const online::Result result = proof->GetResult();
     const bool isWelcome = !online::Failed(result);
