@@ -65,12 +65,13 @@ private:
     void Fill(const PFileNode& node, gmWeenieDesc& field) {
         ReadDescription(text, node, field);
     }
-    // Numbers, and what else scripts say to each other: said [ 3 id [ 0x100000007 ] name [ village.stt:Oil ] quest [
-    // quest_id [ 1 ] ] ]
+    // Numbers, and what else scripts say to each other: said [ 3 part [ 0.5 ] id [ 0x100000007 ] name [
+    // village.stt:Oil ] quest [ quest_id [ 1 ] ] ]
     void Fill(const PFileNode& node, PackBuffer& field) {
         for (const RefHandle<PFileNode>& each : node.Children()) {
             int32_t number = 0;
             const bool isDone = each->ValueIs("said")    ? Append<PackBuffer>(*each, field)
+                                : each->ValueIs("part")  ? AppendPart(*each, field)
                                 : each->ValueIs("id")    ? AppendId(*each, field)
                                 : each->ValueIs("ids")   ? Append<std::vector<InstanceID>>(*each, field)
                                 : each->ValueIs("name")  ? Append<StringInfo>(*each, field)
@@ -80,6 +81,10 @@ private:
                                                          : each->GetInt(number) && field.Append(number);
             if (!isDone) each->ReportError("scripts say nothing like that");
         }
+    }
+    static bool AppendPart(const PFileNode& node, PackBuffer& field) {
+        float part = 0;
+        return node.GetChild(0) && node.GetChild(0)->GetFloat(part) && field.Append(static_cast<double>(part));
     }
     bool AppendId(const PFileNode& node, PackBuffer& field) {
         InstanceID id = InstanceID::Null;

@@ -5,6 +5,7 @@
 #include "client/scene/picture/WorldScene.h"
 #include "client/scene/sky/GameTime.h"
 #include "core/GameClock.h"
+#include "core/document/PFileParser.h"
 #include "platform/Process.h"
 #include "tools/show/app/PlayStage.h"
 
@@ -32,6 +33,19 @@ TEST_F(DaysTest, SomeOfAYearAreRainy) {
     }
     EXPECT_GT(rainy, 0);
     EXPECT_LT(rainy, days / 4);
+}
+
+// The server counts on when a year ends, and tells the hour again and again.
+TEST_F(DaysTest, TheServersDayIsThePlayers) {
+    PFileNode told;
+    ASSERT_TRUE(PFileParser().ParseString(
+        told, "0x10066 [ function [ 0x007F0050 ] arguments [ said [ 39800 part [ 0.25 ] part [ 1 ] ] 0x01F0 ] ]"));
+    for (int i = 0; i < 2; i++) {
+        ASSERT_TRUE(Say(told));
+        Pass(0.1);
+        EXPECT_EQ(GameTime::Current()->DayNumber(), 39800u);
+        EXPECT_NEAR(GameTime::Current()->DayFraction(), 0.25, 0.001);
+    }
 }
 
 // One thunder of four is near, and there is one at least every minute.
