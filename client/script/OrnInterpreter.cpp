@@ -75,7 +75,8 @@ void OrnInterpreter::ReportStop(const PString& reason, const OrnContext* context
     if (context) next = context->ip ? context->ip : context->frame[-1].ip;
     PString line;
     line.Format("A script was stopped: %s%s.", reason, next ? program.PlaceText(next - 1) : PString());
-    services.Log(line);
+    // What is done again and again may fail each time.
+    if (reportedStops.Insert(StringHashOfPString(line), true)) services.Log(line);
 }
 
 void OrnInterpreter::ReportCall(uint32_t functionId, int32_t classIndex, const char* reason) {

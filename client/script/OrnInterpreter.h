@@ -154,6 +154,7 @@ private:
     uint32_t nestedRuns = 0;
     bool isStopping = false;  // all runs, until the outermost has ended
     HashTable<uint32_t, bool> reportedCalls;
+    HashTable<uint32_t, bool> reportedStops;  // by their lines
     const uint32_t threadId;
 };
 
