@@ -43,7 +43,7 @@ using namespace standin;
 
 // Each answers null, having said why, when it cannot begin.
 constexpr std::unique_ptr<Service> (*OtherServices[])(uint16_t port) = {MakeOnlineService, MakeLoginService,
-                                                                        MakeChatService, MakePresenceService};
+                                                                        MakeChatService};
 
 double Seconds() {
     return static_cast<double>(platform::Counter()) / static_cast<double>(platform::CounterFrequency());
@@ -109,11 +109,20 @@ int main(int count, char** arguments) {
         }
     }
     std::setvbuf(stdout, nullptr, _IOLBF, 0);
+    const PresenceService* presence = nullptr;
+    world.ignores = [&presence](const std::string& listener, const std::string& speaker) {
+        return presence && presence->Ignores(listener, speaker);
+    };
     std::vector<std::unique_ptr<Service>> running;
     running.push_back(MakeGameService(port, world));
     for (const auto make : OtherServices) {
         const bool isAtDoor = isBehindDoor && make == MakeLoginService;
         if (running.back() && !isAtDoor) running.push_back(make(port));
+    }
+    if (running.back()) {
+        std::unique_ptr<PresenceService> made = MakePresenceService(port);
+        presence = made.get();
+        running.push_back(std::move(made));
     }
     if (!running.back()) return 1;
     for (;;) {

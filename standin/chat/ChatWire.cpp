@@ -78,6 +78,8 @@ private:
     Writer writer;
 };
 
+constexpr int WordsOfEnvelope = 7;  // the first one is the type
+
 }  // namespace
 
 ChatRequest MakeEnter(uint32_t id, int32_t room, const std::u16string& name) {
@@ -101,7 +103,7 @@ Bytes Write(const ChatRequest& request) {
 
 bool Read(std::span<const uint8_t> datagram, ChatRequest& request) {
     ChatReader envelope(datagram);
-    uint32_t words[7];
+    uint32_t words[WordsOfEnvelope];
     for (uint32_t& each : words)
         each = envelope.Take<uint32_t>();
     ChatReader message(envelope.TakeBlock());
@@ -131,6 +133,16 @@ Bytes WriteAnswer(const ChatRequest& request, uint32_t result) {
 
 Bytes WriteNotice(int32_t number, const std::u16string& text1, const std::u16string& text2, const Bytes& block) {
     return ChatWriter().Put(number).PutText(text1).PutText(text2).PutBlock(block).InEnvelope(Notice, 1);
+}
+
+std::u16string SpeakerOf(std::span<const uint8_t> datagram) {
+    ChatReader envelope(datagram);
+    uint32_t words[WordsOfEnvelope];
+    for (uint32_t& each : words)
+        each = envelope.Take<uint32_t>();
+    ChatReader message(envelope.TakeBlock());
+    message.Take<int32_t>();  // the room
+    return words[0] == Notice ? message.TakeText() : std::u16string();
 }
 
 }  // namespace standin

@@ -37,6 +37,8 @@ Bytes Write(const ChatRequest& request);
 // False for all that is no request.
 bool Read(std::span<const uint8_t> datagram, ChatRequest& request);
 Bytes WriteAnswer(const ChatRequest& request, uint32_t result);
+// Who says it; empty when nobody does.
+std::u16string SpeakerOf(std::span<const uint8_t> datagram);
 Bytes WriteNotice(int32_t number, const std::u16string& text1, const std::u16string& text2, const Bytes& block);
 
 }  // namespace standin

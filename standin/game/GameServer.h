@@ -29,6 +29,9 @@ public:
     std::function<bool(const std::string& account, const std::string& ticket)> isTicketOf =
         [](const auto&, const auto&) { return true; };
     const std::string& AccountOf(const Session& client) { return players[client.cookie].account; }
+    // Whether he does not want to hear the other one. Both by their accounts.
+    std::function<bool(const std::string& listener, const std::string& speaker)> ignores =
+        [](const auto&, const auto&) { return false; };
     // Answers the cookie that he will have there; 0 without a world.
     uint64_t SendIntoWorld(Session& client);
     // Of his last connection to the server of the world; 0 without one.

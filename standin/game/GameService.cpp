@@ -82,6 +82,7 @@ std::unique_ptr<Service> MakeGameService(uint16_t port, const WorldText& text) {
         if (text.line) line = std::make_unique<BadLine>(std::move(line), *text.line);
         servers[isWorld] = std::make_unique<GameServer>(role, std::move(line), std::move(sockets[1]));
         servers[isWorld]->isTicketOf = Accounts::IsTicketOf;
+        if (text.ignores) servers[isWorld]->ignores = text.ignores;
         servers[isWorld]->tell = [](const std::string& account, const std::string& what) {
             std::printf("game: %s %s\n", account.c_str(), what.c_str());
         };

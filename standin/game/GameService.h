@@ -3,8 +3,10 @@
 // The game's two servers: the one that keeps the characters, and behind it the one that runs the world.
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
+#include <string>
 
 #include "client/qualities/appearance/CharacterSet.h"
 #include "standin/Service.h"
@@ -19,6 +21,7 @@ struct WorldText {
     CharacterSet characters;                // whom a new account begins with
     std::string shelf = ".run/characters";  // the folder where they are kept
     std::optional<BadLine::Faults> line;
+    std::function<bool(const std::string& listener, const std::string& speaker)> ignores;  // as GameServer has it
 };
 std::unique_ptr<Service> MakeGameService(uint16_t port, const WorldText& world = {});
 

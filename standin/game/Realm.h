@@ -79,6 +79,10 @@ public:
     // Of a message of a client.
     uint32_t NextSerial() { return ++serial; }
 
+    bool Ignores(const Visitor& listener, const Visitor& speaker) const {
+        return world.ignores(listener.character.account, speaker.character.account);
+    }
+
     double Now() const { return now; }
 
 private:

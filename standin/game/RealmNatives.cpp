@@ -176,6 +176,10 @@ constexpr NativeMethod VisitorMethods[] = {
     // Seconds for which nothing has come from him. Whose line is whole is heard every other second.
     {16, "GetSilence", Plain<[](Visitor& visitor) { return visitor.connection.silence; }>},
     {2, "Sees", Plain<[](Visitor& visitor, Being& other) { return visitor.Sees(other); }>},
+    // Only whoever plays can be ignored, with all his characters.
+    {18, "Ignores", Plain<[](Visitor& visitor, Being& other) {
+         return other.AsVisitor() && visitor.realm.Ignores(visitor, *other.AsVisitor());
+     }>},
     // What belongs to his character, by names of the scripts' own. It is there again when the server begins anew.
     {9, "Keep", Plain<[](Visitor& visitor, const wpstring& name, const PackBuffer& values) {
          visitor.Keep(name.ToNarrow(), values);

@@ -1,5 +1,7 @@
 #include "standin/game/TalkRelay.h"
 
+#include <algorithm>
+
 #include "platform/CodePage.h"
 #include "standin/chat/ChatWire.h"
 #include "standin/udp/SpokenNote.h"
@@ -64,13 +66,22 @@ void TalkRelay::Carry(platform::DatagramPort& port, Session& client) {
     size_t size = 0;
     platform::SocketAddress from;
     while (port.Receive(room, size, from) == platform::Arrival::Datagram) {
-        if (from != engine) continue;
+        if (from != engine || Ignores(client, SpeakerOf({room.data(), size}))) continue;
         Message message;
         message.id = IdsOfServer | ++messages;
         message.queue = ChatQueue;
         message.data = Writer().Put(ChatMark).Put(static_cast<uint32_t>(size)).PutBytes({room.data(), size}).bytes;
         client.Send(message);
     }
+}
+
+bool TalkRelay::Ignores(const Session& listener, const std::u16string& speaker) {
+    if (speaker.empty()) return false;
+    return std::ranges::any_of(server.Clients(), [&](const auto& each) {
+        const auto found = places.find(each.second->cookie);
+        return found != places.end() && platform::FromUtf8(found->second.name) == speaker &&
+               server.ignores(server.AccountOf(listener), server.AccountOf(*each.second));
+    });
 }
 
 // The engine's answer goes to the client, who asked nothing with the number 0.

@@ -33,6 +33,8 @@ private:
     // False for messages that are no chat.
     bool Hear(const Session& client, const Message& message);
     void Carry(platform::DatagramPort& port, Session& client);
+    // Whoever speaks under that name.
+    bool Ignores(const Session& listener, const std::u16string& speaker);
     void Enter(platform::DatagramPort& port, const std::string& name);  // without a name he leaves
 
     GameServer& server;

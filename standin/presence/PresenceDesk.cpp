@@ -10,7 +10,7 @@ namespace standin {
 
 namespace {
 
-class PresenceDesk final : public Service {
+class PresenceDesk final : public PresenceService {
 public:
     PresenceDesk() {
         if (!accounts.Load(Accounts::FindFolder()))
@@ -39,6 +39,9 @@ public:
         http.Turn();
         server.Turn(now);
     }
+    bool Ignores(const std::string& listener, const std::string& speaker) const override {
+        return server.Ignores(listener, speaker);
+    }
 
 private:
     Accounts accounts;
@@ -49,7 +52,7 @@ private:
 
 }  // namespace
 
-std::unique_ptr<Service> MakePresenceService(uint16_t gamePort) {
+std::unique_ptr<PresenceService> MakePresenceService(uint16_t gamePort) {
     const auto port = static_cast<uint16_t>(gamePort + PresencePort);
     auto service = std::make_unique<PresenceDesk>();
     if (!service->Open(port)) {

@@ -4,11 +4,18 @@
 
 #include <cstdint>
 #include <memory>
+#include <string>
 
 #include "standin/Service.h"
 
 namespace standin {
 
-std::unique_ptr<Service> MakePresenceService(uint16_t gamePort);
+class PresenceService : public Service {
+public:
+    // Whether he does not want to hear the other one. Both by their accounts.
+    virtual bool Ignores(const std::string& listener, const std::string& speaker) const = 0;
+};
+
+std::unique_ptr<PresenceService> MakePresenceService(uint16_t gamePort);
 
 }  // namespace standin

@@ -121,7 +121,7 @@ uint32_t PresenceServer::Do(Person& asker, const PresenceNote& request, Presence
             for (const Name& each : own.ignored)
                 answer.people.push_back({each});
             return 0;
-        case AddIgnored: return Change(own.ignored, other, true);
+        case AddIgnored: return other == asker.name ? InvalidUser : Change(own.ignored, other, true);
         case RemoveIgnored: return Change(own.ignored, other, false);
         case SetFlags:
             asker.flags = request.number;
@@ -205,6 +205,15 @@ uint32_t PresenceServer::SayTo(Person& speaker, const PresenceNote& request) {
         if (hears && each.waiting.size() < MostWaiting) each.waiting.push_back(said);
     }
     return 0;
+}
+
+bool PresenceServer::Ignores(const Name& listener, const Name& speaker) const {
+    const auto found = lists.find(listener);
+    return found != lists.end() && found->second.ignored.contains(speaker);
+}
+
+bool PresenceServer::Ignores(const std::string& listener, const std::string& speaker) const {
+    return Ignores(PlainName(platform::FromUtf8(listener)), PlainName(platform::FromUtf8(speaker)));
 }
 
 PresenceServer::Person* PresenceServer::Find(const Name& name) {

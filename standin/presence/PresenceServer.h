@@ -47,6 +47,8 @@ public:
     PresencePost Answer(const PresencePost& post, double now);
     // Whoever is silent for long has left.
     void Turn(double now);
+    // By the names of their accounts, whether they are there or not.
+    bool Ignores(const std::string& listener, const std::string& speaker) const;
 
 private:
     using Name = std::u16string;  // in small letters
@@ -86,7 +88,7 @@ private:
     // Those who count him among their friends.
     void ForEachFriendOf(const Person& whom, const std::function<void(Person&)>& tell);
     void TellFriends(const Person& about, uint32_t presence);
-    bool Ignores(const Name& listener, const Name& speaker) { return lists[listener].ignored.contains(speaker); }
+    bool Ignores(const Name& listener, const Name& speaker) const;
 
     std::map<uint64_t, Person> people;  // by their sessions
     std::map<Name, Lists> lists;

@@ -48,10 +48,13 @@ coins [ weenie [ int [ 0x106 [ 1 ] ] ] ]
 class TradersTest : public Stage {
 protected:
     struct Trader {
-        Trader(SimulatedNet& network, uint16_t port) : net(network.Attach({ClientHost, port})), packets(net) {}
+        Trader(SimulatedNet& network, uint16_t port) : net(network.Attach({ClientHost, port})), packets(net) {
+            EXPECT_TRUE(packets.RegisterReceiver(queue_id::Glue, told));
+        }
 
         ClientNet net;
         PacketController packets;
+        ReceiverData told;
         InstanceID id = InstanceID::Null;
     };
 
@@ -272,6 +275,32 @@ TEST_F(TradersTest, OneClientPlaysHim) {
     Enter(bo, "anna", anna->id);
     EXPECT_TRUE(Passes([&] { return anna->net.ServerB() == 0; })) << "who played her before goes";
     EXPECT_NE(bo->net.ServerB(), 0);
+}
+
+TEST_F(TradersTest, WhomOneIgnoresIsNotHeard) {
+    // A call of the player's script ends with what it is: a number, and that of speech.
+    constexpr uint8_t Speech[] = {1, 0, 0, 0, 0x01, 0x02, 0, 0};
+    const auto hears = [&](Trader& who) {
+        bool isHeard = false;
+        while (const RefHandle<NetBlob> message = who.told.TakeFirst()) {
+            const auto bytes = message->GetData();
+            isHeard |= bytes.size() > sizeof(Speech) && std::ranges::equal(bytes.last(sizeof(Speech)), Speech);
+        }
+        return isHeard;
+    };
+    PackBuffer said;
+    ScriptRunner runner;
+    const wpstring words = u"Good evening";
+    ASSERT_TRUE(said.AppendObject(runner.Machine().Objects(), NativeCall::NewObject(runner.Machine(), words).handle));
+    for (const bool isIgnored : {false, true}) {
+        world->ignores = [=](const auto& who, const auto& speaker) {
+            return isIgnored && who == "bo" && speaker == "anna";
+        };
+        Send(*anna, PackToBytes(uint32_t{0x10053}, uint32_t{0x0201}, said));
+        Pass();
+        EXPECT_TRUE(hears(*anna));
+        EXPECT_EQ(hears(*bo), !isIgnored);
+    }
 }
 
 TEST_F(TradersTest, WhoeverDozesIsNotBitten) {

@@ -75,6 +75,16 @@ TEST_F(GameTalkTest, WordsGoBothWays) {
         told.append(room.begin(), room.begin() + static_cast<std::ptrdiff_t>(size));
     std::erase(told, '\0');
     EXPECT_NE(told.find("Bo\5Hello"), told.npos) << told;
+
+    // Whoever plays under a name that he ignores is silent for him.
+    characters->ignores = [](const auto&, const std::string& speaker) { return speaker == "M\u00FCller"; };
+    heard.Clear();
+    for (const char16_t* const name : {u"Bo", u"Eva"}) {
+        eva->Send(Engine, standin::Write(standin::MakeEnter(2, 2, name)));
+        eva->Send(Engine, standin::Write({.id = 3, .kind = standin::ChatRequest::Say, .number = 2, .text = u"Hi"}));
+    }
+    ASSERT_TRUE(Passes([&] { return !heard.IsEmpty(); }));
+    EXPECT_EQ(heard, "2 Eva: Hi\n");
 }
 
 }  // namespace

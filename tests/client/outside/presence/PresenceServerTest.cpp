@@ -61,6 +61,7 @@ TEST_F(PresenceServerTest, FriendsSeeEachOtherComeAndGo) {
     EXPECT_EQ(news.notes.at(0).text, u"hi");
     EXPECT_EQ(Ask(ada, {.kind = PresenceNote::AddIgnored, .name = u"bo"}, 6).notes[0].result, 0u);
     EXPECT_EQ(Ask(bo, {.kind = PresenceNote::SendToUser, .name = u"ada"}).notes[0].result, PresenceServer::Denied);
+    EXPECT_TRUE(server.Ignores("Ada", "Bo") && !server.Ignores("Bo", "Ada") && !server.Ignores("Cy", "Ada"));
     server.Turn(7);
     news = server.Answer({ada, {}}, 7);
     EXPECT_EQ(news.notes.at(0).kind, PresenceNote::Friend);
