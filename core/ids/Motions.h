@@ -41,6 +41,9 @@ namespace motion
   const uint32_t Swim = 0x00000203; // 515
   const uint32_t Fall = 0x00000204; // 516
 
+  // Where one cannot sit: the water carries him.
+  const uint32_t Drift = 0x00000208; // 520
+
   // How who fights stands and works.
   const uint32_t Guard = 0x00000211; // 529
   const uint32_t Strike = 0x00000212; // 530
