@@ -83,10 +83,11 @@ UIElement* FindUnmoved(uint32_t name) {
 }
 
 // It counts as unmoved from then on, too.
-void MoveUnmoved(UIElement& window, platform::Point to) {
-    if (window.GetScreenPlace() == to) return;
+void PlaceUnmoved(UIElement& window, const platform::PixelRect& to) {
+    if (window.GetScreenPlace() == to.Corner() && window.GetWidth() == to.Width()) return;
     FourFloatRecord place;
-    window.MoveTo(to.x, to.y);
+    window.MoveTo(to.left, to.top);
+    window.SetSize(to.Width(), to.Height());
     if (window.SaveLocation(place)) window.SetSavedLocation(place);
     GameEventRegistry::Tell(game_event::LayoutChanged);
 }
@@ -197,6 +198,7 @@ void ToolbarPanel::Toggle(uint32_t action) {
 void ToolbarPanel::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t message, uintptr_t data) {
     if (elementId == Shortcuts) wantsPlaces = true;  // once the player's own places are known
     if (message == ui_message::SetShowState) {
+        wantsPlaces = true;  // the talk stands beside what is open
         const bool isHelp =
             std::ranges::any_of(HelpButtons, [&](const auto& each) { return each.button == elementId; });
         if (!isHelp) return OnShownOrHidden(elementId);
@@ -228,10 +230,9 @@ void ToolbarPanel::PlaceSides() {
     if (!leftSide || !rightSide) return;
     const int32_t highest = leftSide->GetIntProperty(PrecludeHeight);
     platform::Point left = leftSide->LayoutPlace().Corner(), right = rightSide->LayoutPlace().Corner();
-    left.y = std::max(left.y, highest);
-    left.y = std::max(std::min(left.y, PlaceTalk(left) - Gap - leftSide->GetHeight()), highest);
-    leftSide->MoveTo(left.x, left.y);
     hasOneSide = right.y < rightSide->GetIntProperty(PrecludeHeight);
+    left.y = std::max(std::min(left.y, PlaceTalk(left.x, right.x) - Gap - leftSide->GetHeight()), highest);
+    leftSide->MoveTo(left.x, left.y);
     if (hasOneSide) right = left;
     rightSide->MoveTo(right.x, right.y);
     if (!hasOneSide) return;
@@ -241,30 +242,38 @@ void ToolbarPanel::PlaceSides() {
 }
 
 // What people say is read above the shortcuts, however many rows these have; on a screen that has no room for it below
-// an open window of the left side, beside that. Whoever put it elsewhere finds it there. Answers how far down such a
-// window may reach.
-int32_t ToolbarPanel::PlaceTalk(platform::Point side) const {
+// an open window of the left side, beside that, and no wider than another one leaves it. Whoever put it elsewhere finds
+// it there. Answers how far down a window of the left side may reach.
+int32_t ToolbarPanel::PlaceTalk(int32_t left, int32_t right) const {
     constexpr int32_t Little = 16;
     const UIElement* const shortcuts = UIManager::Get()->FindElement(Shortcuts);
     const int32_t highestBottom = leftSide->GetIntProperty(PrecludeHeight) + leftSide->GetHeight();
-    int32_t end = std::numeric_limits<int32_t>::max(), beside = side.x + leftSide->GetWidth() + Gap;
+    const bool isLeftOpen = IsOpen(PanelGroup::Left), isRightOpen = IsOpen(PanelGroup::Right);
+    int32_t end = std::numeric_limits<int32_t>::max(), beside = left + leftSide->GetWidth() + Gap;
     for (const uint32_t name : Talk) {
         UIElement* const window = FindUnmoved(name);
         if (!window) continue;
         const platform::PixelRect usual = window->LayoutPlace();
         platform::Point place = usual.Corner();
+        platform::Size size = usual.Extent();
         if (shortcuts) {
-            const int32_t lowest = shortcuts->GetScreenPlace().y - usual.Height();
+            const int32_t lowest = shortcuts->GetScreenPlace().y - size.height;
             place.y = std::min(std::max(std::min(place.y, lowest - Gap), highestBottom), lowest);
         }
-        if (place.y + Little <= highestBottom) {
-            place.x = std::exchange(beside, side.x);
-        } else {
+        if (place.y + Little > highestBottom) {
             end = std::min(end, place.y);
+        } else if (isLeftOpen || (isRightOpen && hasOneSide)) {
+            place.x = std::exchange(beside, left);
+            if (isRightOpen && !hasOneSide) size.width = std::min(size.width, right - Gap - place.x);
         }
-        MoveUnmoved(*window, place);
+        PlaceUnmoved(*window, platform::PixelRect::Of(place, size));
     }
     return end;
+}
+
+bool ToolbarPanel::IsOpen(PanelGroup side) const {
+    return std::ranges::any_of(entries,
+                               [side](const Entry& each) { return each.row.group == side && each.panel->IsShown(); });
 }
 
 void ToolbarPanel::ShowHints() {

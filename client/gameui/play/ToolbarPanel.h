@@ -34,7 +34,8 @@ private:
     void Toggle(uint32_t action);
     void OnShownOrHidden(uint32_t field);
     void PlaceSides();
-    int32_t PlaceTalk(platform::Point side) const;
+    int32_t PlaceTalk(int32_t left, int32_t right) const;
+    bool IsOpen(PanelGroup side) const;
     void ShowHints();
 
     UIElement* bar = nullptr;

@@ -330,7 +330,15 @@ TEST_F(PlayScreenTest, TheTalkGivesWayToMoreShortcuts) {
     EXPECT_EQ(PlaceOf("ShortcutField"), (platform::PixelRect{bar.left, bar.top - 40, bar.right, bar.bottom}));
     EXPECT_EQ(PlaceOf("ChatWindow1"), talk - platform::Point(0, 40));
     show(4);
-    EXPECT_GE(PlaceOf("ChatWindow1").left, PlaceOf("LeftSidePanel").right) << "there is no room below open windows";
+    EXPECT_EQ(PlaceOf("ChatWindow1").left, talk.left) << "not before the player's own figure";
+    for (const uint32_t each : {action::SKILLS, action::OPTIONS}) {
+        Strike(each);
+        RunFrame();
+        EXPECT_GE(PlaceOf("ChatWindow1").left, PlaceOf("LeftSidePanel").right) << "there is no room below it";
+    }
+    EXPECT_LE(PlaceOf("ChatWindow1").right, PlaceOf("RightSidePanel").left);
+    Strike(action::SKILLS);
+    Strike(action::OPTIONS);
     show(1);
     EXPECT_EQ(PlaceOf("ChatWindow1"), talk);
     Find("ChatWindow1").MoveTo(100, 580);
