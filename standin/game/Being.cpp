@@ -157,7 +157,10 @@ void Being::Put(const Position& place) {
     physics.stamps[PuttingStamp]++;
     physics.stamps[JourneyStamp] += isFar;
     Report(lastTurn, {});
-    if (Visitor* const self = AsVisitor()) self->TellPlace(*this, NextReport(lastTurn, {}));
+    Visitor* const self = AsVisitor();
+    if (!self) return;
+    if (isFar) self->seesWorldFrom = std::numeric_limits<double>::infinity();  // his client tells when he is through
+    self->TellPlace(*this, NextReport(lastTurn, {}));
 }
 
 std::vector<Position> Being::FindWay(const Position& goal) const {

@@ -110,6 +110,7 @@ protected:
         Position place = realm->Find(PString(name))->GetPlace();
         place.frame.origin.y -= 1;
         realm->Find(Anna)->Put(place);
+        EXPECT_TRUE(SendSceneDrawn());
     }
 
     // --- what she has ---

@@ -98,6 +98,7 @@ protected:
         Position place = At(name).GetPlace();
         place.frame.origin.y -= beside;
         Self().Put(place);
+        EXPECT_TRUE(SendSceneDrawn());
     }
     bool Has(const char* thing) { return IdIn(Anna, thing) != 0; }
     void Give(const char* thing) { realm->Make(thing)->PutInto(Anna); }
