@@ -80,7 +80,7 @@ void WorldView::OnRegionKnown(uint32_t region) {
 
 // Whoever comes to another place sees how he travels there, for as long as the world around it is being loaded.
 void WorldView::UpdateViewer(const Position& viewer) {
-    if (hasArrived) scene->StartEffect();
+    if (hasArrived) scene->StartEffect(isEnabled);
     scene->UpdateViewer(viewer, std::exchange(hasArrived, false));
     if (!scene->IsLoading() && !holdsEffect) scene->StopEffect();
 }

@@ -61,7 +61,7 @@ public:
     // What is seen of a journey goes on although the land is there, until it is let go.
     void HoldSceneEffect(bool on) {
         holdsEffect = on;
-        on ? scene->StartEffect() : scene->StopEffect();
+        on ? scene->StartEffect(isEnabled) : scene->StopEffect();
     }
     bool IsSceneEffectActive() const { return scene->IsEffectActive(); }
 

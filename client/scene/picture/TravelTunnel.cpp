@@ -44,14 +44,15 @@ void TravelTunnel::ChangeTo(State next) {
     state = next;
     inState = 0;
     SoundSystem* const sound = SoundSystem::Get();
-    const bool isHeard = next != State::Outside && next != State::Through;
-    const DataID id = sound && isHeard ? MapDataID(SoundOf(next), id_map::Singles) : 0;
+    const bool hasSound = next != State::Outside && next != State::Through;
+    const DataID id = sound && isHeard && hasSound ? MapDataID(SoundOf(next), id_map::Singles) : 0;
     if (id) (void)sound->PlaySound({.id = id});
 }
 
-void TravelTunnel::Enter() {
+void TravelTunnel::Enter(bool isSeen) {
     isLeaving = false;
     if (state != State::Outside) return;
+    isHeard = isSeen;
     updateTime = GameClock::GameTime();
     ChangeTo(State::Entering);
 }

@@ -16,8 +16,9 @@ public:
     // In their order; time leads from one to the next, but out of the tunnel only Leave does.
     enum class State { Outside, Entering, Inside, Nearing, Opening, Through };
 
-    // Does nothing on the way already. Who leaves while he enters is led through at once.
-    void Enter();
+    // Does nothing on the way already. What begins unseen is not heard, either. Who leaves while he enters is led
+    // through at once.
+    void Enter(bool isSeen);
     void Leave();
     bool IsUnderWay() const { return state != State::Outside; }
     // The world at its end need not be drawn. Near the end it is, unseen, so that all of it is ready when the tunnel
@@ -42,6 +43,7 @@ private:
 
     State state = State::Outside;
     bool isLeaving = false;
+    bool isHeard = false;
     double inState = 0;  // seconds
     double way = 0;      // metres
     double updateTime = 0;

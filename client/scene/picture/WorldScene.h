@@ -54,9 +54,9 @@ public:
     Weather weather;
 
     // --- a journey ---
-    void StartEffect() override {
+    void StartEffect(bool isSeen) override {
         sidesToSee = 0;
-        tunnel.Enter();
+        tunnel.Enter(isSeen);
     }
     void StopEffect() override {
         if (tunnel.HidesArrival()) sidesToSee = Sides;

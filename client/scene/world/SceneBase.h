@@ -41,7 +41,7 @@ public:
     virtual void Prepare(const CameraView& /*camera*/) {}
     virtual void Draw(const CameraView& /*camera*/) {}
     // What is seen of a journey, from when it begins until the land at its end is there.
-    virtual void StartEffect() {}
+    virtual void StartEffect(bool /*isSeen*/) {}
     virtual void StopEffect() {}
     virtual bool IsEffectActive() const { return false; }
     virtual void UpdateAmbientSound(const Position& /*listener*/) {}

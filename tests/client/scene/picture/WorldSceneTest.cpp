@@ -489,7 +489,7 @@ TEST_F(WorldSceneTest, TheTunnelHidesTheWorldUntilItOpens) {
     EXPECT_FALSE(tunnel.IsUnderWay());
     tunnel.Leave();
     EXPECT_FALSE(tunnel.IsUnderWay()) << "nobody leaves who is not in it";
-    tunnel.Enter();
+    tunnel.Enter(true);
     EXPECT_TRUE(tunnel.IsUnderWay() && tunnel.HidesArrival());
     double time = GameClock::GameTime();
     GameClock::AdvanceTo(time += 10);
