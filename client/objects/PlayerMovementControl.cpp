@@ -118,6 +118,7 @@ bool PlayerMovementControl::Steer(InputActionDispatcher& input, const CameraMana
         input.DropLatchedAction();
         return false;
     }
+    if (controller.IsMovingTo()) input.DropLatchedAction();  // or he runs on when he is there
     if (!controller.HasHeadingTarget()) isTurningRound = false;
     if (object.IsHeld()) return false;
 

@@ -132,6 +132,21 @@ TEST_F(ControlTest, KeysMoveHimAlikeAtAnyFrameRate) {
     EXPECT_EQ(object->GetJumpCount(), 1u);
 }
 
+TEST_F(ControlTest, WhoRanByHimselfStaysWhereTheServerLeadsHim) {
+    Press(action::MOVE_ON);
+    Run(0.5f, 1);
+    EXPECT_GT(object->GetLocalVelocity().y, 4);
+    MovementParameters way;
+    Position goal = object->GetPosition();
+    goal.frame.origin.y += 3;
+    way.SetTargetPosition(goal);
+    way.SetSlowDistance(0.6f);
+    ASSERT_TRUE(object->GetMovementController()->MoveTo(way));
+    Run(4, 1);
+    EXPECT_TRUE(object->GetVelocity().IsNearZero());
+    EXPECT_LT(object->GetPosition().Distance(goal), 1);
+}
+
 // One step makes him fast, the next one leads him on, and he is drawn on his way there.
 TEST_F(ControlTest, KeysAreSeenAfterThreeFrames) {
     const auto see = [&] { return (void)object->UpdateViewDistance({}), object->GetWorldPosition(); };
