@@ -28,12 +28,13 @@ void Exchange(uint32_t& heard, const SoundDescriptor& sound) {
     heard = sound.id ? system->PlaySound(sound) : 0;
 }
 
-// As much of the screen as the layout gives it on its own.
+// As much of the screen as the layout gives it on its own. On a smaller screen it keeps its size, and fits.
 void Enlarge(UIElement& field, const UIElement& screen) {
     const UILayout* const layout = field.GetLayout();
     if (!layout || layout->designWidth == 0 || layout->designHeight == 0) return;
     const float scale = std::min(static_cast<float>(screen.GetWidth()) / static_cast<float>(layout->designWidth),
                                  static_cast<float>(screen.GetHeight()) / static_cast<float>(layout->designHeight));
+    if (scale <= 1) return;
     const platform::PixelRect place = field.LayoutPlace();
     field.SetSize(static_cast<int32_t>(static_cast<float>(place.Width()) * scale),
                   static_cast<int32_t>(static_cast<float>(place.Height()) * scale));
