@@ -275,6 +275,7 @@ void CharacterSelectionScreen::Enter() {
     if (character->name.IsEmpty()) return Say("ID_Character_Err_NoName");
     if (character->waitsForDeletion) return Say("ID_Character_Err_EnterWDel");
     if (!SendEnterWorld(character->id, program.GetAccount())) return Say("ID_Character_Err_Unknown");
+    GetScreenContext()->Select(character->id);
     Leave(screen_name::Play);
 }
 

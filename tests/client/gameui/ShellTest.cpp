@@ -195,11 +195,13 @@ TEST_F(ShellTest, WhoWaitsForASilentWorldCanTurnBack) {
         ASSERT_TRUE(Comes("play"));
         characters->SendIntoWorld(*characters->Clients().begin()->second);
     };
+    Choose(1);
     enter(9999);
     EXPECT_FALSE(Comes("characterselection", 20));
     EXPECT_THAT(TextOf("QuestionText"), HasSubstr("does not answer"));
     Press("YesButton");
     ASSERT_TRUE(Comes("characterselection"));
+    EXPECT_EQ(Find("CharacterListBox").AsListBox()->GetSelectedIndex(), 1) << "he is chosen still";
     enter(WorldPort);
     EXPECT_TRUE(Until([&] { return client->ServerA() == 2; }, 5));
 }
