@@ -12,7 +12,7 @@ namespace {
 
 // As realm/calls.orn has them.
 constexpr uint32_t Wear = 0x0302, TakeOff = 0x0303, KeepOptions = 0x0901, Describe = 0x0A01, Description = 0x0A01;
-constexpr uint32_t RightHand = 0x40, Back = 0x4;
+constexpr uint32_t RightHand = 0x40, LeftHand = 0x80, Back = 0x4;
 constexpr uint32_t Over = 25;  // of the appearance keys
 
 class BelongingsTest : public SampleRealm {
@@ -136,7 +136,8 @@ TEST_F(BelongingsTest, AreAsTheyWereWhenTheServerBeginsAnew) {
     EXPECT_EQ(shortcut.object, Find("axe"));
 }
 
-// Oil that is left burns down, is there again with her lantern, and comes out of a flask after a question.
+// In her pack a lantern keeps its oil. In her hand that burns down, is there again when she comes back, and comes out of a
+// flask after a question.
 TEST_F(BelongingsTest, ALanternBurnsAsLongAsItHasOil) {
     constexpr uint32_t UseOn = 0x0C31, Confirm = 0x0C32, OilLeft = 970;
     const auto oil = [this] { return Number(*realm->Find(Find("lantern")), OilLeft, -1); };
@@ -144,6 +145,9 @@ TEST_F(BelongingsTest, ALanternBurnsAsLongAsItHasOil) {
         Ask(what, static_cast<int64_t>(Find("oil")), static_cast<int64_t>(Find(on)));
     };
     realm->Find(Find("lantern"))->GetQualities().SetInt(OilLeft, 100);
+    Live(20);
+    EXPECT_EQ(oil(), 100);
+    ASSERT_TRUE(PutOn("lantern", LeftHand));
     Live(20);
     const int32_t before = oil();
     EXPECT_TRUE(before > 70 && before < 90) << before;
