@@ -268,6 +268,7 @@ void Being::StartEffect(uint32_t effect, float intensity) {
 }
 
 void Being::StopEffect(uint32_t effect) {
+    if (!body.physics.effects.Find(effect)) return;
     body.physics.effects.Remove(effect);
     realm.TellSeers(*this, EffectEnds, effect);
 }
