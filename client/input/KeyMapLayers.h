@@ -26,13 +26,15 @@ public:
 
     // The action; 0 when there is none.
     uint32_t LookUpBinding(uint32_t inputCode, uint32_t heldModifiers) const;
-    // From the oldest layer up. Answers how many there are, those that are listed already among them.
+    // From the oldest layer up, in the order of its key map. Answers how many there are, those that are listed already
+    // among them.
     uint32_t GetBindings(uint32_t action, DynArray<KeyBinding>& out) const;
 
 private:
     struct Binding {
         uint32_t mask = 0;  // of the modifiers
         uint32_t action = 0;
+        uint32_t place = 0;  // in its key map
     };
     using Layer = HashTable<uint32_t, Binding>;
 

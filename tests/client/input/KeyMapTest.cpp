@@ -1,4 +1,5 @@
 #include "client/input/KeyMap.h"
+#include "client/input/KeyMapLayers.h"
 #include "client/input/PlayerKeyMaps.h"
 #include "core/config/Preferences.h"
 #include "core/document/PFileParser.h"
@@ -114,6 +115,18 @@ TEST_F(KeyMapTest, PacksAndCopies) {
     EXPECT_EQ(copy.Mappings()[0].actionName, "FORWARD");
     for (size_t length = 0; length + 4 < bytes.size(); length++)
         EXPECT_FALSE(read.UnPack(std::span(bytes).first(length)));
+}
+
+TEST_F(KeyMapTest, AnActionsKeysAreListedInItsOrder) {
+    ASSERT_TRUE(
+        Parse("[ Mine ] [ 1 2 3 4 5 6 7 8 9 10 11 ]\n"
+              "[ FORWARD DIKEYBOARD_W ] [ FORWARD DIKEYBOARD_G ] [ FORWARD DIKEYBOARD_A ]"));
+    KeyMapLayers layers;
+    layers.InstallKeyMap(keyMap, 0);
+    DynArray<KeyBinding> keys;
+    ASSERT_EQ(layers.GetBindings(action::Forward, keys), 3u);
+    for (uint32_t i = 0; i < keys.Count(); i++)
+        EXPECT_EQ(keys[i].inputCode, keyMap.Mappings()[i].inputCode) << i;
 }
 
 TEST_F(InputStage, ThePlayersFilesGoBeforeTheData) {
