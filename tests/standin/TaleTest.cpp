@@ -13,8 +13,10 @@ protected:
     // What scripts say to each other (sample/scripts/realm/calls.orn).
     enum : uint32_t {
         Answers = 0x0101,
+        Uses = 0x0304,
         Buys = 0x0404,
         Makes = 0x0501,
+        Reads = 0x0C21,
         Strikes = 0x0801,
         Wakes = 0x0802,
         Question = 0x0101,
@@ -45,13 +47,14 @@ protected:
         return Until([&] { return realm->Turn(network.now), HearAll(), holds(); }, seconds);
     }
     void HearAll() {
-        constexpr uint32_t OwnScript = 0x10066, Text = 0x100C6;
+        constexpr uint32_t OwnScript = 0x10066, Text = 0x100C6, Way = 0x10083;
         while (const RefHandle<NetBlob> message = queues[queue_id::Glue].TakeFirst()) {
             PackCursor cursor = PackCursor::ToUnPack(message->GetData());
             uint32_t opcode = 0, number = 0;
             PackBuffer call;
             StringInfo text;
             if (!PackFields(cursor, opcode, number)) continue;
+            isLed |= opcode == Way;
             if (opcode == Text && text.Serialize(cursor)) heard.insert(text.GetToken());
             if (opcode == OwnScript && call.Serialize(cursor)) Hear(call);
         }
@@ -141,6 +144,7 @@ protected:
 
     int32_t question = 0, day = 0, scenes = 0, isDead = 0, isShopOpen = 0;
     double hour = 0, pace = 0;
+    bool isLed = false;
     std::set<uint32_t> heard;  // texts
     std::map<uint32_t, gmQuestInfo> quests;
 };
@@ -236,6 +240,21 @@ TEST_F(TaleTest, LeadsFromTheGuardToTheLight) {
             << burns;
     EXPECT_TRUE(Hears("LandAnswers", 40));
     EXPECT_EQ(pace, 1) << "nobody's night is shorter for it";
+}
+
+TEST_F(TaleTest, ASecondClickLeadsToWhateverIsFar) {
+    for (const auto& [name, wish] : {std::pair("guard", Uses), {"chest", Uses}, {"keepers_book", Reads}}) {
+        GoTo(name, 9);
+        isLed = false;
+        PackBuffer wanted;
+        ASSERT_TRUE(SendTarget(At(name).id) && wanted.Append(static_cast<int64_t>(At(name).id)));
+        ASSERT_TRUE(SendToScript(wish, wanted, false));
+        EXPECT_TRUE(Passes([&] { return isLed; })) << name;
+        EXPECT_FALSE(Hears("TooFar", 2)) << name;
+    }
+    GoTo("guard", 9);
+    ASSERT_TRUE(SendTarget(At("guard").id));
+    EXPECT_TRUE(Hears("TooFar"));
 }
 
 TEST_F(TaleTest, BearsWithWhoDoesEverythingWrong) {
