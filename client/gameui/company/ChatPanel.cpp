@@ -162,7 +162,7 @@ void ChatPanel::OnMessage(uint32_t message, uintptr_t data) {
     const auto action = static_cast<uint32_t>(data);
     if (action == action::CHAT) return ToggleEntryFocus();
     // Enter in another window's text is no word to anybody.
-    const bool isTyping = std::ranges::any_of(windows, [](const auto& each) { return each->IsEntryFocused(); });
+    const bool isTyping = std::ranges::any_of(windows, [](const auto& each) { return each->HasKeys(); });
     if (action == action::ACCEPT && UIManager::Get()->GetActiveElement() && !isTyping) return;
     for (size_t i = 0; i < windows.size(); i++) {
         if (action == Windows[i].action) return windows[i]->SetActive(!windows[i]->IsShown());

@@ -179,11 +179,12 @@ void ChatWindow::SetEntryText(const wpstring& text) {
     isLabelShown = false;
 }
 
-bool ChatWindow::IsEntryFocused() const {
+bool ChatWindow::HasKeys() const {
     return entry && UIManager::Get()->GetActiveTopAncestor() == entry->GetTopAncestor();
 }
 
 void ChatWindow::EnterEntry() {
+    if (std::exchange(isLeaveWanted, false) && entry) entry->SelectAll();  // as if he had left it
     if (IsShown() && entry) entry->Activate();
 }
 

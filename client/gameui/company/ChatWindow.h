@@ -30,7 +30,9 @@ public:
     void ApplyOpacity();
 
     // --- what the panel asks ---
-    bool IsEntryFocused() const;
+    bool HasKeys() const;
+    // Not while he is about to leave it.
+    bool IsEntryFocused() const { return HasKeys() && !isLeaveWanted; }
     void EnterEntry();
     void LeaveEntry();
     // The one that takes what is typed while no other does.

@@ -92,6 +92,19 @@ TEST_F(TalkTest, KeysBeginCommands) {
     EXPECT_EQ(LogOf("ChatWindow1"), "There is no such command. /help lists all of them.");
 }
 
+// While a picture takes long, both keys come before the next one.
+TEST_F(TalkTest, WhoeverLeavesTheEntryCanReturnAtOnce) {
+    for (const uint32_t key : {action::CHAT, action::ACCEPT}) {
+        TextIn("ChatWindow1", "ChatEntry").Activate();
+        TextIn("ChatWindow1", "ChatEntry").SetTextString(u"hello");
+        Press(action::CANCEL);
+        Press(key);
+        RunFrame();
+        EXPECT_EQ(EntryOf("ChatWindow1"), "hello") << key;
+        EXPECT_EQ(UIManager::Get()->GetActiveElement(), &TextIn("ChatWindow1", "ChatEntry")) << key;
+    }
+}
+
 TEST_F(TalkTest, OwnCommandsStandForWhatIsTypedOften) {
     WeenieObject& player = *PlayerWeenie();
     const auto expand = [&](wpstring text) {
