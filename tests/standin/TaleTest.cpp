@@ -203,6 +203,8 @@ TEST_F(TaleTest, LeadsFromTheGuardToTheLight) {
     EXPECT_TRUE(Has("ring"));
     EXPECT_FALSE(Has("brass"));
     EXPECT_TRUE(Notes("NextTower"));
+    ASSERT_TRUE(SendTarget(At("smith").id));
+    EXPECT_TRUE(Hears("SmithKnows"));
 
     EXPECT_LT(pace, 0.01) << "the evening waits";
     const float before = At("woman").GetPlace().Distance(At("guard").GetPlace());
