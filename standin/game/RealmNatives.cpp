@@ -200,8 +200,9 @@ constexpr NativeMethod VisitorMethods[] = {
     // One that lies in somebody else's pack.
     {14, "ShowThing", Plain<[](Visitor& visitor, Being& thing, bool on) { visitor.OpenContainer(thing.id, on); }>},
     // His own client walks him, until he takes a key: round whatever stands in the way, or after somebody who may run.
-    {12, "SendTo",
-     Plain<[](Visitor& visitor, const Position& place) { return place.IsValid() && visitor.SendTo(place); }>},
+    {12, "SendTo", Plain<[](Visitor& visitor, Being& other, float aside) {
+         return other.IsSomewhere() && visitor.SendTo(other, aside);
+     }>},
     {13, "SendAfter", Plain<[](Visitor& visitor, Being& other) {
          const bool canGo = &other != &visitor && visitor.Sees(other);
          if (canGo) visitor.SendAfter(other);

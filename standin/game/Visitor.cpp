@@ -191,15 +191,23 @@ void Visitor::Move(const PlayerMovementRecord& told) {
     Report(std::isfinite(told.time) ? std::clamp(told.time, now - 1, now) : now, told.wish, flags, told.velocity);
 }
 
-bool Visitor::SendTo(const Position& place) {
-    constexpr float There = 0.6f;
-    const std::vector<Position> way = FindWay(place);
+bool Visitor::SendTo(const Being& other, float aside) {
+    constexpr float There = 0.6f, Before = 1.5f;
+    const Position his = other.GetPlace();
+    // On this side of him, since he turns to whoever comes.
+    Position place = his;
+    place.SetHeading(GetPlace().HeadingTo(his));
+    place.TranslateLocal({aside, -Before, 0});
+    place.SetHeading(place.HeadingTo(his));
+    std::vector<Position> way = FindWay(place);
+    if (way.empty()) way = FindWay(place = his);
     if (way.empty()) return false;
     List<Position> places;
     for (const Position& each : way)
         places.Append(each);
     MovementParameters movement;
     movement.SetTargetPosition(place);
+    movement.SetFlag(MovementParameters::TurnsToHeading, place.Distance(his) > There);
     movement.SetSlowDistance(There);
     movement.SetWaypoints(std::move(places));
     Send(movement);

@@ -43,8 +43,8 @@ public:
     std::vector<Message> TakeInOrder(Message&& message);
     // Where he says that he is. Who says nonsense is put back.
     void Move(const PlayerMovementRecord& told);
-    // His client takes him there by itself; false when there is no way.
-    bool SendTo(const Position& place);
+    // His client takes him there by itself, and so many metres to the right; false when there is no way.
+    bool SendTo(const Being& other, float aside);
     void SendAfter(const Being& other);
     // Unless he walks.
     void TurnTo(const Being& other);
