@@ -49,6 +49,7 @@ ChatPanel::ChatPanel(UIController& parent) : UIPanelController(parent) {
         player->Events().Register(game_event::TellBegun, *this);
         player->Events().Register(game_event::ChatSettingsChanged, *this);
         player->Events().Register(game_event::OptionsLoaded, *this);
+        player->Events().Register(game_event::DeathChanged, *this);
         OnOptionsLoaded(*player);
     }
     if (ObjectMaintainer* const objects = ObjectMaintainer::Get())
@@ -125,6 +126,11 @@ void ChatPanel::OnOptionsLoaded(WeenieObject& source) {
     OnChatSettingsChanged(source);
     for (const auto& each : windows)
         each->ApplyOpacity();
+}
+
+void ChatPanel::OnDeathChanged(WeenieObject&, bool isDead) {
+    hasFallen = isDead;
+    Refresh();
 }
 
 // --- which window ---------------------------------------------------------------------------------------------------

@@ -17,6 +17,8 @@ public:
     ~ChatPanel() override;
 
     void SetActive(bool on) override;
+    // Whoever has fallen sees no other panel, and can call for help.
+    bool IsShown() const override { return hasFallen || UIPanelController::IsShown(); }
 
     // --- what windows ask ---
     void SetCurrentWindow(ChatWindow& window) { current = &window; }
@@ -37,6 +39,7 @@ private:
     void OnTellBegun(WeenieObject& source, const wpstring& name) override;
     void OnChatSettingsChanged(WeenieObject& source) override;
     void OnOptionsLoaded(WeenieObject& source) override;
+    void OnDeathChanged(WeenieObject& source, bool isDead) override;
 
     void TellFirstSteps();
     void Hear(WeenieObject& object);
@@ -48,6 +51,7 @@ private:
 
     std::vector<std::unique_ptr<ChatWindow>> windows;
     ChatWindow* current = nullptr;
+    bool hasFallen = false;
     UILink<UIListBox> spewBox;
     std::vector<StringInfo> pending;
     std::vector<Shown> shown;

@@ -57,6 +57,7 @@ TEST_F(PlayScreenTest, NothingHidesTheInterfaceWhileTheDeadAreAsked) {
     TellPlayer(game_event::DeathChanged, true);
     EXPECT_TRUE(IsSeen("ResurrectField"));
     EXPECT_FALSE(IsSeen("ToolbarField"));
+    EXPECT_TRUE(IsSeen("ChatWindow1")) << "he can call for help";
     Strike(action::INTERFACE);
     EXPECT_FALSE(IsSeen("ToolbarField"));
 
