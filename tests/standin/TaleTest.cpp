@@ -309,6 +309,13 @@ TEST_F(TaleTest, BearsWithWhoDoesEverythingWrong) {
     GoTo("great_lamp");
     ASSERT_TRUE(Says(true, "LampAsks"));
     EXPECT_TRUE(Notes("LightDone"));
+
+    (void)Passes([] { return false; }, 3);  // until it is kept
+    Begin();                                // anew, and the hill is dark again
+    BeginClient();
+    Enter();
+    GoTo("guard", 3);
+    EXPECT_TRUE(Hears("GuardMisses"));
 }
 
 }  // namespace
