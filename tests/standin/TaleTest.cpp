@@ -259,6 +259,15 @@ TEST_F(TaleTest, ASecondClickLeadsToWhateverIsFar) {
     EXPECT_TRUE(Hears("TooFar"));
 }
 
+// What has no part of its own would look, and sound, like all of its class.
+TEST_F(TaleTest, EverythingLooksAsItsTextSays) {
+    for (const auto& [name, text] : book.All()) {
+        VisualDesc whole;
+        const VisualDesc& own = text.body.visual;
+        EXPECT_TRUE(own.IsEmpty() || (own.Merge(whole) && whole.RootPart())) << name.Text();
+    }
+}
+
 TEST_F(TaleTest, BearsWithWhoDoesEverythingWrong) {
     GoTo("great_lamp");
     EXPECT_TRUE(Hears("LampDark"));
