@@ -140,8 +140,8 @@ void DirectInputManager::Activate(platform::Window activeWindow) {
             if (each.isPolled) each.device->Acquire();
         }
         if (IsMouseLook() && !devices.empty()) devices[exclusiveMouse].device->Acquire();
-        names.Clear();  // the keyboard may have another layout now
-        if (!GetTextFocus()) ImeSupport::Enable(activeWindow, false);  // the key that led away may be one of a text entry
+        names.Clear();                                                 // the keyboard may have another layout now
+        if (!GetTextFocus()) ImeSupport::Enable(activeWindow, false);  // he may have left by the key of an entry
     } else {
         for (const Device& each : devices)
             each.device->Unacquire();

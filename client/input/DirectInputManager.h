@@ -52,8 +52,8 @@ public:
     // With the window when the player comes back to it, with none when he leaves.
     void Activate(platform::Window window);
 
-    // Asked before a message is translated. True for a key that has opened a text entry, and is done with: what was typed
-    // behind it is written there, however long a picture takes.
+    // Asked before a message is translated. True for a key that has opened a text entry, and is done with: what was
+    // typed behind it is written there, however long a picture takes.
     bool OpensText(const platform::Message& waiting);
     // From the window procedure. True when the key did something, or a text entry took the character.
     bool OnWindowKey(uint16_t virtualKey, uint32_t keyData, bool isDown);

@@ -136,8 +136,8 @@ TEST_F(BelongingsTest, AreAsTheyWereWhenTheServerBeginsAnew) {
     EXPECT_EQ(shortcut.object, Find("axe"));
 }
 
-// In her pack a lantern keeps its oil. In her hand that burns down, is there again when she comes back, and comes out of a
-// flask after a question.
+// In her pack a lantern keeps its oil. In her hand that burns down, is there again when she comes back, and comes out
+// of a flask after a question.
 TEST_F(BelongingsTest, ALanternBurnsAsLongAsItHasOil) {
     constexpr uint32_t UseOn = 0x0C31, Confirm = 0x0C32, OilLeft = 970;
     const auto oil = [this] { return Number(*realm->Find(Find("lantern")), OilLeft, -1); };

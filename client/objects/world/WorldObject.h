@@ -600,7 +600,7 @@ private:
     std::deque<std::unique_ptr<WorldObject>> trailMarkers;  // the oldest first
     float jumpScale = 1;
     uint32_t jumpCount = 0;
-    uint32_t styleRequest = 0;  // for a style that is not reached yet
+    uint32_t styleRequest = 0;               // for a style that is not reached yet
     InstanceID sourceId = InstanceID::Null;  // of its effects
     bool hasMarkerTrail = false;
     bool isHeld = false;

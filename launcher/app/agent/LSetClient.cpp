@@ -74,7 +74,8 @@ void LSetClient::Abort() {
     isConnected ? client->AbortPatch() : End(Aborted);
 }
 
-// What this program runs itself looks free, even when another user runs it, too: that shows in the start before this one.
+// What this program runs itself looks free, even when another user runs it, too: that shows in the start before this
+// one.
 bool LSetClient::AreFilesInUse() const {
     std::string stayed;
     if (platform::ReadEnvironment(SomeStayed, stayed)) return true;
