@@ -90,6 +90,7 @@ void UIScene::Draw(RenderFrame& frame, uint32_t cameraId) {
     if (isPickRequested && frame.pick.FinishPickRect()) pickResults = frame.pick.Results();
     isPickRequested = false;
     frame.DrawParticles();
+    frame.lights.ClearLights();  // far woods would shine in them
     device->SetFog(false, fogColor, fogStart, fogEnd);
 }
 

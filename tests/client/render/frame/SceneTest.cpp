@@ -84,6 +84,7 @@ TEST_F(UISceneTest, ElementsAreMadeShownPickedAndMoved) {
         auto eye = std::make_unique<CameraElement>();
         eye->SetId(7);
         read->AddElement(std::move(eye));
+        read->AddElement(std::make_unique<LightElement>());
         cache.Add(read);
 
         SceneView view(cache, frame.overlay, 1);
@@ -97,6 +98,7 @@ TEST_F(UISceneTest, ElementsAreMadeShownPickedAndMoved) {
         for (const PickEntry& each : read->PickResults())
             ids.push_back(each.id);
         EXPECT_THAT(ids, ElementsAre(2, 1)) << "the second ball is nearer";
+        EXPECT_FALSE(frame.lights.GetLight(0)) << "the scene's lamp shines on what comes next";
         const std::vector<uint32_t> picture = BackBuffer();
         EXPECT_NE(picture[80 * Width + 110] & 0xFFFFFF, 0u);
         EXPECT_EQ(picture[10 * Width + 80] & 0xFFFFFF, 0u);
