@@ -47,6 +47,7 @@ void WorldObject::FollowReport(const PositionUpdate& told, const Position& place
         const bool isOnItsWay = !isPut && IsInWorld() && seen.Distance(place) < Near;
         if (controller) controller->ResetInterpolation();
         (void)PlaceAt(place, true);
+        TestWater();  // who is far away takes no step, and would swim on land
         if (isOnItsWay) glide = {position.GetOffset(seen), GameClock::GameTime()};
         (void)IsNearPlayer();  // he may have come back
         return;

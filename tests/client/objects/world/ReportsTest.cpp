@@ -119,6 +119,18 @@ TEST_F(ReportsTest, WhoIsFarAwayIsPutDown) {
     EXPECT_NEAR(Seen(other).y - green.y, 78, 0.2f);
 }
 
+TEST_F(ReportsTest, WhoIsPutOutOfTheWaterFarAwaySwimsNoMore) {
+    WorldObject& player = PutDown(green);
+    WorldObject& other = PutDown({1775, 1430, 0});
+    ASSERT_EQ(other.GetMotionMode(), motion_state::Submerged);
+    course.player = player.GetID();
+    other.SetUpdateStamps({lastStamp, 0, 0, 0});
+    PositionUpdate told = Tell(green + Vector{0, 120, 0}, 0);
+    told.forcedPositionStamp = 1;
+    EXPECT_TRUE(other.ApplyServerPosition(told));
+    EXPECT_EQ(other.GetMotionMode(), motion_state::Ground);
+}
+
 TEST_F(ReportsTest, NobodyIsCarriedThroughAWall) {
     ASSERT_TRUE(course.Add(Cottage)->EnterWorld({course.Above(green, 0), SetPositionStruct::Unchecked}));
     for (const float frame : {1.0f / 60, 0.1f, 0.5f, 1.0f}) {
