@@ -46,8 +46,9 @@ void SceneMarks::AddBlobShadows(RenderFrame& frame, const std::vector<DrawItem>&
     }
 }
 
-void SceneMarks::AddLightPools(RenderFrame& frame, float hour) {
+void SceneMarks::DrawLightPools(RenderFrame& frame, float hour) {
     const DataID material = MapDataID(PoolFor(hour), id_map::Singles);
+    pools.ExpireAll();
     for (uint32_t i = 0; const Light* const light = frame.lights.GetLight(i); i++) {
         if (light->kind != LightKind::Point || !LandDefs::IsOutdoor(light->cellId)) continue;
         Position lamp(light->cellId, Frame(light->position, {}));
@@ -61,11 +62,12 @@ void SceneMarks::AddLightPools(RenderFrame& frame, float hour) {
         if (height < 0 || strength <= 0) continue;
         lamp.frame.origin.z -= height;
         const RGBAColor& color = light->diffuse;
-        (void)marks.CreateDecal(lamp, {.materialId = material,
+        (void)pools.CreateDecal(lamp, {.materialId = material,
                                        .size = {2 * range, 2 * range, range},
                                        .color = {color.r * strength, color.g * strength, color.b * strength, 1},
                                        .isForOnePicture = 1});
     }
+    pools.Draw(frame);
 }
 
 float SceneMarks::ShareOfLamps(float hour) {

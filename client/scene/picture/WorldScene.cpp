@@ -243,7 +243,6 @@ void WorldScene::DrawEffects() {
     constexpr uint32_t Off = 0, Simple = 1;
     const uint32_t shadows = ChoiceOf(OptionNamed("DynamicObjectShadows"));
     if (shadows != Off) marks->AddBlobShadows(picture, drawList.objects, shadows == Simple);
-    if (seesLand && IsChosen(OptionNamed("DecalEffects"))) marks->AddLightPools(picture, weather.Hour());
     marks->marks.ExpireAll();
     marks->marks.Draw(picture);
     if (!land->IsViewerUnderwater() && IsChosen(OptionNamed("LightCoronas")))
@@ -488,6 +487,7 @@ void WorldScene::DrawOutside(void (WorldScene::*draw)()) {
 
 void WorldScene::DrawLand() {
     land->DrawTerrain(picture);
+    if (IsChosen(OptionNamed("DecalEffects"))) marks->DrawLightPools(picture, weather.Hour());
     frill.Draw(picture, *land, SceneMarks::ShareOfLamps(weather.Hour()));
     farThings.Draw(picture);
 }
