@@ -61,9 +61,9 @@ TEST_F(PlayScreenTest, NothingHidesTheInterfaceWhileTheDeadAreAsked) {
     Strike(action::INTERFACE);
     EXPECT_FALSE(IsSeen("ToolbarField"));
 
-    // Somebody would raise him. He does not want that, and is dead as before.
+    // Somebody wants to help him up. He does not want that, and is dead as before.
     TellPlayer(game_event::ResurrectionOffered, LiteralText(u"Anna"));
-    EXPECT_THAT(TextOf("QuestionText"), testing::StartsWith("Anna would raise you"));
+    EXPECT_THAT(TextOf("QuestionText"), testing::StartsWith("Anna wants to help you up"));
     EXPECT_FALSE(IsSeen("ResurrectField"));
     Tell(game_event::PopupAnswered, 12345, true);
     EXPECT_TRUE(IsSeen("ConfirmationField"));
