@@ -17,6 +17,7 @@ protected:
         Buys = 0x0404,
         Makes = 0x0501,
         Reads = 0x0C21,
+        Book = 0x0C21,
         Strikes = 0x0801,
         Wakes = 0x0802,
         Question = 0x0101,
@@ -69,6 +70,7 @@ protected:
         if (what == Question && said.Take(question)) Remember(said);
         if (what == Speech && said.Take(speaker)) Remember(said);
         if (what == Death) (void)said.Take(isDead);
+        isReading |= what == Book;
         if (what == Store) (void)said.Take(isShopOpen);
         if (what == Scenes) (void)said.Take(scenes);
         if (what == Hour) (void)(said.Take(day) && said.Take(hour) && said.Take(pace));
@@ -144,7 +146,7 @@ protected:
 
     int32_t question = 0, day = 0, scenes = 0, isDead = 0, isShopOpen = 0;
     double hour = 0, pace = 0;
-    bool isLed = false;
+    bool isLed = false, isReading = false;
     std::set<uint32_t> heard;  // texts
     std::map<uint32_t, gmQuestInfo> quests;
 };
@@ -254,6 +256,9 @@ TEST_F(TaleTest, ASecondClickLeadsToWhateverIsFar) {
         EXPECT_TRUE(Passes([&] { return isLed; })) << name;
         EXPECT_FALSE(Hears("TooFar", 2)) << name;
     }
+    EXPECT_FALSE(isReading);
+    GoTo("keepers_book");
+    EXPECT_TRUE(Passes([&] { return isReading; })) << "without another click";
     GoTo("guard", 9);
     ASSERT_TRUE(SendTarget(At("guard").id));
     EXPECT_TRUE(Hears("TooFar"));
