@@ -125,9 +125,10 @@ void Popup::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t, ui
 
 void Popup::OnMessage(uint32_t message, uintptr_t data) {
     if (message == ui_notice::ActionPressed) {
-        // Escape means no, but not the one that has brought the question.
+        // Escape means no, or that a message is read; but not the one that has brought it.
         const bool isMeant = data == action::CANCEL && window && GameClock::GameTime() > showTime;
-        if (isMeant && look.buttons[1].tell) Answer(look.buttons[1].tell);
+        const auto tell = look.buttons[look.kind == PopupKind::Message ? 0 : 1].tell;
+        if (isMeant && tell) Answer(tell);
         return;
     }
     const int64_t now = platform::CalendarSeconds();

@@ -5,6 +5,7 @@
 #include "client/events/GameEventRegistry.h"
 #include "client/scene/WorldView.h"
 #include "client/ui/UIScreenManager.h"
+#include "core/ids/Actions.h"
 #include "core/ids/Layouts.h"
 #include "core/ids/Maps.h"
 #include "tests/client/ui/Interface.h"
@@ -40,7 +41,8 @@ protected:
         AddChild(question, "QuestionText", "text", {0, 0, 200, 20});
         AddChild(question, "YesButton", "button", {0, 50, 50, 70});
         AddChild(question, "NoButton", "button", {60, 50, 110, 70});
-        Add("WaitField", "field", {100, 100, 400, 300});
+        for (const char* each : {"WaitField", "MessageField", "ResurrectField"})
+            Add(each, "field", {100, 100, 400, 300});
         Store();
         database.Map(layout::Popups, id_map::Layouts, LayoutId);
 
@@ -62,7 +64,7 @@ protected:
         UIManager::Get()->Update();
     }
     static const char* Seen() {
-        for (const char* each : {"ConfirmationField", "WaitField"}) {
+        for (const char* each : {"ConfirmationField", "WaitField", "MessageField", "ResurrectField"}) {
             const UIElement* const found = UIManager::Get()->FindElement(UIName(each));
             if (found && found->IsVisible()) return each;
         }
@@ -187,6 +189,18 @@ TEST_F(ScreensTest, PopupsGoWithTheirOwners) {
     popups.ShowPopup(stays, {}, PopupKind{77});
     popups.ShowPopup(stays, {}, PopupKind::Wait);
     EXPECT_STREQ(Seen(), "WaitField") << "what nobody knows keeps nobody waiting";
+}
+
+TEST_F(ScreensTest, EscapeEndsWhatIsReadButWakesNobody) {
+    UIScreen owner(*screens);
+    for (const auto& [kind, left] : {std::pair(PopupKind::Message, ""), {PopupKind::Resurrect, "ResurrectField"}}) {
+        screens->Popups().ShowPopup(owner, {}, kind);
+        Frame();
+        Frame();
+        UIManager::Get()->BroadcastMessage(ui_notice::ActionPressed, action::CANCEL);
+        Frame();
+        EXPECT_STREQ(Seen(), left);
+    }
 }
 
 TEST_F(ScreensTest, AQuestionAnswersItselfInTime) {
