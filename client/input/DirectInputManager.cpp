@@ -140,8 +140,9 @@ void DirectInputManager::Activate(platform::Window activeWindow) {
             if (each.isPolled) each.device->Acquire();
         }
         if (IsMouseLook() && !devices.empty()) devices[exclusiveMouse].device->Acquire();
-        names.Clear();                                                 // the keyboard may have another layout now
-        if (!GetTextFocus()) ImeSupport::Enable(activeWindow, false);  // he may have left by the key of an entry
+        names.Clear();  // the keyboard may have another layout now
+        // He may have left by a key that begins a text.
+        if (!GetTextFocus()) ImeSupport::Enable(activeWindow, false);
     } else {
         for (const Device& each : devices)
             each.device->Unacquire();
