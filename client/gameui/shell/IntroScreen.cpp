@@ -47,11 +47,15 @@ void IntroScreen::OnMessage(uint32_t message, uintptr_t) {
     if (message == ui_notice::ActionPressed || (message == ui_notice::ButtonReleased && isPressed)) Leave();
 }
 
-// Any key, also one that means nothing here. Enter comes as an action, and with Alt it fills the screen.
+// Any key, also one that means nothing here, when it is let go. First may come the release of the one that
+// ended the movie. Enter comes as an action, and with Alt it fills the screen.
 void IntroScreen::OnKeyCapture(uint32_t inputCode, uint32_t, const wpstring&) {
     using namespace input_code;
-    const bool isKey = inputCode >= Key && inputCode < Key + 0x100;
-    if (isKey && inputCode != Return && inputCode != LeftAlt && !DirectInputManager::IsModifierKey(inputCode)) Leave();
+    const uint32_t key = inputCode - Key;
+    if (key >= heardKeys.size() || inputCode == Return || inputCode == LeftAlt) return;
+    if (DirectInputManager::IsModifierKey(inputCode)) return;
+    if (heardKeys[key]) Leave();
+    heardKeys.set(key);
 }
 
 void IntroScreen::Leave() {

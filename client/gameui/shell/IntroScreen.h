@@ -2,6 +2,8 @@
 
 // The game's name over its land, until the player wants to go on or the layout says that it is enough.
 
+#include <bitset>
+
 #include "client/input/InputListener.h"
 #include "client/ui/UIScreen.h"
 
@@ -16,5 +18,6 @@ private:
     void OnMessage(uint32_t message, uintptr_t data) override;
     void OnElementMessage(uint32_t, UIElement*, uint32_t, uintptr_t) override { Leave(); }
 
-    bool isPressed = false;  // a button of the mouse, since the screen is there
+    bool isPressed = false;      // a button of the mouse, since the screen is there
+    std::bitset<256> heardKeys;  // since then, too: pressed, or let go
 };

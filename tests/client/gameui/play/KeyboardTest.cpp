@@ -50,6 +50,20 @@ protected:
     DirectInputManager manager{*this};
 };
 
+TEST_F(KeyboardTest, AnyKeyEndsTheTitleButNotTheOneThatEndedTheMovie) {
+    const UIName title("intro");
+    Key("DIKEYBOARD_SPACE", true);
+    Screens().RequestScreen(title);
+    Pass(0.1);
+    Key("DIKEYBOARD_SPACE", false);
+    Pass(0.1);
+    EXPECT_EQ(Screens().GetCurrentScreenId(), title);
+    for (const bool isDown : {true, false})
+        Key("DIKEYBOARD_F12", isDown);
+    Pass(0.1);
+    EXPECT_NE(Screens().GetCurrentScreenId(), title);
+}
+
 TEST_F(KeyboardTest, TheKeyThatChoosesIsNotTheNewOne) {
     Screens().RequestScreen(UIName("keyboard"));
     Pass(1);
