@@ -487,8 +487,9 @@ void WorldScene::DrawOutside(void (WorldScene::*draw)()) {
 
 void WorldScene::DrawLand() {
     land->DrawTerrain(picture);
-    if (IsChosen(OptionNamed("DecalEffects"))) marks->DrawLightPools(picture, weather.Hour());
-    frill.Draw(picture, *land, SceneMarks::ShareOfLamps(weather.Hour()));
+    const bool showsPools = IsChosen(OptionNamed("DecalEffects"));  // else lit grass would stand on dark ground
+    if (showsPools) marks->DrawLightPools(picture, weather.Hour());
+    frill.Draw(picture, *land, showsPools ? SceneMarks::ShareOfLamps(weather.Hour()) : 0);
     farThings.Draw(picture);
 }
 
