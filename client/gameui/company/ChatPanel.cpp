@@ -130,7 +130,7 @@ void ChatPanel::OnOptionsLoaded(WeenieObject& source) {
 
 void ChatPanel::OnDeathChanged(WeenieObject&, bool isDead) {
     hasFallen = isDead;
-    Refresh();
+    if (isDead) Refresh();  // whoever is up again sees all panels at once, and types on
 }
 
 // --- which window ---------------------------------------------------------------------------------------------------

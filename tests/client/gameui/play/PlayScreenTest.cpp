@@ -46,6 +46,18 @@ TEST_F(PlayScreenTest, TheSampleKnowsTheFieldsOfMessages) {
     EXPECT_TRUE(IsSound(document));
 }
 
+// Whoever types goes on with it, or the rest would work the game's keys.
+TEST_F(PlayScreenTest, WhoCallsForHelpMayFinishWhenSomebodyHelpsHimUp) {
+    Strike(action::CHAT);
+    const UIElement* const entry = UIManager::Get()->GetActiveElement();
+    ASSERT_TRUE(entry);
+    for (const bool isDead : {true, false}) {
+        TellPlayer(game_event::DeathChanged, isDead);
+        RunFrame();
+        EXPECT_EQ(UIManager::Get()->GetActiveElement(), entry) << isDead;
+    }
+}
+
 TEST_F(PlayScreenTest, NothingHidesTheInterfaceWhileTheDeadAreAsked) {
     Strike(action::INTERFACE);
     EXPECT_FALSE(IsSeen("ToolbarField"));
