@@ -12,6 +12,7 @@ using testing::ElementsAre;
 namespace {
 
 using standin::Being;
+using standin::Visitor;
 
 // As realm/calls.orn numbers them.
 enum Ask : uint32_t {
@@ -40,6 +41,7 @@ constexpr const char* Wares = R"(
 traveller [ script [ Visitor ] at [ 1656 1282 0 ] ]
 crawler [ script [ Crawler ] ]
 oil [ ]
+bread [ script [ Bread ] ]
 spear [ ]
 lantern [ script [ HandLantern ] ]
 coins [ weenie [ int [ 0x106 [ 1 ] ] ] ]
@@ -347,6 +349,33 @@ TEST_F(TradersTest, AFriendHelpsWhoHasFallen) {
     Say(*anna, Wake);
     EXPECT_EQ(fallen.GetPlace().Distance(place), 0);
     EXPECT_NEAR(NumberOf(fallen, int_property::Harm), 75, 1);
+}
+
+// Or she would sit there for ever: nobody can wake up who has not fallen.
+TEST_F(TradersTest, WhoHasFallenGetsNoBetterByWhatHappensMeanwhile) {
+    Visitor& fallen = *realm->Find(anna->id)->AsVisitor();
+    PackBuffer lost, wish;
+    ScriptRunner runner;
+    const OrnHandle name = NativeCall::NewObject(runner.Machine(), wpstring(u"Friends")).handle;
+    ASSERT_TRUE(lost.Append(int32_t{10}) && wish.AppendObject(runner.Machine().Objects(), name) &&
+                wish.Append(int32_t{1}) && wish.Append(int32_t{0}));
+    Call(*anna, Found, wish);
+    Say(*anna, Recruit, static_cast<int64_t>(bo->id));
+    Say(*bo, AnswerOffer, 1);
+    fallen.Keep("lost_strength", lost);
+    fallen.GetQualities().SetInt(int_property::Health, 90);
+    fallen.GetQualities().SetInt(int_property::Harm, 90);
+
+    Say(*anna, Touch, Put(*anna, "bread"));
+    EXPECT_THAT(Has(*anna), ElementsAre("bread", "lantern"));
+    Being& crawler = *realm->Make("crawler");
+    const InstanceID struck = crawler.id;
+    crawler.GetQualities().SetInt(int_property::Harm, 59);
+    crawler.Put(fallen.GetPlace());
+    Say(*bo, Strike, static_cast<int64_t>(struck));
+    Pass(2);
+    EXPECT_FALSE(realm->Find(struck));
+    EXPECT_EQ(NumberOf(fallen, int_property::Health), NumberOf(fallen, int_property::Harm));
 }
 
 // He breaks it while she is away, and she comes first when the server has begun anew.
