@@ -83,6 +83,19 @@ TEST_F(BelongingsTest, LeaveTheHandForAllToSee) {
     EXPECT_TRUE(Hear().contains(TakenOut));
 }
 
+TEST_F(BelongingsTest, JoinOthersOfTheirKindOutOfAChest) {
+    constexpr uint32_t Use = 0x0304, TakeAll = 0x0306;
+    const standin::Being& bread = Give("bread", 2);
+    const auto chest = static_cast<int64_t>(realm->Find(PString("chest"))->id);
+    GoTo("chest");
+    Ask(Use, chest);
+    Ask(TakeAll, chest);
+    Live(1);
+    EXPECT_EQ(Number(bread, int_property::Count, 0), 14);
+    EXPECT_EQ(Count("bread"), 14);
+    EXPECT_EQ(Count("hat"), 1);
+}
+
 // Whoever looks closely is answered: of what lies in his pack, and of what he cannot see.
 TEST_F(BelongingsTest, AreDescribed) {
     const auto oil = static_cast<int64_t>(Give("oil", 1).id), hidden = static_cast<int64_t>(realm->Make("axe")->id);

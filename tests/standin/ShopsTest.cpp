@@ -138,8 +138,10 @@ TEST_F(ShopsTest, SellsWhatIsThereToWhoCanPay) {
     WantsToBuy(Anna, IdOf(Bo), 1, 3);
     WantsToBuy(Anna, InstanceID{77}, 1, 3);
     EXPECT_EQ(Coins(Anna), 20);
-    WantsToBuy(Anna, oil, 6, 3);
+    WantsToBuy(Anna, oil, 2, 3);
+    WantsToBuy(Anna, oil, 4, 3);
     EXPECT_EQ(Count(Anna, "oil"), 6);
+    EXPECT_EQ(IntOf(*FindThing(IdOf(Anna), "oil"), int_property::Count), 6) << "they lie together";
     EXPECT_EQ(Coins(Anna), 2);
     WantsToBuy(Anna, oil, 1, 3);
     EXPECT_EQ(Count(Anna, "oil"), 6) << "she has no money left";
