@@ -96,6 +96,17 @@ TEST_F(BelongingsTest, JoinOthersOfTheirKindOutOfAChest) {
     EXPECT_EQ(Count("hat"), 1);
 }
 
+TEST_F(BelongingsTest, AFluteIsSilentInThePack) {
+    constexpr uint32_t Use = 0x0304, Running = 0x1007;
+    standin::Being& flute = Give("flute");
+    Live(1);
+    for (const bool plays : {true, false, true}) {
+        Ask(Use, static_cast<int64_t>(flute.id));
+        Live(1);
+        EXPECT_EQ(flute.Describe().physics.effects.Find(Running) != nullptr, plays);
+    }
+}
+
 // Whoever looks closely is answered: of what lies in his pack, and of what he cannot see.
 TEST_F(BelongingsTest, AreDescribed) {
     const auto oil = static_cast<int64_t>(Give("oil", 1).id), hidden = static_cast<int64_t>(realm->Make("axe")->id);
