@@ -346,6 +346,12 @@ TEST_F(TradersTest, AFriendHelpsWhoHasFallen) {
     EXPECT_TRUE(std::ranges::any_of(fallen.Describe().physics.motions, &BehaviorParams::hold)) << "she sits there";
     friendly.Put(place);
     Pass(1);
+    friendly.Put(away);
+    Say(*anna, Wake);
+    EXPECT_EQ(NumberOf(fallen, int_property::Harm), 100) << "he has gone, and she need not return alone";
+    Say(*bo, Touch, static_cast<int64_t>(anna->id));
+    friendly.Put(place);
+    Pass(1);
     Say(*anna, Wake);
     EXPECT_EQ(fallen.GetPlace().Distance(place), 0);
     EXPECT_NEAR(NumberOf(fallen, int_property::Harm), 75, 1);
