@@ -96,6 +96,26 @@ TEST_F(BelongingsTest, JoinOthersOfTheirKindOutOfAChest) {
     EXPECT_EQ(Count("hat"), 1);
 }
 
+TEST_F(BelongingsTest, AreFoundInTheChestAgainWhenTheServerBeginsAnew) {
+    constexpr uint32_t Move = 0x0301, Use = 0x0304, TakeAll = 0x0306;
+    const auto ring = static_cast<int64_t>(Give("ring").id);
+    const auto open = [this] {
+        GoTo("chest");
+        const auto chest = static_cast<int64_t>(realm->Find(PString("chest"))->id);
+        Ask(Use, chest);
+        return chest;
+    };
+    Ask(Move, ring, open(), int32_t{0}, int32_t{1});
+    Live(3);
+    EXPECT_EQ(Count("ring"), 0);
+    Begin();
+    Enter();
+    Ask(TakeAll, open());
+    Live(1);
+    EXPECT_EQ(Count("ring"), 1);
+    EXPECT_EQ(Count("bread"), 12) << "nothing is there twice";
+}
+
 TEST_F(BelongingsTest, AFluteIsSilentInThePack) {
     constexpr uint32_t Use = 0x0304, Running = 0x1007;
     standin::Being& flute = Give("flute");
