@@ -393,19 +393,23 @@ TEST_F(TradersTest, ABrokenOathStaysBroken) {
         PackBuffer oaths = realm->Find(vassal)->AsVisitor()->GetKept("oaths");
         return oaths.Take(points) && oaths.Take(whom) && whom != 0;
     };
-    Say(*anna, Swear, static_cast<int64_t>(patron));
-    Say(*anna, AnswerOath, 1);
-    ASSERT_TRUE(follows());
-    anna->net.DisconnectAll();
-    ASSERT_TRUE(Passes([&] { return !realm->Find(vassal); }));
-    Say(*bo, BreakOath, static_cast<int64_t>(vassal));
-    Pass(3);  // until it is kept
-    bo.reset();
-    Start();
-    Enter(anna, "anna", vassal);
-    EXPECT_TRUE(follows()) << "she has not heard of it yet";
-    Enter(bo, "bo", patron);
-    EXPECT_FALSE(follows());
+    for (const bool hasHeard : {true, false}) {
+        Say(*anna, Swear, static_cast<int64_t>(patron));
+        Say(*anna, AnswerOath, 1);
+        ASSERT_TRUE(follows());
+        anna->net.DisconnectAll();
+        ASSERT_TRUE(Passes([&] { return !realm->Find(vassal); }));
+        Say(*bo, BreakOath, static_cast<int64_t>(vassal));
+        if (hasHeard) Enter(anna, "anna", vassal);
+        Pass(3);  // until it is kept
+        anna.reset();
+        bo.reset();
+        Start();
+        Enter(anna, "anna", vassal);
+        EXPECT_EQ(follows(), !hasHeard);
+        Enter(bo, "bo", patron);
+        EXPECT_FALSE(follows());
+    }
 }
 
 TEST_F(TradersTest, CoinsGoToWhomTheFellowshipHasChosen) {
