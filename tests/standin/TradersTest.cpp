@@ -412,6 +412,33 @@ TEST_F(TradersTest, ABrokenOathStaysBroken) {
     }
 }
 
+// Bo is away when she leaves him for Cy, and counts her among his own when the server has begun anew.
+TEST_F(TradersTest, AnOathHoldsAgainstTheWordOfWhomSheFollowedBefore) {
+    Enter(cy, "cy", InstanceID{0x20000000'00000003});
+    const InstanceID vassal = anna->id, before = bo->id, patron = cy->id;
+    const auto swear = [&](InstanceID whom) {
+        Say(*anna, Swear, static_cast<int64_t>(whom));
+        Say(*anna, AnswerOath, 1);
+    };
+    swear(before);
+    bo->net.DisconnectAll();
+    ASSERT_TRUE(Passes([&] { return !realm->Find(before); }));
+    Say(*anna, BreakOath, static_cast<int64_t>(before));
+    swear(patron);
+    Pass(3);  // until it is kept
+    for (std::optional<Trader>* const each : {&anna, &bo, &cy})
+        each->reset();
+    Start();
+    Enter(bo, "bo", before);
+    Enter(cy, "cy", patron);
+    Enter(anna, "anna", vassal);
+    int32_t points = 0;
+    int64_t whom = 0;
+    PackBuffer oaths = realm->Find(vassal)->AsVisitor()->GetKept("oaths");
+    EXPECT_TRUE(oaths.Take(points) && oaths.Take(whom));
+    EXPECT_EQ(whom, static_cast<int64_t>(patron));
+}
+
 TEST_F(TradersTest, CoinsGoToWhomTheFellowshipHasChosen) {
     enum Looting : int32_t { First, InTurn, ByLot, Leader, Needs };
     Enter(cy, "cy", InstanceID{0x20000000'00000003});
