@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "standin/login/LoginRequests.h"
 #include "transport/Constants.h"
 
 namespace standin {
@@ -39,7 +40,9 @@ void LoginServer::OnMessage(Session& client, Message& message) {
         return;
     }
     message.data.resize(size);
-    if (!visitor.account) return;
+    // Whoever knows what is enciphered can find out what a log-in says, so nobody chooses it who has no key himself.
+    const bool isSecret = message.kind == LoginRequestKind && !visitor.key.IsEmpty();
+    if (!visitor.account || (isSecret && !(message.flags & Enciphered))) return;
     if (const auto answer = desk.Answer(*visitor.account, {message.kind, message.id, message.data}))
         Send(client, *answer, &visitor.key);
 }

@@ -5,6 +5,7 @@
 #include "online/Debug.h"
 #include "platform/Process.h"
 #include "sornclient/ISornClient.h"
+#include "standin/login/LoginRequests.h"
 #include "tests/online/Folder.h"
 #include "tests/support/LoginThread.h"
 #include "tests/support/Patience.h"
@@ -158,6 +159,52 @@ TEST_P(SornLibraryTest, LeadsIntoAWorld) {
         reader.Take<uint32_t>();                 // the size
         EXPECT_FALSE(standin::ReadLoginData(reader));
     }
+}
+
+// Who hears the line may speak on it as well. If he chose what is enciphered there, he could read the log-in by trying.
+TEST_P(SornLibraryTest, IsAskedByNobodyInPlainWords) {
+    using namespace standin;
+    if (GetParam()) return;  // posts are enciphered whole
+    const Bytes words(40);
+    std::atomic<int> asked = 0, askedByOther = 0;
+    {
+        const std::lock_guard guard(service.lock);
+        service.desk.Add(LoginRequestKind, [&](const auto&, const Note& note) {
+            (note.data == words ? askedByOther : asked)++;
+            return std::optional<Note>();
+        });
+    }
+    ASSERT_TRUE(LogIn(u"miller", u"wheel", "in"));
+
+    // The log-in comes first, then the service's welcome.
+    const std::string heard = service.Overheard();
+    const std::span line(reinterpret_cast<const uint8_t*>(heard.data()), heard.size());
+    const auto packetAt = [&](size_t at) { return line.subspan(at, 20 + (line[at + 16] | line[at + 17] << 8)); };
+    Packet welcome, forged;
+    ASSERT_TRUE(Read(packetAt(packetAt(0).size()), Speech::Online, welcome));
+    Reader told(welcome.headers.at(0).body);
+    told.TakeBytes(16);
+    forged.recipient = static_cast<uint16_t>(told.Take<uint32_t>());
+    forged.iteration = welcome.iteration;
+    forged.flags = flag::Sequenced | flag::Fragments;
+    forged.sequence = 101;
+    told.Take<uint32_t>();
+    KeyBook keys(told.Take<uint32_t>());
+    Message question;
+    question.type = question.flags = 1;
+    question.kind = LoginRequestKind;
+    question.data = words;
+    const Piece piece = Cut(question, Speech::Online).at(0);
+    const uint32_t sum = (Sum(piece.header) + Sum(piece.data)) ^ keys.Word(99);
+    platform::UdpSocket other;
+    ASSERT_TRUE(other.Open() &&
+                other.Send({platform::LocalHost, service.UdpPort()},
+                           Write(forged, Writer().PutBytes(piece.header).PutBytes(piece.data).bytes, sum)));
+
+    client->RequestWorldList("zr2", 1);
+    for (const Patience patience; asked == 0 && !patience.IsOver(); platform::YieldThread())
+        client->Update();
+    EXPECT_EQ(askedByOther, 0);
 }
 
 TEST_P(SornLibraryTest, TellsNobodyWithoutTheServersKey) {
