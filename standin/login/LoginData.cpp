@@ -46,12 +46,27 @@ const platform::CipherKey& ServerPair() {
     return pair;
 }
 
+void UnwrapKey(std::span<const uint8_t> sealed, const platform::CipherKey& pair, platform::CipherKey& key) {
+    constexpr platform::Algorithm Wanted = platform::Algorithm::TripleDes;
+    constexpr size_t SecretSize = 24;
+    static const platform::CipherKey own = [] {
+        platform::CipherKey made;
+        (void)made.Generate(platform::Algorithm::StreamCipher);
+        return made;
+    }();
+    platform::Digest digest(platform::Algorithm::Sha1, &own);
+    (void)digest.Add(std::as_bytes(sealed));
+    std::vector<std::byte> secret = digest.Finish();
+    secret.resize(SecretSize);
+    platform::CipherKey instead(Wanted, secret);
+    const bool isKey = key.Import(std::as_bytes(sealed), &pair) && key.GetAlgorithm() == Wanted;
+    if (!isKey) key = std::move(instead);
+}
+
 bool TakeKey(std::span<const uint8_t> sealed, platform::CipherKey& key) {
     constexpr size_t MostKnown = 1'000'000;
     static std::set<std::vector<std::byte>> known;
-    // Every text makes sense to a stream cipher: answers would tell which wrapped blocks hold a key.
-    if (!key.Import(std::as_bytes(sealed), &ServerPair()) || key.GetAlgorithm() != platform::Algorithm::TripleDes)
-        return false;
+    UnwrapKey(sealed, ServerPair(), key);
     if (known.size() >= MostKnown) known.clear();
     const std::span<const std::byte> secret = key.Secret();
     return known.emplace(secret.begin(), secret.end()).second;

@@ -1,6 +1,7 @@
 #include "standin/presence/PresenceSeal.h"
 
 #include "online/crypto/Constants.h"
+#include "standin/login/LoginData.h"
 
 namespace standin {
 
@@ -57,8 +58,8 @@ std::string SealPost(const PresencePost& post, platform::CipherKey& key) {
 bool OpenPost(std::string_view sealed, const platform::CipherKey& pair, PresencePost& post, platform::CipherKey& key) {
     Reader reader({reinterpret_cast<const uint8_t*>(sealed.data()), sealed.size()});
     const std::span<const uint8_t> wrapped = reader.TakeBytes(reader.Take<uint32_t>());
-    return !reader.HasFailed() && key.Import(std::as_bytes(wrapped), &pair) &&
-           Open(sealed, sealed.size() - reader.Left(), post, key);
+    UnwrapKey(wrapped, pair, key);
+    return !reader.HasFailed() && Open(sealed, sealed.size() - reader.Left(), post, key);
 }
 
 std::string SealAnswer(const PresencePost& answer, platform::CipherKey& key) {
