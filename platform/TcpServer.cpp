@@ -25,14 +25,15 @@ TcpConnection::~TcpConnection() {
     close(descriptor);
 }
 
-bool TcpConnection::Receive(std::string& in) {
+bool TcpConnection::Receive(std::string& in, size_t most) {
     char room[16384];
-    for (;;) {
+    for (const size_t before = in.size(); in.size() - before < most;) {
         const ssize_t size = recv(descriptor, room, sizeof(room), 0);
         if (size < 0) return errno == EAGAIN || errno == EINTR;
         if (size == 0) return false;
         in.append(room, static_cast<size_t>(size));
     }
+    return true;
 }
 
 bool TcpConnection::Send(std::string& out) {

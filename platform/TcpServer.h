@@ -15,8 +15,8 @@ public:
     TcpConnection& operator=(const TcpConnection&) = delete;
     ~TcpConnection();
 
-    // Appends what came. False when the other end is gone.
-    [[nodiscard]] bool Receive(std::string& in);
+    // Appends what came, but hardly more than so many bytes. False when the other end is gone.
+    [[nodiscard]] bool Receive(std::string& in, size_t most);
     // Takes away what went, which may be a part.
     [[nodiscard]] bool Send(std::string& out);
 

@@ -8,6 +8,7 @@ namespace {
 
 constexpr int32_t FirstRoom = 1;
 constexpr size_t LongestDatagram = 16384, LongestName = 32, MostNames = 1000;
+constexpr int MostInTurn = 100;  // datagrams: each may go to everybody, and the game waits meanwhile
 
 std::u16string CountOf(size_t others) {
     if (others == 0) return u"Nobody else is here.";
@@ -21,7 +22,7 @@ void ChatServer::Turn() {
     std::array<uint8_t, LongestDatagram> room;
     size_t size = 0;
     platform::SocketAddress from;
-    while (port->Receive(room, size, from) == platform::Arrival::Datagram) {
+    for (int left = MostInTurn; left > 0 && port->Receive(room, size, from) == platform::Arrival::Datagram; left--) {
         ChatRequest request;
         if (!Read({room.data(), size}, request)) continue;
         const bool isSaid = request.kind == ChatRequest::Say;

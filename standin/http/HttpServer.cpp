@@ -3,13 +3,16 @@
 #include <algorithm>
 #include <charconv>
 
+#include "platform/Clock.h"
 #include "platform/Text.h"
 
 namespace standin {
 
 namespace {
 
-constexpr size_t MostBytes = 64 << 20;
+// The game waits while this works, so nobody gets more of its time and room than he needs.
+constexpr uint32_t Slice = 5;  // milliseconds
+constexpr size_t MostClients = 100, MostAtOnce = 256 << 10, LongestHead = 64 << 10, MostBytes = 4 << 20;
 
 uint64_t NumberIn(std::string_view text) {
     uint64_t number = 0;
@@ -45,19 +48,30 @@ void CutToRange(HttpReply& reply, std::string_view range) {
 
 void HttpServer::Turn() {
     while (auto connection = server.Accept()) {
+        if (clients.size() >= MostClients) {
+            const auto idle = std::ranges::find_if(clients, &Client::IsIdle);
+            clients.erase(idle != clients.end() ? idle : clients.begin());
+        }
         clients.push_back({std::move(connection)});
         connections++;
     }
-    std::erase_if(clients, [this](Client& each) { return !Turn(each); });
+    // Whose turn does not come now is among the first the next time.
+    const uint32_t start = platform::Ticks();
+    for (size_t left = clients.size(); left > 0 && platform::Ticks() - start < Slice; left--) {
+        clients.splice(clients.end(), clients, clients.begin());
+        if (!Turn(clients.back())) clients.pop_back();
+    }
 }
 
 // False when the client is done with.
 bool HttpServer::Turn(Client& client) {
-    const bool isThere = client.connection->Receive(client.in);
-    for (HttpRequest request; !client.isLast && TakeRequest(client, request);)
-        Answer(client, request);
+    const bool isThere = client.connection->Receive(client.in, MostAtOnce);
+    // Whoever does not take his answer gets no other one.
+    HttpRequest request;
+    if (client.out.empty() && !client.isLast && TakeRequest(client, request)) Answer(client, request);
     if (!client.connection->Send(client.out)) return false;
-    while (client.out.empty() && client.goesOn) {
+    const uint32_t start = platform::Ticks();
+    while (client.out.empty() && client.goesOn && platform::Ticks() - start < Slice) {
         client.out = client.goesOn();
         if (client.out.empty() || !client.connection->Send(client.out)) return false;
     }
@@ -66,8 +80,11 @@ bool HttpServer::Turn(Client& client) {
 
 bool HttpServer::TakeRequest(Client& client, HttpRequest& request) {
     constexpr std::string_view HeadEnd = "\r\n\r\n";
+    if (client.in.size() < client.awaited) return false;
     const size_t end = client.in.find(HeadEnd);
-    if (end == client.in.npos) return false;
+    client.awaited = client.in.size() + 1;
+    client.isLast = std::min(end, client.in.size()) > LongestHead;
+    if (client.isLast || end == client.in.npos) return false;
     std::string_view head = std::string_view(client.in).substr(0, end);
     std::string_view line = TakeUpTo(head, "\r\n");
     request = {};
@@ -83,9 +100,11 @@ bool HttpServer::TakeRequest(Client& client, HttpRequest& request) {
     }
     const uint64_t size = NumberIn(request.headers["content-length"]);
     const size_t start = end + HeadEnd.size();
+    client.awaited = start + std::min<uint64_t>(size, MostBytes);
     if (client.in.size() - start < size) return false;
     request.body = client.in.substr(start, size);
     client.in.erase(0, start + size);
+    client.awaited = 0;
     return true;
 }
 

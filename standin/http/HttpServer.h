@@ -59,8 +59,11 @@ private:
     struct Client {
         std::unique_ptr<platform::TcpConnection> connection;
         std::string in{}, out{};
+        size_t awaited = 0;  // before so much is there, a look at it would find nothing
         std::function<std::string()> goesOn{};
         bool isLast = false;  // gets no further answer
+
+        bool IsIdle() const { return in.empty() && out.empty() && !goesOn; }
     };
 
     bool Turn(Client& client);

@@ -7,6 +7,8 @@ namespace standin {
 namespace {
 
 constexpr uint32_t Format = 2;  // begins every part
+// Deciphering takes its time, in which nobody else is served.
+constexpr size_t LongestPost = 1 << 17;
 
 Writer Begin() {
     Writer writer;
@@ -30,6 +32,7 @@ HttpReply StatelessDoor::Answer(const HttpRequest& request) {
     const HttpReply senseless{.status = 400, .body = "This makes no sense.\n"};
     Reader outer({reinterpret_cast<const uint8_t*>(request.body.data()), request.body.size()});
     platform::CipherKey key;
+    if (request.body.size() > LongestPost) return senseless;
     if (outer.Take<uint32_t>() != Format || !TakeKey(TakeBlock(outer), key)) return senseless;
     const std::span<const uint8_t> cipher = TakeBlock(outer);
     Bytes text(cipher.begin(), cipher.end());

@@ -20,6 +20,8 @@ constexpr size_t LongestName = 32, LongestText = 2000, MostFriends = 200, MostPe
 constexpr uint32_t KeepersRoom = 4;  // in which nobody can speak: those who call for help are heard there
 constexpr uint32_t LastRoom = 1000;
 constexpr uint32_t LoggedIn = 1;
+// Deciphering takes its time, in which nobody else is served.
+constexpr size_t LongestPost = 1 << 17;
 
 // Without its domain, as it is compared.
 std::u16string PlainName(const std::u16string& name) {
@@ -40,7 +42,7 @@ std::string LineOf(std::u16string text) {
 std::string PresenceServer::Hear(std::string_view sealed, double now) {
     platform::CipherKey key;
     PresencePost post;
-    if (!OpenPost(sealed, ServerPair(), post, key)) return {};
+    if (sealed.size() > LongestPost || !OpenPost(sealed, ServerPair(), post, key)) return {};
     if (const auto found = people.find(post.session); found != people.end()) {
         if (post.number <= found->second.lastPost) return {};
         found->second.lastPost = post.number;

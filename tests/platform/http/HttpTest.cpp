@@ -143,6 +143,35 @@ TEST_F(HttpTest, EndsWhatHasNoEnd) {
     other.join();
 }
 
+// However many others come meanwhile, and stay.
+TEST_F(HttpTest, WhoIsServedStays) {
+    constexpr int Pieces = 30;
+    server.Serve("/long", [](const auto&) {
+        return HttpReply{
+            .goesOn = [left = Pieces]() mutable { return std::string(left-- > 0 ? 1 << 20 : 0, 'x'); }};
+    });
+    server.Serve("/", [](const auto&) { return HttpReply{}; });
+    server.Start();
+    struct Crowd : Receiver {
+        bool Take(std::span<const std::byte> piece) override {
+            while (others.size() < 150) {
+                Receiver one;
+                HttpAnswer none;
+                others.push_back(std::make_unique<platform::HttpClient>("Tester/1.0"));
+                EXPECT_TRUE(others.back()->Run({.url = url}, one, none));
+            }
+            length += piece.size();
+            return true;
+        }
+        std::string url;
+        std::vector<std::unique_ptr<platform::HttpClient>> others;
+        size_t length = 0;
+    } crowd;
+    crowd.url = server.Url("/");
+    EXPECT_TRUE(client.Run({.url = server.Url("/long")}, crowd, answer));
+    EXPECT_EQ(crowd.length, size_t{Pieces} << 20);
+}
+
 TEST_F(HttpTest, HoldsTheRate) {
     server.Serve("/endless", [](const auto&) { return HttpReply{.goesOn = [] { return std::string(10'000, 'x'); }}; });
     server.Start();
