@@ -158,11 +158,16 @@ std::vector<standin::Message> Visitor::TakeInOrder(standin::Message&& message) {
         return due;
     }
     const auto number = static_cast<uint16_t>(message.id >> 32);
-    if (IsLater(number, heard)) early[number] = std::move(message);
+    const size_t size = message.data.size();
+    if (IsLater(number, heard) && early.try_emplace(number, std::move(message)).second) earlyBytes += size;
     while (auto next = early.extract(static_cast<uint16_t>(heard + 1))) {
         heard++;
+        earlyBytes -= next.mapped().data.size();
         due.push_back(std::move(next.mapped()));
     }
+    // Clients that are in order send a missing one again long before so much waits for it.
+    constexpr size_t MostEarly = 10'000, MostBytes = 4 << 20;
+    connection.isLeaving |= early.size() > MostEarly || earlyBytes > MostBytes;
     return due;
 }
 

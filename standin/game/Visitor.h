@@ -98,6 +98,7 @@ private:
     uint16_t toPlayer = 0;
     uint16_t heard = 0;                 // the last number
     std::map<uint16_t, Message> early;  // that came before their turn
+    size_t earlyBytes = 0;
     double lastMove = 0;
     bool isWalking = false;
 };

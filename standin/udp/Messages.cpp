@@ -108,28 +108,37 @@ void Joiner::Add(const Fragment& fragment, std::deque<Message>& whole) {
                          : std::tuple(line.first, uint32_t{line.second} << 16 | message.epoch, which);
     Part& part = parts[key];
     if (fragment.index == 0) part.message = message;
-    part.fragments.emplace(fragment.index, Bytes(fragment.data.begin(), fragment.data.end()));
+    const Bytes bytes(fragment.data.begin(), fragment.data.end());
+    if (part.fragments.emplace(fragment.index, bytes).second) held += bytes.size() + Record;
     if (part.fragments.size() < fragment.count) return;
     Message done = std::move(part.message);
     for (const auto& [index, data] : part.fragments)
         done.data.insert(done.data.end(), data.begin(), data.end());
+    held -= done.data.size() + part.fragments.size() * Record;
     parts.erase(key);
 
     if (message.IsReplaceable(speech)) {
         const auto [newest, isNew] = lines.try_emplace(line);
+        held += isNew * Record;
         if (!isNew && !IsLater(message.Age(speech), newest->second.next)) return;
         newest->second.next = message.Age(speech);
     }
     if (!isInOrder) return whole.push_back(std::move(done));
 
-    Line& expected = lines[line];
+    const auto [found, isNew] = lines.try_emplace(line);
+    held += isNew * Record;
+    Line& expected = found->second;
     if (message.epoch != expected.epoch) {
         if (!IsLater(message.epoch, expected.epoch)) return;
+        for (const auto& [sequence, each] : expected.waiting)
+            held -= each.data.size() + Record;
         expected = {message.epoch, 0, {}};
     }
-    expected.waiting.emplace(message.sequence, std::move(done));
+    const size_t size = done.data.size() + Record;
+    if (expected.waiting.emplace(message.sequence, std::move(done)).second) held += size;
     for (auto next = expected.waiting.find(expected.next); next != expected.waiting.end();
          next = expected.waiting.find(++expected.next)) {
+        held -= next->second.data.size() + Record;
         whole.push_back(std::move(next->second));
         expected.waiting.erase(next);
     }

@@ -58,8 +58,12 @@ class Joiner {
 public:
     explicit Joiner(Speech spoken) : speech(spoken) {}
     void Add(const Fragment& fragment, std::deque<Message>& whole);
+    // More waits here than any client leaves unfinished.
+    bool IsFull() const { return held > MostHeld; }
 
 private:
+    static constexpr size_t MostHeld = 8 << 20, Record = 128;  // bytes; of what keeps a fragment
+
     struct Part {
         Message message;
         std::map<uint32_t, Bytes> fragments;
@@ -73,6 +77,7 @@ private:
     const Speech speech;
     std::map<std::tuple<uint64_t, uint32_t, uint32_t>, Part> parts;
     std::map<std::pair<uint64_t, uint16_t>, Line> lines;
+    size_t held = 0;  // bytes of messages that are not whole, or wait for their turn
 };
 
 }  // namespace standin

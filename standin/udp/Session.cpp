@@ -10,7 +10,8 @@ namespace standin {
 namespace {
 
 constexpr size_t Room = 464, MostFragments = 20, MostAtOnce = 8, MostSent = 30000, MostListed = 114;
-constexpr uint32_t MostSkipped = 32767;
+constexpr size_t MostMissing = 32767;    // no client has more on their way
+constexpr size_t MostWaiting = 200'000;  // pieces, when the client takes none
 
 // Which optional headers need not arrive, and which have their packet for themselves.
 constexpr uint32_t Handshake = kind::Disconnect | kind::LoginRequest | kind::ReferralConnect | kind::ConnectResponse |
@@ -58,7 +59,12 @@ uint32_t Session::PlaceOf(uint32_t number) const {
 bool Session::Accept(const Packet& packet) {
     const bool isSequenced = packet.flags & flag::Sequenced;
     const uint32_t place = packet.sequence == 0 ? 0 : PlaceOf(packet.sequence);
-    if (place > highest + MostSkipped) return false;
+    if (place > highest && place - highest + missing.size() > MostMissing) return false;
+    // Without a number anybody could have sent it who knows the client's address.
+    const bool needsNumber = !packet.fragments.empty() || std::ranges::any_of(packet.headers, [](const Header& each) {
+        return !(each.kind & Loose);
+    });
+    if (needsNumber && !isSequenced) return false;
     if (isSequenced && (place == 0 || (place <= highest && !missing.contains(place)))) return false;
     const uint32_t key = isSequenced ? inKeys.Word(place - 1) : 0;
     if ((packet.givenSum ^ key) != packet.contentSum) return false;
@@ -70,6 +76,7 @@ bool Session::Accept(const Packet& packet) {
         Handle(each);
     for (const Fragment& each : packet.fragments)
         joiner.Add(each, received);
+    isLeaving |= joiner.IsFull();
     return true;
 }
 
@@ -136,6 +143,7 @@ void Session::Send(const Message& message) {
 
 void Session::Turn(double seconds, platform::DatagramPort& port) {
     now = seconds;
+    isLeaving |= outgoing.size() > MostWaiting && sent.size() >= MostSent;
     Answer();
     Probe();
     for (const uint32_t place : wanted) {

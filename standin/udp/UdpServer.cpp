@@ -10,6 +10,9 @@ namespace standin {
 namespace {
 
 constexpr double LongestSilence = 150;  // a little longer than the clients themselves wait
+constexpr size_t MostClients = 300;     // a program may have a thousand files open, and each player's talk takes two
+constexpr size_t LongestLogin = 4096;
+constexpr int MostInTurn = 1000;  // datagrams: whoever sends without end must not keep the server from all else
 
 uint64_t NewCookie() {
     uint64_t cookie = 0;
@@ -36,18 +39,23 @@ void UdpServer::Turn(double seconds) {
             OnMessage(*client, client->received.front());
         if (client->isConfirmed) client->Turn(now, *port);
     }
-    std::erase_if(clients, [this](const auto& each) {
-        const bool isGone = each.second->isLeaving || each.second->silence > LongestSilence;
-        if (isGone) OnLeft(*each.second);
-        return isGone;
-    });
+    for (auto each = clients.begin(); each != clients.end();) {
+        Session& client = *(each++)->second;
+        if (client.isLeaving || client.silence > LongestSilence) Forget(client);
+    }
+}
+
+void UdpServer::Forget(Session& client) {
+    OnLeft(client);
+    logins.erase(client.id);
+    clients.erase(client.id);
 }
 
 void UdpServer::Read(platform::DatagramPort& from) {
     std::array<uint8_t, 65536> room;
     size_t size = 0;
     platform::SocketAddress source;
-    while (from.Receive(room, size, source) == platform::Arrival::Datagram) {
+    for (int left = MostInTurn; left > 0 && from.Receive(room, size, source) == platform::Arrival::Datagram; left--) {
         Packet packet;
         if (!standin::Read({room.data(), size}, speech, packet)) {
             badPackets++;
@@ -81,14 +89,15 @@ void UdpServer::HearStranger(const Packet& packet, const platform::SocketAddress
     const auto known = std::ranges::find_if(clients, [&](const auto& each) { return each.second->cookie == cookie; });
     if (known != clients.end()) {
         if (!known->second->isConfirmed) Respond(*known->second);
-    } else if (expected.erase(cookie) > 0) {
-        Session& client = Welcome(from);
-        client.cookie = cookie;
-        Respond(client);
+    } else if (Session* const client = expected.contains(cookie) ? Welcome(from) : nullptr) {
+        expected.erase(cookie);
+        client->cookie = cookie;
+        Respond(*client);
     }
 }
 
 void UdpServer::HandleLogin(const Bytes& body, const platform::SocketAddress& from) {
+    if (body.size() > LongestLogin) return;
     for (const auto& [id, client] : clients) {
         if (client->address != from || logins[id] != body) continue;
         if (!client->isConfirmed) Respond(*client);
@@ -100,24 +109,33 @@ void UdpServer::HandleLogin(const Bytes& body, const platform::SocketAddress& fr
     if (speech == Speech::Game) reader.TakeBytes(-(length + 2) & 3);
     reader.TakeBytes(4);  // how much data there is
 
-    Session& client = Welcome(from);
-    if (const uint32_t token = OnLogin(client, version, reader)) {
+    Session* const client = Welcome(from);
+    if (!client) return;
+    if (const uint32_t token = OnLogin(*client, version, reader)) {
         SendAlone(kind::NetErrorReport, ErrorOf(token), from);
-        clients.erase(client.id);
+        clients.erase(client->id);
         return;
     }
-    logins[client.id] = body;
-    Respond(client);
+    logins[client->id] = body;
+    Respond(*client);
 }
 
-Session& UdpServer::Welcome(const platform::SocketAddress& from) {
+// For whoever comes, the oldest goes that has never confirmed: anybody can send log-ins from addresses that are not his.
+Session* UdpServer::Welcome(const platform::SocketAddress& from) {
+    if (clients.size() >= MostClients) {
+        Session* oldest = nullptr;
+        for (const auto& [id, client] : clients)
+            if (!client->isConfirmed && (!oldest || client->silence > oldest->silence)) oldest = client.get();
+        if (!oldest) return nullptr;
+        Forget(*oldest);
+    }
     while (++lastId == 0 || clients.contains(lastId)) {
     }
     auto client = std::make_unique<Session>(speech, lastId, from);
     client->ownId = ownId;
     client->iteration = ++iterations;
     client->cookie = NewCookie();
-    return *(clients[lastId] = std::move(client));
+    return (clients[lastId] = std::move(client)).get();
 }
 
 void UdpServer::Respond(const Session& client) {

@@ -43,7 +43,9 @@ private:
     void Read(platform::DatagramPort& from);
     void HearStranger(const Packet& packet, const platform::SocketAddress& from);
     void HandleLogin(const Bytes& body, const platform::SocketAddress& from);
-    Session& Welcome(const platform::SocketAddress& from);
+    // Null when there is no room.
+    Session* Welcome(const platform::SocketAddress& from);
+    void Forget(Session& client);
     void Respond(const Session& client);
     Bytes ErrorOf(uint32_t token) const;
     void SendAlone(uint32_t kind, const Bytes& body, const platform::SocketAddress& to, uint16_t iteration = 0);

@@ -325,6 +325,24 @@ TEST_F(ConnectionTest, ServersSayFarewell) {
     EXPECT_TRUE(characters->Clients().empty());
 }
 
+// Anybody can send log-ins from addresses that are not his.
+TEST_F(ConnectionTest, NobodyCrowdsOthersOut) {
+    std::vector<uint8_t> login;
+    network.overhear = [&](const auto&, std::span<const uint8_t> bytes) {
+        if (login.empty()) login.assign(bytes.begin(), bytes.end());
+    };
+    ASSERT_TRUE(Connect().IsSuccess());
+    ASSERT_TRUE(Until([&] { return isConnected; }, 2));
+    for (uint16_t port = 10000; port < 11000; port++) {
+        (void)network.Attach({ClientHost, port})->Send({ServerHost, CharactersPort}, login);
+        if (port % 500 == 0) Turn();
+    }
+    Wait(1);
+    EXPECT_EQ(characters->Clients().size(), 300u);
+    ASSERT_TRUE(MakeBlob(10, queue_id::Chat)->EncryptAndSend());
+    EXPECT_TRUE(Until([&] { return bool{queues[queue_id::Chat].TakeFirst()}; }, 2));
+}
+
 // A client goes on as if there were none.
 TEST_F(ConnectionTest, GarbageChangesNothing) {
     Garbage garbage(network, ServerHost);
