@@ -1,5 +1,8 @@
 #include "standin/game/Realm.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "client/glue/calls/ScriptCharacterGen.h"
 #include "client/objects/PlayerReports.h"
 #include "client/qualities/records/gmCharGenResult.h"
@@ -301,10 +304,15 @@ void Realm::Leave(Visitor& visitor) {
     visitor.isGone = true;
 }
 
-// By the same rules as at the client, which has shown them to the player.
+// By the same rules as at the client, which has shown them to the player. A changed one may tell more: a name that looks
+// like somebody else's, or like two lines, and a figure that no other client can read.
 bool Realm::Judge(const gmCharGenResult& choices, Character& made) {
     ScriptCharacterGen rules(&scripts.Machine());
-    if (choices.Validate(rules) != 0) return false;
+    gmCharGenResult written = choices;
+    const bool isSound =
+        std::ranges::all_of(choices.name.AsView(), [](char16_t unit) { return unit >= u' '; }) &&
+        std::ranges::all_of(choices.features, [](const auto& each) { return std::isfinite(each.value); });
+    if (!isSound || written.CheckText(rules) != 0 || choices.Validate(rules) != 0) return false;
     if (!choices.QueryAppearance(rules, choices.QuerySelectorData(rules), made.entry.visual)) return false;
     (void)choices.ComputePosition(rules, made.place);
     made.qualities.SetInt(int_property::People, static_cast<int32_t>(choices.race));

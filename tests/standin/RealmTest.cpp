@@ -301,8 +301,9 @@ class Rules : Subject
     }
 }
 )");
-    const auto make = [&](const char16_t* name) {
+    const auto make = [&](const char16_t* name, float height = 0.5f) {
         gmCharGenResult choices;
+        choices.features.Insert(2, height);
         choices.name = name;
         choices.selection = 1;
         choices.race = 2;
@@ -322,6 +323,8 @@ class Rules : Subject
     EXPECT_TRUE(SendToScript(1, said, false));
     make(u"Nobody");
     make(u"anna");
+    make(u"Jo\nAnna");
+    make(u"Jo", std::numeric_limits<float>::quiet_NaN());
     make(u"Käthe");
     ASSERT_TRUE(Passes([&] { return LevelOf(Anna) == 5; }));
     PlayerMovementRecord movement;
