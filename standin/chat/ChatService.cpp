@@ -22,7 +22,7 @@ private:
 std::unique_ptr<Service> MakeChatService(uint16_t gamePort) {
     const auto port = static_cast<uint16_t>(gamePort + ChatPort);
     auto socket = std::make_unique<platform::UdpSocket>();
-    if (!socket->Open() || !socket->Bind({0, port})) {
+    if (!socket->Open() || !socket->Bind({platform::LocalHost, port})) {
         std::fprintf(stderr, "chat: port %d cannot be had\n", port);
         return nullptr;
     }

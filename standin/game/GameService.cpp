@@ -53,7 +53,7 @@ private:
     // One that cannot be had is as good as a line on which everything gets lost.
     static std::unique_ptr<platform::DatagramPort> OpenPort() {
         auto socket = std::make_unique<platform::UdpSocket>();
-        (void)socket->Open();
+        (void)(socket->Open() && socket->Bind({platform::LocalHost, 0}));
         return socket;
     }
 
@@ -74,7 +74,7 @@ std::unique_ptr<Service> MakeGameService(uint16_t port, const WorldText& text) {
         for (auto& each : sockets) {
             each = std::make_unique<platform::UdpSocket>();
             const uint16_t place = static_cast<uint16_t>(port + 2 * isWorld + (&each != sockets));
-            if (each->Open() && each->Bind({0, place})) continue;
+            if (each->Open() && each->Bind({platform::LocalHost, place})) continue;
             std::fprintf(stderr, "game: port %d cannot be had\n", place);
             return nullptr;
         }

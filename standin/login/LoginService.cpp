@@ -30,7 +30,7 @@ public:
         if (!accounts.Load(folder)) return false;
         worlds = accounts.worlds;
         OpenWorlds();
-        return shelf.Load(folder + "/patch", "http://" + server + "/patch") && http.Open(port);
+        return shelf.Load(folder + "/patch", "http://" + server + "/patch") && http.Open(port, true);
     }
     void Turn(double now) override {
         OpenWorlds();
@@ -81,7 +81,7 @@ std::unique_ptr<Service> MakeLoginService(uint16_t gamePort) {
 std::unique_ptr<Service> MakeEarlyLoginService(uint16_t gamePort, const std::string& openedBy) {
     const auto port = static_cast<uint16_t>(gamePort + 6);
     auto socket = std::make_unique<platform::UdpSocket>();
-    if (socket->Open() && socket->Bind({0, port})) {
+    if (socket->Open() && socket->Bind({platform::LocalHost, port})) {
         auto service = std::make_unique<LoginService>(std::move(socket), openedBy);
         if (service->Open(port)) {
             std::printf("login: ready at port %d\n", port);

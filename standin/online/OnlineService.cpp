@@ -22,7 +22,7 @@ private:
 std::unique_ptr<Service> MakeOnlineService(uint16_t gamePort) {
     const auto port = static_cast<uint16_t>(gamePort + 4);
     auto socket = std::make_unique<platform::UdpSocket>();
-    if (!socket->Open() || !socket->Bind({0, port})) {
+    if (!socket->Open() || !socket->Bind({platform::LocalHost, port})) {
         std::fprintf(stderr, "online: port %d cannot be had\n", port);
         return nullptr;
     }

@@ -33,7 +33,7 @@ public:
             return HttpReply{.body = answer, .type = "application/octet-stream"};
         });
     }
-    bool Open(uint16_t port) { return http.Open(port); }
+    bool Open(uint16_t port) { return http.Open(port, true); }
     void Turn(double time) override {
         now = time;
         http.Turn();
