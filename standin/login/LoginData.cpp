@@ -14,7 +14,7 @@ enum Flag : uint32_t { IsEnciphered = 1, HasSecondText = 2, HasProof = 4 };
 std::string TakeWide(Reader& reader, size_t length) {
     const std::span<const uint8_t> bytes = reader.TakeBytes(2 * length);
     std::u16string text(bytes.size() / 2, u'\0');
-    std::memcpy(text.data(), bytes.data(), bytes.size());
+    if (!bytes.empty()) std::memcpy(text.data(), bytes.data(), bytes.size());
     return platform::ToUtf8(text);
 }
 

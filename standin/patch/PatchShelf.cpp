@@ -50,7 +50,7 @@ void PutWide(Writer& writer, const std::string& text) {
 std::string TakeWide(Reader& reader, uint32_t length) {
     const std::span<const uint8_t> bytes = reader.TakeBytes(2 * size_t{length});
     std::u16string text(bytes.size() / 2, u'\0');
-    std::memcpy(text.data(), bytes.data(), bytes.size());
+    if (!bytes.empty()) std::memcpy(text.data(), bytes.data(), bytes.size());
     return platform::ToUtf8(text);
 }
 
