@@ -102,6 +102,15 @@ void FellowshipList::OnFellowshipLed(WeenieObject&, InstanceID newLeader) {
 void FellowshipList::Renumber() {
     for (uint32_t i = 0; i < fellows.size(); i++)
         fellows[i]->SetNumber(i);
+    if (list && isBrief) EndBehindLast();
+}
+
+// What lies below belongs to the land, and so do clicks there.
+void FellowshipList::EndBehindLast() {
+    int32_t height = 0;
+    for (const auto& each : fellows)
+        height += each->GetElement()->GetHeight();
+    if (list->GetHeight() != height) list->SetSize(list->GetWidth(), height);
 }
 
 // --- how they fare ---------------------------------------------------------------------------------------------------

@@ -39,6 +39,7 @@ private:
     void Add(InstanceID fellow, const FellowAdaptor& record);
     void PutLeaderFirst(InstanceID leader);
     void Renumber();
+    void EndBehindLast();
     void ShowShares();
     void Select(const UIElement* item) const;
 

@@ -79,6 +79,22 @@ TEST_F(CompanyTest, FellowsStandBehindTheirLeader) {
     EXPECT_EQ(dynamic_cast<UIMenu&>(Find("LootingMethodMenu")).GetSelectedIndex(), 1);
 }
 
+TEST_F(CompanyTest, TheLandBelowFellowsCanBeClicked) {
+    const auto isOverFellows = [](int32_t below) {
+        const platform::Point place = Find("FellowMiniPanel").GetScreenPlace();
+        UIElement* const top = UIManager::Get()->FindElementAt({place.x + 40, place.y + below});
+        return top && top->GetTopAncestor() == &Find("FellowMiniPanel");
+    };
+    Find("FellowMiniPanel").SetVisible(true);  // as it was when he left the last time
+    EXPECT_FALSE(isOverFellows(20));
+    Gather(Cid);
+    EXPECT_TRUE(isOverFellows(20));
+    EXPECT_TRUE(isOverFellows(100));
+    EXPECT_FALSE(isOverFellows(150));
+    TellPlayer(game_event::FellowLeft, Bo);
+    EXPECT_FALSE(isOverFellows(100));
+}
+
 TEST_F(CompanyTest, FriendsComeAndGo) {
     const auto friendOf = [](const char16_t* name, uint32_t presence) {
         BraskenUserStatus status;
