@@ -280,13 +280,14 @@ TEST_F(TradersTest, OneClientPlaysHim) {
 }
 
 TEST_F(TradersTest, WhomOneIgnoresIsNotHeard) {
-    // A call of the player's script ends with what it is: a number, and that of speech.
-    constexpr uint8_t Speech[] = {1, 0, 0, 0, 0x01, 0x02, 0, 0};
-    const auto hears = [&](Trader& who) {
+    constexpr uint8_t Speech = 0x02, Trades = 0x0C;
+    const auto hears = [&](Trader& who, uint8_t of) {
+        // A call of the player's script ends with what it is: a number, and that of the first thing told of its subject.
+        const uint8_t end[] = {1, 0, 0, 0, 0x01, of, 0, 0};
         bool isHeard = false;
         while (const RefHandle<NetBlob> message = who.told.TakeFirst()) {
             const auto bytes = message->GetData();
-            isHeard |= bytes.size() > sizeof(Speech) && std::ranges::equal(bytes.last(sizeof(Speech)), Speech);
+            isHeard |= bytes.size() > sizeof(end) && std::ranges::equal(bytes.last(sizeof(end)), end);
         }
         return isHeard;
     };
@@ -300,8 +301,11 @@ TEST_F(TradersTest, WhomOneIgnoresIsNotHeard) {
         };
         Send(*anna, PackToBytes(uint32_t{0x10053}, uint32_t{0x0201}, said));
         Pass();
-        EXPECT_TRUE(hears(*anna));
-        EXPECT_EQ(hears(*bo), !isIgnored);
+        EXPECT_TRUE(hears(*anna, Speech));
+        EXPECT_EQ(hears(*bo, Speech), !isIgnored);
+        Say(*anna, Trade, static_cast<int64_t>(bo->id));
+        EXPECT_EQ(hears(*bo, Trades), !isIgnored);
+        Say(*anna, EndTrade);
     }
 }
 
