@@ -16,7 +16,8 @@ namespace standin {
 namespace {
 
 constexpr double LongestSilence = 5;  // seconds
-constexpr size_t LongestName = 32, LongestText = 2000, MostFriends = 200, MostPeople = 1000, MostWaiting = 1000;
+constexpr size_t LongestName = 32, LongestText = 2000, MostFriends = 200, MostPeople = 1000, MostWaiting = 1000,
+                 MostNames = 20;
 constexpr uint32_t KeepersRoom = 4;  // in which nobody can speak: those who call for help are heard there
 constexpr uint32_t LastRoom = 1000;
 constexpr uint32_t LoggedIn = 1;
@@ -110,7 +111,9 @@ uint32_t PresenceServer::Do(Person& asker, const PresenceNote& request, Presence
     }
     if (!asker.isKnown) return NotLoggedIn;
     Lists& own = lists[asker.name];
-    const Name other = AccountOf(PlainName(request.name));
+    const Name said = PlainName(request.name), other = AccountOf(said);
+    // A name may have been taken in before anybody bore it.
+    const auto inList = [&](const std::set<Name>& list) { return list.contains(said) ? said : other; };
     switch (request.kind) {
         case ListFriends: answer.people = DescribeAll(own.friends); return 0;
         case AddFriend: {
@@ -118,13 +121,13 @@ uint32_t PresenceServer::Do(Person& asker, const PresenceNote& request, Presence
             if (result == 0) asker.waiting.push_back({.kind = Friends, .people = DescribeAll(own.friends)});
             return result;
         }
-        case RemoveFriend: return Change(own.friends, other, false);
+        case RemoveFriend: return Change(own.friends, inList(own.friends), false);
         case ListIgnored:
             for (const Name& each : own.ignored)
                 answer.people.push_back({each});
             return 0;
         case AddIgnored: return other == asker.name ? InvalidUser : Change(own.ignored, other, true);
-        case RemoveIgnored: return Change(own.ignored, other, false);
+        case RemoveIgnored: return Change(own.ignored, inList(own.ignored), false);
         case SetFlags:
             asker.flags = request.number;
             TellFriends(asker, LoggedIn | asker.flags);
@@ -156,12 +159,27 @@ uint32_t PresenceServer::Call(Person& person, const std::u16string& place) {
     const std::u16string now = isFree ? place : std::u16string();  // he is not any more who he was before
     if (now != person.place) {
         person.place = now;
-        if (isFree) lists[person.name].lastCalled = PlainName(place);
+        if (isFree) NoteCalled(person.name, PlainName(place));
         ForEachFriendOf(person, [this](Person& each) {
             each.waiting.push_back({.kind = PresenceNote::Friends, .people = DescribeAll(lists[each.name].friends)});
         });
     }
     return isFree ? uint32_t{0} : NameTaken;
+}
+
+// Who bore it before is not meant by it any more.
+void PresenceServer::NoteCalled(const Name& account, const Name& name) {
+    if (name.empty() || !FitsIntoLine(name)) return;
+    std::vector<Name>& his = lists[account].called;
+    if (!his.empty() && his.back() == name) return;
+    const auto [bearer, isNew] = bearers.try_emplace(name, account);
+    if (!isNew) std::erase(lists[std::exchange(bearer->second, account)].called, name);
+    his.push_back(name);
+    if (his.size() > MostNames) {
+        bearers.erase(his.front());
+        his.erase(his.begin());
+    }
+    areListsNews = true;
 }
 
 uint32_t PresenceServer::TellKeepers(const Person& asker, const PresenceNote& request) {
@@ -233,8 +251,8 @@ PresenceServer::Person* PresenceServer::Find(const Name& name) {
 PresenceServer::Name PresenceServer::AccountOf(const Name& name) {
     if (const Person* const there = Find(name)) return there->name;
     if (name.empty() || lists.contains(name)) return name;
-    const auto gone = std::ranges::find(lists, name, [](const auto& each) { return each.second.lastCalled; });
-    return gone == lists.end() ? name : gone->first;
+    const auto bearer = bearers.find(name);
+    return bearer == bearers.end() ? name : bearer->second;
 }
 
 PresenceNote::Person PresenceServer::Describe(const Name& name) {

@@ -66,7 +66,7 @@ private:
     };
     struct Lists {
         std::set<Name> friends, ignored;
-        Name lastCalled;  // in the game
+        std::vector<Name> called;  // in the game, the last name at the end
     };
 
     uint32_t Do(Person& asker, const PresenceNote& request, PresenceNote& answer);
@@ -76,6 +76,7 @@ private:
     uint32_t SayTo(Person& speaker, const PresenceNote& request);
     // By the name that he bears in the game.
     uint32_t Call(Person& person, const std::u16string& place);
+    void NoteCalled(const Name& account, const Name& name);
     // Of a player who calls for help. Answers the call's number.
     uint32_t TellKeepers(const Person& asker, const PresenceNote& request);
     // False for a name by which others know somebody else.
@@ -92,6 +93,7 @@ private:
 
     std::map<uint64_t, Person> people;  // by their sessions
     std::map<Name, Lists> lists;
+    std::map<Name, Name> bearers;  // the accounts of all who are called something
     std::string listsFile;
     bool areListsNews = false;
     uint32_t calls = 0;  // for help

@@ -130,6 +130,31 @@ TEST_F(PresenceServerTest, TellsWhoSpeaksByWhatItKnows) {
     EXPECT_EQ(Ask(ada, {.kind = PresenceNote::ListIgnored}, 7).notes.at(0).people.at(0).name, u"bo");
 }
 
+// Also by those under which he played before, and after the server has begun anew.
+TEST_F(PresenceServerTest, WhoHasGoneIsKnownByAllHisNames) {
+    const std::string folder = testing::TempDir() + "kept-names";
+    std::filesystem::remove_all(folder);
+    server.KeepListsIn(folder + "/friends.txt");
+    const uint64_t cy = Enter(u"Cy");
+    Ask(cy, {.kind = PresenceNote::AddFriend, .name = u"The Smith"});
+    const uint64_t bo = Enter(u"Bo");
+    for (const char16_t* const name : {u"The Smith", u"The Miller"})
+        Ask(bo, {.kind = PresenceNote::SetLocation, .text = name});
+    EXPECT_EQ(Ask(cy, {.kind = PresenceNote::RemoveFriend, .name = u"The Smith"}).notes.at(0).result, 0u);
+    server.Turn(7);
+
+    PresenceServer next;
+    next.issueTicket = server.issueTicket;
+    next.KeepListsIn(folder + "/friends.txt");
+    const PresencePost hello = next.Answer({0, {{.kind = PresenceNote::Hello, .name = u"Ada"}}}, 0);
+    const auto ask = [&](PresenceNote note) { return next.Answer({hello.session, {std::move(note)}}, 0).notes.at(0); };
+    (void)ask({.kind = PresenceNote::ShowTicket, .block = hello.notes.at(0).block});
+    EXPECT_EQ(ask({.kind = PresenceNote::AddIgnored, .name = u"The Smith"}).result, 0u);
+    EXPECT_TRUE(next.Ignores("Ada", "Bo"));
+    EXPECT_EQ(ask({.kind = PresenceNote::RemoveIgnored, .name = u"The Miller"}).result, 0u);
+    std::filesystem::remove_all(folder);
+}
+
 TEST_F(PresenceServerTest, KeepersHearWhoCallsForHelp) {
     const uint64_t ada = Enter(u"Ada"), kim = Enter(u"Kim"), bo = Enter(u"Bo");
     const PresencePost called =
