@@ -208,9 +208,11 @@ void WorldScene::DrawWorld(CellBase& cell, const CameraView& camera) {
     if (std::exchange(pickRequest, {})) FinishPick();
     sky.PlaceAtCamera(picture.Viewer());
     sky.SetTint(isUnderwater ? fog.tint : 0, fog.color);
-    if (seesLand && !isUnderwater) {
+    if (seesLand) {
         device->SetFog(false, {}, 0, 1000);
-        sky.Draw(picture, 0, PicturePass);
+        if (!isUnderwater) sky.Draw(picture, 0, PicturePass);
+        ApplyEnvironment(Environment::Outdoors);
+        DrawPlantsNearby();
         ApplyEnvironment(own);
     }
     DrawClosedDoorways();
@@ -422,8 +424,7 @@ bool WorldScene::ThrowsShadow(const DrawItem& item) const {
     return !isBehindWall && item.distance < SeenWithin && picture.shadows.IsWanted();
 }
 
-// What moves comes behind the land and all that stands there: it throws its shadow on them, and they are seen through
-// what fades.
+// What moves comes behind the land and all that stands there: it throws its shadow on them.
 void WorldScene::DrawMovers(Environment where) {
     bool hasShadows = false;
     const auto isHere = [&](const DrawItem& each) {
@@ -445,8 +446,12 @@ void WorldScene::DrawMovers(Environment where) {
     const auto soften = [](float light) { return std::lerp(1.0f, std::min(light, 1.0f), Deep); };
     if (picture.shadows.FallOnCasters())
         picture.shadows.DrawStencilShadows(picture, {soften(left.r), soften(left.g), soften(left.b), 1});
+}
+
+// Those that give way to the camera. All that is seen through them is there already, the sky too.
+void WorldScene::DrawPlantsNearby() {
     for (const DrawItem& each : drawList.objects) {
-        if (where != Environment::Outdoors || each.isIndoors || each.object->IsDynamic()) continue;
+        if (each.isIndoors || each.object->IsDynamic()) continue;
         DrawItem plant = each;
         plant.fade *= OpacityNearby(*each.object);
         if (plant.fade > 0 && plant.fade < each.fade) DrawObject(plant);

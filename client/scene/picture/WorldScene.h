@@ -95,6 +95,7 @@ private:
     float OpacityNearby(const IDrawnObject& object) const;
     bool ThrowsShadow(const DrawItem& item) const;
     void DrawMovers(Environment where);
+    void DrawPlantsNearby();
     void DrawOutside(void (WorldScene::*draw)());
     void DrawLand();
     void DrawWater();
