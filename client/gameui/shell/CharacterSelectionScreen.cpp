@@ -275,11 +275,11 @@ void CharacterSelectionScreen::Enter() {
     if (character->name.IsEmpty()) return Say("ID_Character_Err_NoName");
     if (character->waitsForDeletion) return Say("ID_Character_Err_EnterWDel");
     if (!SendEnterWorld(character->id, program.GetAccount())) return Say("ID_Character_Err_Unknown");
-    GetScreenContext()->Select(character->id);
     Leave(screen_name::Play);
 }
 
 void CharacterSelectionScreen::Leave(UIName screen) {
+    GetScreenContext()->Select(GetSelectedId());  // who comes back finds the same one chosen
     SetBusy(true);
     GetScreenManager()->Popups().ShowPopup(*this, InterfaceText("ID_Wait_PleaseWait"), PopupKind::Wait);
     GetScreenManager()->RequestScreen(screen);
