@@ -128,8 +128,14 @@ void NavigationPanel::OnWorldClick(uint32_t elementId, uintptr_t action) {
 
 void NavigationPanel::OnLandClick(uint32_t elementId, UIElement* sender, uintptr_t action) {
     if (elementId == WorldButton || (elementId == MapArea && action == action::CLICK_RIGHT)) isChangeDue = true;
-    if (elementId == MarkerTemplate && sender) note->SetText(sender->GetTooltipText());
-    if (elementId == PlayerMark) note->SetText(InterfaceText("ID_Navigation_PlayerMarkerDescription"));
+    if (elementId == MarkerTemplate && sender) {
+        note->SetText(sender->GetTooltipText());
+        told = sender;
+    }
+    if (elementId == PlayerMark) {
+        note->SetText(InterfaceText("ID_Navigation_PlayerMarkerDescription"));
+        told = {};
+    }
     for (const auto& each : NavigateButtons) {
         if (elementId == each.button) Move(each.x, each.y);
     }
@@ -306,8 +312,14 @@ void NavigationPanel::PlaceOn(UIElement& element, int32_t x, int32_t y) const {
 
 void NavigationPanel::Remove(Markers& ofKind) {
     for (const Marker& each : ofKind)
-        UIManager::Get()->DestroyElement(each.element);
+        Destroy(each);
     ofKind.clear();
+}
+
+// What the window says of it would lead whoever reads it where nothing is left to do.
+void NavigationPanel::Destroy(const Marker& marker) {
+    if (marker.element && marker.element == told) note->SetText(LiteralText());
+    UIManager::Get()->DestroyElement(marker.element);
 }
 
 // One that lies beside another of its kind says nothing new.
@@ -322,7 +334,7 @@ void NavigationPanel::OnMarkerAdded(WeenieObject& source, uint32_t kind, Instanc
     if (isOnMap && std::ranges::any_of(ofKind, isNear)) return;
     if (object != InstanceID::Null) OnMarkerRemoved(source, kind, object);
     while (ofKind.size() >= MostMarkers) {
-        UIManager::Get()->DestroyElement(ofKind.front().element);
+        Destroy(ofKind.front());
         ofKind.erase(ofKind.begin());
     }
     StringInfo hint = InterfaceText("ID_Navigation_Marker");
@@ -339,9 +351,9 @@ void NavigationPanel::OnMarkersCleared(WeenieObject&, uint32_t kind) {
 }
 
 void NavigationPanel::OnMarkerRemoved(WeenieObject&, uint32_t kind, InstanceID object) {
-    std::erase_if(markers[kind], [object](const Marker& each) {
+    std::erase_if(markers[kind], [this, object](const Marker& each) {
         if (each.object != object) return false;
-        UIManager::Get()->DestroyElement(each.element);
+        Destroy(each);
         return true;
     });
     ShowMarksLarge();

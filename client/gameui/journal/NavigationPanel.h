@@ -60,7 +60,8 @@ private:
     void PlaceAll() const;
     void PlaceOn(UIElement& element, int32_t x, int32_t y) const;
     void ShowMarksLarge();
-    static void Remove(Markers& markers);
+    void Remove(Markers& markers);
+    void Destroy(const Marker& marker);
 
     // --- the player ---
     void FollowPlayer();
@@ -72,6 +73,7 @@ private:
     UIElement *coordinates = nullptr, *note = nullptr;
     UIElement* sheets[SheetCount] = {};
     std::map<uint32_t, Markers> markers;  // by kind
+    UILink<> told;                        // the sign of which the window tells
 
     MapView view;
     bool isWholeWorld = true;
