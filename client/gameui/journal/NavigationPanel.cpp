@@ -82,7 +82,8 @@ NavigationPanel::NavigationPanel(UIController& parent)
         ListenToElement(each, ui_message::MousePressTop);
     for (const uint32_t each : {MapArea, MarkerTemplate})
         ListenToElement(each, ui_message::MousePress);
-    ListenToMessage(ui_notice::Frame);
+    for (const uint32_t each : {ui_notice::Frame, ui_notice::AfterRelayout})
+        ListenToMessage(each);
     world->SetImage(GetRegionMapPictureId(), image_mode::BlendTiles);
     ShowWorld();
 }
@@ -94,7 +95,13 @@ void NavigationPanel::SetActive(bool on) {
     ShowButtons();
 }
 
-void NavigationPanel::OnMessage(uint32_t, uintptr_t) {
+void NavigationPanel::OnMessage(uint32_t message, uintptr_t) {
+    if (message == ui_notice::AfterRelayout) {  // which has laid all signs as high as their template
+        for (const Marker& each : markers[NoteKind]) {
+            if (each.element) each.element->SetZ(BehindMarks);
+        }
+        return;
+    }
     if (std::exchange(isChangeDue, false)) {
         int32_t x, y;
         if (!isWholeWorld) {
