@@ -45,6 +45,14 @@ bool IsTextAction(uint32_t action) {
     return IsWithin(action, FirstTextAction, LastTextAction) || action == LoneTextAction;
 }
 
+// Letters, digits and signs.
+bool IsWritten(uint32_t virtualKey) {
+    using namespace platform::key;
+    constexpr uint32_t FirstSign = 0xBA, LastSign = 0xE2;
+    return virtualKey == Space || IsWithin(virtualKey, '0', 'Z') || IsWithin(virtualKey, Numpad0, Divide) ||
+           IsWithin(virtualKey, FirstSign, LastSign);
+}
+
 bool IsHelpAction(uint32_t action) {
     return IsWithin(action, input_action::FirstHelp, input_action::LastHelp);
 }
@@ -371,7 +379,9 @@ bool DirectInputManager::OnWindowKey(uint16_t virtualKey, uint32_t keyData, bool
     if (!isRepeated) {
         EndTyped(code);
         const uint32_t bound = layers.LookUpBinding(code, ModifiersOfMessage());
-        typed.Insert(code, IsTextAction(bound) ? bound : 0);
+        // A letter may begin to talk, too. But then it is one like the others: nobody could write without it.
+        const bool writes = IsWritten(virtualKey) && !platform::key::IsDown(platform::key::Control);
+        typed.Insert(code, IsTextAction(bound) && !writes ? bound : 0);
     }
     const uint32_t action = *typed.Find(code);
     if (action != 0) {

@@ -294,6 +294,21 @@ TEST_F(TextStage, WhatIsTypedBehindTheKeyOfATextEntryIsWritten) {
     }
 }
 
+TEST_F(TextStage, ALetterThatOpensATextEntryIsWrittenInItToo) {
+    PutKeyMap(ShiftKeys, {{"DIKEYBOARD_T", action::Accept}});
+    ASSERT_TRUE(manager.LoadKeyMapData(ShiftKeys, 0));
+    Chat chat(manager);
+    for (const std::u16string_view text : {u"", u"t", u"t"}) {
+        Key("DIKEYBOARD_T", true);
+        Text(platform::InputEvent::Kind::Text, text);
+        Key("DIKEYBOARD_T", false);
+        Frame();
+    }
+    EXPECT_EQ(heard.text, u"tt");
+    EXPECT_TRUE(manager.GetTextFocus());
+    manager.SetTextFocus(nullptr);
+}
+
 TEST_F(TextStage, EnterWithAltIsForTheWindow) {
     for (const bool isDown : {true, false}) {
         Key("DIKEYBOARD_LMENU", isDown);
