@@ -78,10 +78,9 @@ NavigationPanel::NavigationPanel(UIController& parent)
         ListenToElement(each.button, ui_message::MouseReleaseOn);
     for (const auto& each : NavigateButtons)
         ListenToElement(each.button, ui_message::HotClick);
-    for (const uint32_t each : {WorldMap, PlayerMark})
+    for (const uint32_t each : {WorldMap, PlayerMark, MarkerTemplate})
         ListenToElement(each, ui_message::MousePressTop);
-    for (const uint32_t each : {MapArea, MarkerTemplate})
-        ListenToElement(each, ui_message::MousePress);
+    ListenToElement(MapArea, ui_message::MousePress);
     for (const uint32_t each : {ui_notice::Frame, ui_notice::AfterRelayout})
         ListenToMessage(each);
     world->SetImage(GetRegionMapPictureId(), image_mode::BlendTiles);
