@@ -23,6 +23,7 @@ protected:
         Question = 0x0101,
         Quest = 0x0102,
         Scenes = 0x0104,
+        Crossing = 0x0107,
         Hour = 0x01F0,
         Death = 0x0803,
         Speech = 0x0201,
@@ -46,6 +47,9 @@ protected:
     // --- what she hears ---
     bool Passes(const std::function<bool()>& holds, double seconds = 20) {
         return Until([&] { return realm->Turn(network.now), HearAll(), holds(); }, seconds);
+    }
+    void Wait(double seconds) {
+        (void)Passes([] { return false; }, seconds);
     }
     void HearAll() {
         constexpr uint32_t OwnScript = 0x10066, Text = 0x100C6, Way = 0x10083;
@@ -71,6 +75,7 @@ protected:
         if (what == Speech && said.Take(speaker)) Remember(said);
         if (what == Death) (void)said.Take(isDead);
         isReading |= what == Book;
+        crossings += what == Crossing;
         if (what == Store) (void)said.Take(isShopOpen);
         if (what == Scenes) (void)said.Take(scenes);
         if (what == Hour) (void)(said.Take(day) && said.Take(hour) && said.Take(pace));
@@ -144,7 +149,7 @@ protected:
 
     ScriptRunner runner;  // reads what scripts say
 
-    int32_t question = 0, day = 0, scenes = 0, isDead = 0, isShopOpen = 0;
+    int32_t question = 0, day = 0, scenes = 0, isDead = 0, isShopOpen = 0, crossings = 0;
     double hour = 0, pace = 0;
     bool isLed = false, isReading = false;
     std::set<uint32_t> heard;  // texts
@@ -183,7 +188,7 @@ TEST_F(TaleTest, LeadsFromTheGuardToTheLight) {
         Position place = Self().GetPlace();
         place.frame.origin.y -= 1.1f;
         Self().Put(place);
-        (void)Passes([] { return false; }, 0.4);
+        Wait(0.4);
     }
     const float behind = At("pale").GetPlace().Distance(Self().GetPlace());
     EXPECT_TRUE(behind > 4 && behind < 14) << "the pale thing is " << behind << " m behind her";
@@ -324,12 +329,49 @@ TEST_F(TaleTest, BearsWithWhoDoesEverythingWrong) {
     ASSERT_TRUE(Says(true, "LampAsks"));
     EXPECT_TRUE(Notes("LightDone"));
 
-    (void)Passes([] { return false; }, 3);  // until it is kept
-    Begin();                                // anew, and the hill is dark again
+    Wait(3);  // until it is kept
+    Begin();  // anew, and the hill is dark again
     BeginClient();
     Enter();
     GoTo("guard", 3);
     EXPECT_TRUE(Hears("GuardMisses"));
+}
+
+TEST_F(TaleTest, TheFerrymanWaitsForHerAnswer) {
+    GoTo("ferryman_island");
+    ASSERT_TRUE(Hears("FerryAsksMine"));
+    GoTo("ferryman_island");  // she has walked off a little, and comes back
+    EXPECT_FALSE(Hears("FerryAsksBack", 4));
+    GoTo("ferryman_island", 30);
+    ASSERT_TRUE(Answer(true));
+    EXPECT_TRUE(Hears("AnswerIsFar"));
+    EXPECT_FALSE(Hears("FerryAsksBack", 2)) << "nobody is rowed from there";
+}
+
+// Its pictures end with the journey. Without one she would see them for ever.
+TEST_F(TaleTest, EachCrossingIsAJourney) {
+    const auto hasTravelled = [this] { return Self().AsVisitor()->seesWorldFrom > network.now + 100; };
+    GoTo("ferryman");
+    ASSERT_TRUE(Hears("FerryAsksIsland"));
+    Wait(3);
+    ASSERT_TRUE(Answer(true));
+    Wait(0.5);
+    heard.clear();
+    PackBuffer wish;
+    ASSERT_TRUE(wish.Append(static_cast<int64_t>(At("ferryman").id)) && SendToScript(Uses, wish, false));
+    ASSERT_TRUE(Hears("FerryAsksIsland")) << "she is in a hurry";
+    Wait(3);
+    ASSERT_TRUE(Answer(true));
+    EXPECT_TRUE(Passes([&] { return IsNear(1186, 1711) && hasTravelled(); }));
+    Wait(7);
+    EXPECT_EQ(crossings, 1);
+
+    GoTo("ferryman_island");
+    ASSERT_TRUE(Says(true, "FerryAsksMine"));
+    Wait(1);
+    Self().Put(standin::ground::PlaceAt(1166, 1742, 0));  // she runs on, towards the mine
+    EXPECT_TRUE(Passes([&] { return IsNear(1108.5f, 1815); }));
+    EXPECT_TRUE(hasTravelled());
 }
 
 }  // namespace
