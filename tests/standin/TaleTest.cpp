@@ -337,6 +337,22 @@ TEST_F(TaleTest, BearsWithWhoDoesEverythingWrong) {
     EXPECT_TRUE(Hears("GuardMisses"));
 }
 
+// She reads one question after the other, and may be asked the next one before she has answered.
+TEST_F(TaleTest, EachQuestionHasItsOwnAnswer) {
+    GoTo("guard", 3);
+    ASSERT_TRUE(Says(true, "GuardAsks"));
+    ASSERT_TRUE(Notes("NextOil"));
+    Give("brass");
+    GoTo("iron_heap");
+    ASSERT_TRUE(Hears("IronAsks"));
+    const int32_t first = question;
+    GoTo("smith");
+    ASSERT_TRUE(Hears("SmithAsks"));
+    question = first;
+    ASSERT_TRUE(Answer(true));
+    EXPECT_TRUE(Passes([&] { return Has("iron"); }));
+}
+
 TEST_F(TaleTest, TheFerrymanWaitsForHerAnswer) {
     GoTo("ferryman_island");
     ASSERT_TRUE(Hears("FerryAsksMine"));
@@ -346,6 +362,13 @@ TEST_F(TaleTest, TheFerrymanWaitsForHerAnswer) {
     ASSERT_TRUE(Answer(true));
     EXPECT_TRUE(Hears("AnswerIsFar"));
     EXPECT_FALSE(Hears("FerryAsksBack", 2)) << "nobody is rowed from there";
+
+    GoTo("ferryman_island");
+    ASSERT_TRUE(Says(false, "FerryAsksMine"));
+    ASSERT_TRUE(Hears("FerryAsksBack"));
+    GoTo("ferryman_mine");
+    ASSERT_TRUE(Says(true, "FerryAsksBack")) << "here it is another question";
+    EXPECT_TRUE(Passes([&] { return IsNear(1518, 1443); }));
 }
 
 // Its pictures end with the journey. Without one she would see them for ever.
