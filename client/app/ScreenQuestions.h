@@ -2,6 +2,8 @@
 
 // Brings what scripts ask the player to him, over whatever screen he sees.
 
+#include <vector>
+
 #include "client/glue/game/GameServices.h"
 
 class UIScreenManager;
@@ -15,5 +17,11 @@ public:
     bool IsOpen(uint32_t popup) const override;
 
 private:
+    struct Asked {
+        StringInfo text;
+        uint32_t popup;
+    };
+
     UIScreenManager& screens;
+    std::vector<Asked> open;
 };
