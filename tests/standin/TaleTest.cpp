@@ -397,4 +397,15 @@ TEST_F(TaleTest, EachCrossingIsAJourney) {
     EXPECT_TRUE(hasTravelled());
 }
 
+TEST_F(TaleTest, WhoeverLightsTheLampStandsBy) {
+    Give("oil");
+    Give("ring");
+    GoTo("great_lamp");
+    ASSERT_TRUE(Hears("LampAsks"));
+    GoTo("great_lamp", 10);
+    ASSERT_TRUE(Answer(true));
+    EXPECT_TRUE(Hears("AnswerIsFar"));
+    EXPECT_TRUE(Has("ring"));
+}
+
 }  // namespace
