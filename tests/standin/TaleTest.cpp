@@ -408,4 +408,15 @@ TEST_F(TaleTest, WhoeverLightsTheLampStandsBy) {
     EXPECT_TRUE(Has("ring"));
 }
 
+TEST_F(TaleTest, ALanternThatIsGivenAwayHasNotBurnedDown) {
+    standin::Being& lantern = *realm->Find(InstanceID{static_cast<uint64_t>(IdIn(Anna, "lantern"))});
+    for (const double seconds : {5.0, 0.2}) {  // she takes it into her hand, and puts it away
+        PackBuffer wish;
+        ASSERT_TRUE(wish.Append(static_cast<int64_t>(lantern.id)) && SendToScript(Uses, wish, false));
+        EXPECT_FALSE(Hears("LanternEmpty", seconds));
+    }
+    lantern.PutInto(At("chest").id);
+    EXPECT_FALSE(Hears("LanternEmpty", 5));
+}
+
 }  // namespace
