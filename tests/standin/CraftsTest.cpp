@@ -1,4 +1,4 @@
-// What becomes of materials at the forge, and of an animal that is won over.
+// What becomes of materials at the forge, of an animal that is won over, and of what she has learned.
 
 #include "client/script/PackBuffer.h"
 #include "tests/standin/SampleRealm.h"
@@ -146,6 +146,23 @@ TEST_F(CraftsTest, DogStaysWithWhomeverHasFedIt) {
     Begin();
     Enter();
     EXPECT_EQ(findRex(), InstanceID::Null);
+}
+
+// She learns to sweep while she forgets the sword.
+TEST_F(CraftsTest, NobodyForgetsWhatHeHasBuiltUpon) {
+    constexpr uint32_t Train = 0x0811, Forget = 0x0813;
+    constexpr int32_t Sword = 1, Sweep = 3;
+    Ask(Train, Sword);
+    Ask(Forget, Sword);
+    Ask(Train, Sweep);
+    Live(22);
+    PackBuffer learned = realm->Find(Anna)->AsVisitor()->GetKept("learned");
+    int32_t experience = 0, points = 0, skill = 0, level = 0;
+    EXPECT_TRUE(learned.Take(experience) && learned.Take(points));
+    std::set<int32_t> skills;
+    while (learned.Take(skill) && learned.Take(level))
+        skills.insert(skill);
+    EXPECT_TRUE(skills.contains(Sword) && skills.contains(Sweep));
 }
 
 }  // namespace
