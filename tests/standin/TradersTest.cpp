@@ -399,6 +399,7 @@ TEST_F(TradersTest, ABrokenOathStaysBroken) {
     };
     for (const bool hasHeard : {true, false}) {
         Say(*anna, Swear, static_cast<int64_t>(patron));
+        Enter(bo, "bo", patron);  // he has been away while she thinks
         Say(*anna, AnswerOath, 1);
         ASSERT_TRUE(follows());
         anna->net.DisconnectAll();
