@@ -117,4 +117,19 @@ PackBuffer ReadValues(OrnInterpreter& machine, const PFileNode& block) {
     return values;
 }
 
+void KeepValues(OrnInterpreter& machine, PFileNode& all, const PString& name, const PackBuffer& values) {
+    const auto node = MakeRef<PFileNode>();
+    node->SetString(name);
+    WriteValues(machine, *node, values);
+    for (uint32_t i = 0; i < all.ChildCount(); i++) {
+        if (all.GetChild(i)->ValueIs(name.AsView())) all.RemoveChild(i--);
+    }
+    all.AddChild(node);
+}
+
+PackBuffer FindValues(OrnInterpreter& machine, const PFileNode& all, const PString& name) {
+    const PFileNode* const node = all.FindChild(name.AsView());
+    return node ? ReadValues(machine, *node) : PackBuffer();
+}
+
 }  // namespace standin

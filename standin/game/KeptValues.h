@@ -20,4 +20,9 @@ void WriteValues(OrnInterpreter& machine, PFileNode& block, PackBuffer values);
 // What makes no sense is left out.
 PackBuffer ReadValues(OrnInterpreter& machine, const PFileNode& block);
 
+// Under a name, in place of what was there.
+void KeepValues(OrnInterpreter& machine, PFileNode& all, const PString& name, const PackBuffer& values);
+// Empty when there is nothing of that name.
+PackBuffer FindValues(OrnInterpreter& machine, const PFileNode& all, const PString& name);
+
 }  // namespace standin

@@ -10,6 +10,7 @@
 #include "core/GameClock.h"
 #include "core/ids/IntProperties.h"
 #include "standin/game/Ground.h"
+#include "standin/game/KeptValues.h"
 #include "standin/game/RealmCalls.h"
 #include "tools/show/qualities/QualitiesPrinter.h"
 
@@ -29,6 +30,8 @@ enum RealmOpcode : uint32_t {
     SecretScriptCall = 0x100D0,
     SceneDrawn = 0x100D1,
 };
+
+constexpr const char* OwnKeeper = "realm";  // of what belongs to no character
 
 }  // namespace
 
@@ -191,6 +194,16 @@ void Realm::KeepContents(Being& being) {
     if (being.name.IsEmpty() || being.AsVisitor()) return;
     Character& keeper = players.FindKeeper(being.name.Text());
     if (keepers.try_emplace(being.id, &keeper).second) GiveBack(keeper.things, being);
+}
+
+void Realm::Keep(const PString& name, const PackBuffer& values) {
+    Character& land = players.FindKeeper(OwnKeeper);
+    KeepValues(scripts.Machine(), land.kept, name, values);
+    land.isNews = true;
+}
+
+PackBuffer Realm::GetKept(const PString& name) {
+    return FindValues(scripts.Machine(), players.FindKeeper(OwnKeeper).kept, name);
 }
 
 // All at once: what has gone from one to another is in one of their files, and in no more.

@@ -40,6 +40,9 @@ public:
     Being* Make(const PString& name, InstanceID before = InstanceID::Null);
     // What lies in it from now on is there again when the server begins anew; what lay there is back now.
     void KeepContents(Being& being);
+    // What scripts keep of the land itself, by its names.
+    void Keep(const PString& name, const PackBuffer& values);
+    PackBuffer GetKept(const PString& name);
     // What lies in somebody's packs, for his file, and maybe what he holds.
     std::vector<KeptThing> CollectThings(const Being& of, bool withHeld);
     template <class Visit>

@@ -244,6 +244,13 @@ constexpr NativeMethod RealmMethods[] = {
          RealmOf(context).ForEachVisitor(
              [&](Visitor& each) { realm_call::Turn.Begin(context.process, {each.Handle()}); });
      }>},
+    // What belongs to no character, by names of the scripts' own. It is there again when the server begins anew.
+    {11, "Keep", Plain<[](OrnContext& context, StaticReceiver, const wpstring& name, const PackBuffer& values) {
+         RealmOf(context).Keep(name.ToNarrow(), values);
+     }>},
+    {12, "GetKept", Plain<[](OrnContext& context, StaticReceiver, const wpstring& name) {
+         return RealmOf(context).GetKept(name.ToNarrow());
+     }>},
     {5, "Now", Plain<[](OrnContext& context, StaticReceiver) { return RealmOf(context).Now(); }>},
     {6, "Sleep", Plain<[](OrnContext& context, StaticReceiver, double seconds) {
          ScriptWait(context).Continue(GameClock::GameTime() + seconds);

@@ -58,20 +58,12 @@ Visitor::Visitor(Realm& world, const ThingText& text, Session& client, Character
 }
 
 void Visitor::Keep(const PString& name, const PackBuffer& values) {
-    const auto node = MakeRef<PFileNode>();
-    node->SetString(name);
-    WriteValues(Script()->Machine(), *node, values);
-    PFileNode& kept = character.kept;
-    for (uint32_t i = 0; i < kept.ChildCount(); i++) {
-        if (kept.GetChild(i)->ValueIs(name.AsView())) kept.RemoveChild(i--);
-    }
-    kept.AddChild(node);
+    KeepValues(Script()->Machine(), character.kept, name, values);
     character.isNews = true;
 }
 
 PackBuffer Visitor::GetKept(const PString& name) const {
-    const PFileNode* const node = character.kept.FindChild(name.AsView());
-    return node ? ReadValues(Script()->Machine(), *node) : PackBuffer();
+    return FindValues(Script()->Machine(), character.kept, name);
 }
 
 void Visitor::Remember() {

@@ -2,6 +2,8 @@
 // leaves, nothing is lost or there twice. They also fight, help, swear and share what they find. Who has what is read
 // where the server keeps it.
 
+#include <set>
+
 #include "client/script/PackBuffer.h"
 #include "core/PackedBytes.h"
 #include "tests/standin/SampleRealm.h"
@@ -21,9 +23,11 @@ enum Ask : uint32_t {
     Disband = 0x0602,
     Recruit = 0x0604,
     AnswerOffer = 0x0606,
-    Swear = 0x0702,
+    ViewMember = 0x0701,
+    Swear,
     AnswerOath,
     BreakOath,
+    SetMotto = 0x0706,
     Strike = 0x0801,
     Wake,
     Trade = 0x0C01,
@@ -154,6 +158,20 @@ protected:
         return otherwise;
     }
     int32_t CoinsOf(const Trader& who) { return NumberOf(*realm->Find(who.id), int_property::Money); }
+    // Whom somebody who is there has sworn to follow, or 0.
+    int64_t PatronOf(InstanceID member) {
+        OrnObjectTable& objects = realm->Find(member)->Script()->Machine().Objects();
+        PackBuffer oaths = realm->GetKept("oaths");
+        OrnHandle text = NullHandle;
+        for (int64_t each = 0, patron = 0; oaths.Take(each);) {
+            EXPECT_TRUE(oaths.TakeObject(objects, text) && oaths.Take(patron));
+            if (each == static_cast<int64_t>(member)) return patron;
+            for (int32_t number = 0; oaths.Take(number);) {
+            }
+            EXPECT_TRUE(oaths.TakeObject(objects, text));
+        }
+        return 0;
+    }
     // In his packs, by their names.
     std::vector<std::string> Has(const Trader& who) {
         std::vector<std::string> things;
@@ -391,30 +409,21 @@ TEST_F(TradersTest, WhoHasFallenGetsNoBetterByWhatHappensMeanwhile) {
 // He breaks it while she is away, and she comes first when the server has begun anew.
 TEST_F(TradersTest, ABrokenOathStaysBroken) {
     const InstanceID vassal = anna->id, patron = bo->id;
-    const auto follows = [&] {
-        int32_t points = 0;
-        int64_t whom = 0;
-        PackBuffer oaths = realm->Find(vassal)->AsVisitor()->GetKept("oaths");
-        return oaths.Take(points) && oaths.Take(whom) && whom != 0;
-    };
-    for (const bool hasHeard : {true, false}) {
-        Say(*anna, Swear, static_cast<int64_t>(patron));
-        Enter(bo, "bo", patron);  // he has been away while she thinks
-        Say(*anna, AnswerOath, 1);
-        ASSERT_TRUE(follows());
-        anna->net.DisconnectAll();
-        ASSERT_TRUE(Passes([&] { return !realm->Find(vassal); }));
-        Say(*bo, BreakOath, static_cast<int64_t>(vassal));
-        if (hasHeard) Enter(anna, "anna", vassal);
-        Pass(3);  // until it is kept
-        anna.reset();
-        bo.reset();
-        Start();
-        Enter(anna, "anna", vassal);
-        EXPECT_EQ(follows(), !hasHeard);
-        Enter(bo, "bo", patron);
-        EXPECT_FALSE(follows());
-    }
+    Say(*anna, Swear, static_cast<int64_t>(patron));
+    Enter(bo, "bo", patron);  // he has been away while she thinks
+    Say(*anna, AnswerOath, 1);
+    ASSERT_NE(PatronOf(vassal), 0);
+    anna->net.DisconnectAll();
+    ASSERT_TRUE(Passes([&] { return !realm->Find(vassal); }));
+    Say(*bo, BreakOath, static_cast<int64_t>(vassal));
+    Pass(3);  // until it is kept
+    anna.reset();
+    bo.reset();
+    Start();
+    Enter(anna, "anna", vassal);
+    EXPECT_EQ(PatronOf(vassal), 0);
+    Enter(bo, "bo", patron);
+    EXPECT_EQ(PatronOf(vassal), 0);
 }
 
 // Bo is away when she leaves him for Cy, and counts her among his own when the server has begun anew.
@@ -437,11 +446,93 @@ TEST_F(TradersTest, AnOathHoldsAgainstTheWordOfWhomSheFollowedBefore) {
     Enter(bo, "bo", before);
     Enter(cy, "cy", patron);
     Enter(anna, "anna", vassal);
-    int32_t points = 0;
-    int64_t whom = 0;
-    PackBuffer oaths = realm->Find(vassal)->AsVisitor()->GetKept("oaths");
-    EXPECT_TRUE(oaths.Take(points) && oaths.Take(whom));
-    EXPECT_EQ(whom, static_cast<int64_t>(patron));
+    EXPECT_EQ(PatronOf(vassal), static_cast<int64_t>(patron));
+}
+
+// Each character had his own oaths before they all lay together. In hers Anna has left Bo for Cy; in his, which is
+// older, she has not. The server begins anew before she comes.
+TEST_F(TradersTest, OathsThatCharactersKeptThemselvesHold) {
+    Enter(cy, "cy", InstanceID{0x20000000'00000003});
+    const InstanceID vassal = anna->id, before = bo->id, patron = cy->id;
+    const auto keep = [&](InstanceID whose, InstanceID follows, InstanceID isFollowedBy) {
+        standin::Visitor& who = *realm->Find(whose)->AsVisitor();
+        OrnInterpreter& machine = who.Script()->Machine();
+        const OrnHandle name = NativeCall::NewObject(machine, who.GetName()).handle;
+        const auto write = [&](PackBuffer& own, InstanceID other) {
+            return own.Append(static_cast<int64_t>(other)) &&
+                   (other == InstanceID::Null || own.AppendObject(machine.Objects(), name));
+        };
+        PackBuffer own;
+        EXPECT_TRUE(own.Append(7) && write(own, follows));
+        if (isFollowedBy != InstanceID::Null) EXPECT_TRUE(write(own, isFollowedBy) && own.Append(1) && own.Append(7));
+        who.Keep("oaths", own);
+    };
+    keep(vassal, patron, {});
+    keep(before, {}, vassal);
+    keep(patron, {}, vassal);
+    realm->Keep("oaths", {});
+    Pass(3);  // until it is kept
+    for (const bool comesHerself : {false, true}) {
+        for (std::optional<Trader>* const each : {&anna, &bo, &cy})
+            each->reset();
+        Start();
+        if (comesHerself) {
+            Enter(anna, "anna", vassal);
+        } else {
+            Enter(bo, "bo", before);
+            Enter(cy, "cy", patron);
+            Pass(3);
+        }
+    }
+    EXPECT_EQ(PatronOf(vassal), static_cast<int64_t>(patron));
+}
+
+// She reads his word of the day, and he has had his part of what she has learned, though they never meet.
+TEST_F(TradersTest, AnOathIsOfUseToWhoIsAway) {
+    constexpr const char16_t* Words = u"Keep the light.";
+    const InstanceID vassal = anna->id, patron = bo->id;
+    ScriptRunner runner;
+    OrnObjectTable& objects = runner.Machine().Objects();
+    Say(*anna, Swear, static_cast<int64_t>(patron));
+    Say(*anna, AnswerOath, 1);
+    PackBuffer motto;
+    ASSERT_TRUE(motto.AppendObject(objects, NativeCall::NewObject(runner.Machine(), wpstring(Words)).handle));
+    Call(*bo, SetMotto, motto);
+    bo->net.DisconnectAll();
+    ASSERT_TRUE(Passes([&] { return !realm->Find(patron); }));
+    Being& crawler = *realm->Make("crawler");
+    crawler.Put(realm->Find(vassal)->GetPlace());
+    crawler.GetQualities().SetInt(int_property::Harm, 59);
+    Say(*anna, Strike, static_cast<int64_t>(crawler.id));
+    Pass(3);
+    anna.reset();
+    bo.reset();
+    Start();
+
+    Enter(anna, "anna", vassal);
+    while (anna->told.TakeFirst()) {
+    }
+    Say(*anna, ViewMember, static_cast<int64_t>(vassal));
+    Pass(1);
+    std::set<wpstring> read;
+    while (const RefHandle<NetBlob> message = anna->told.TakeFirst()) {
+        PackCursor cursor = PackCursor::ToUnPack(message->GetData());
+        uint32_t opcode = 0, function = 0;
+        PackBuffer call;
+        OrnHandle said = NullHandle, words = NullHandle;
+        if (!PackFields(cursor, opcode, function) || !call.Serialize(cursor) || !call.TakeObject(objects, said))
+            continue;
+        if (!NativeClass<PackBuffer>::From(*objects.EntryObject(said))->TakeObject(objects, words)) continue;
+        if (const wpstring* const text = NativeClass<wpstring>::From(*objects.EntryObject(words))) read.insert(*text);
+    }
+    EXPECT_TRUE(read.contains(wpstring(Words)));
+    anna->net.DisconnectAll();
+    ASSERT_TRUE(Passes([&] { return !realm->Find(vassal); }));
+
+    Enter(bo, "bo", patron);
+    int32_t learned = 0;
+    EXPECT_TRUE(realm->Find(patron)->AsVisitor()->GetKept("learned").Take(learned));
+    EXPECT_EQ(learned, 908);
 }
 
 TEST_F(TradersTest, CoinsGoToWhomTheFellowshipHasChosen) {
