@@ -29,6 +29,8 @@ enum ShelfOpcode : uint32_t {
 };
 enum Result : uint32_t { Done = 1, NameInUse = 3, NameRefused = 4, NoSuchCharacter = 5, NoMoreRoom = 8 };
 constexpr uint64_t FirstId = 0x20000000'00000001;  // of players (core/InstanceID.h)
+constexpr std::string_view Beside = ".new";        // files that have not taken the places of the old ones yet
+constexpr const char* Whole = "/whole";            // a file that is there when all of those are
 
 // Files are UTF-8, whatever the clients' texts are.
 class TextsAreUtf8 {
@@ -64,6 +66,7 @@ CharacterShelf::CharacterShelf(CharacterSet first, std::string ownFolder)
 // --- files ---
 
 void CharacterShelf::ReadAll() {
+    TakeOver();
     const TextsAreUtf8 texts;
     const RecordText text([](std::string_view) { return 0; });
     std::vector<platform::FolderEntry> files;
@@ -111,9 +114,8 @@ void CharacterShelf::ReadAll() {
     }
 }
 
-void CharacterShelf::Write(Character& character, const std::string& keeper) const {
-    character.isNews = false;
-    if (folder.empty() || (keeper.empty() && character.entry.id == InstanceID::Null)) return;
+bool CharacterShelf::Write(const Character& character, const std::string& keeper, std::string_view ending) const {
+    if (folder.empty() || (keeper.empty() && character.entry.id == InstanceID::Null)) return true;
     const TextsAreUtf8 texts;
     PFileNode document;
     if (keeper.empty()) {
@@ -135,23 +137,50 @@ void CharacterShelf::Write(Character& character, const std::string& keeper) cons
     document.AddChild(kept);
     char number[17];
     std::snprintf(number, sizeof(number), "%016llx", static_cast<unsigned long long>(character.entry.id));
-    const std::string path = folder + "/" + (keeper.empty() ? number : keeper) + ".txt";
+    const std::string path = folder + "/" + (keeper.empty() ? number : keeper) + ".txt" + std::string(ending);
     for (size_t end = folder.find('/'); !platform::IsFolder(folder); end = folder.find('/', end + 1)) {
         if (!platform::CreateFolder(folder.substr(0, end)) && end == folder.npos) break;
     }
     const bool isWritten = PFileParser().WriteFile(document, path.c_str());
     if (!isWritten) std::fprintf(stderr, "game: %s cannot be written\n", path.c_str());
+    return isWritten;
 }
 
+// Whoever pulls the plug meanwhile finds all as it was before, or all as it is now.
 void CharacterShelf::Turn() {
+    std::vector<Character*> news;
+    bool areWritten = true;
+    const auto write = [&](Character& each, const std::string& keeper) {
+        if (!each.isNews) return;
+        areWritten = areWritten && Write(each, keeper, Beside);
+        news.push_back(&each);
+    };
     for (auto& [account, characters] : accounts) {
-        for (const auto& character : characters) {
-            if (character->isNews) Write(*character);
-        }
+        for (const auto& character : characters)
+            write(*character, {});
     }
-    for (auto& [name, keeper] : keepers) {
-        if (keeper->isNews) Write(*keeper, name);
+    for (auto& [name, keeper] : keepers)
+        write(*keeper, name);
+    if (folder.empty() || news.empty()) return;
+    if (areWritten && platform::WriteWholeFile(folder + Whole, {})) {
+        for (Character* const each : news)
+            each->isNews = false;
     }
+    TakeOver();
+}
+
+// What lies beside the old files takes their places, or goes when it is not all that was to be written.
+void CharacterShelf::TakeOver() const {
+    const bool isWhole = platform::FileExists(folder + Whole);
+    std::vector<platform::FolderEntry> files;
+    (void)platform::ListFolder(folder, files);
+    for (const platform::FolderEntry& file : files) {
+        if (!file.name.ends_with(Beside)) continue;
+        const std::string path = folder + "/" + file.name;
+        (void)(isWhole ? platform::RenameFile(path, path.substr(0, path.size() - Beside.size()))
+                       : platform::DeleteFile(path));
+    }
+    if (isWhole) (void)platform::DeleteFile(folder + Whole);
 }
 
 // --- who belongs to whom ---

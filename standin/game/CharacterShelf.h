@@ -74,7 +74,8 @@ private:
 
     void ReadAll();
     // The character is his whose account is told, or else a keeper.
-    void Write(Character& character, const std::string& keeper = {}) const;
+    bool Write(const Character& character, const std::string& keeper = {}, std::string_view ending = {}) const;
+    void TakeOver() const;
 
     const CharacterSet beginners;
     const std::string folder;
