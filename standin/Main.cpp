@@ -14,6 +14,7 @@
 // The rules are those of the game's world (sample/scripts/realm.orn), with the folders of the data files and of their
 // sources.
 
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -44,6 +45,9 @@ using namespace standin;
 // Each answers null, having said why, when it cannot begin.
 constexpr std::unique_ptr<Service> (*OtherServices[])(uint16_t port) = {MakeOnlineService, MakeLoginService,
                                                                         MakeChatService};
+
+// Somebody ends the program as one ends servers: what players have done since all was kept last is kept, too.
+volatile std::sig_atomic_t isEnding = 0;
 
 double Seconds() {
     return static_cast<double>(platform::Counter()) / static_cast<double>(platform::CounterFrequency());
@@ -125,7 +129,12 @@ int main(int count, char** arguments) {
         running.push_back(std::move(made));
     }
     if (!running.back()) return 1;
-    for (;;) {
+    for (const int each : {SIGINT, SIGTERM, SIGHUP})
+        std::signal(each, [](int number) {
+            isEnding = 1;
+            std::signal(number, SIG_DFL);  // for whoever does not want to wait
+        });
+    while (!isEnding) {
         for (const std::unique_ptr<Service>& each : running)
             each->Turn(Seconds());
         platform::Sleep(2);

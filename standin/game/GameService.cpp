@@ -29,6 +29,9 @@ public:
         realm = std::make_unique<Realm>(*characters, *world, shelf, *text.things);
         talk.nameOf = [this](const std::string& account) { return NameInWorld(account); };
     }
+    ~GameService() override {
+        if (realm) realm->KeepAll();
+    }
     bool Start(const std::string& rules) { return !realm || realm->Start(ReadRules(rules)); }
 
     void Turn(double now) override {

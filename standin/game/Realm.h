@@ -28,6 +28,8 @@ public:
     // False when there are no rules, or nothing can be done by them.
     bool Start(const RealmRules& rules);
     void Turn(double now);
+    // Writes who has what, and where he is.
+    void KeepAll();
 
     // --- who is there ---
     Being* Find(InstanceID id) const;
@@ -94,7 +96,6 @@ private:
     void HearScriptCall(Visitor& from, PackCursor& cursor);
     void LetIn(Session& client);
     void GiveBack(const std::vector<KeptThing>& things, const Being& owner);
-    void KeepAll();
     void GiveWay(Visitor& before, const Session& next);
     void Leave(Visitor& visitor);
     Visitor* VisitorOf(const Session& client);
