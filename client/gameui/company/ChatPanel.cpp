@@ -124,8 +124,10 @@ void ChatPanel::OnChatSettingsChanged(WeenieObject&) {
 
 void ChatPanel::OnOptionsLoaded(WeenieObject& source) {
     OnChatSettingsChanged(source);
-    for (const auto& each : windows)
+    for (const auto& each : windows) {
         each->ApplyOpacity();
+        each->FindWhetherOpen();
+    }
 }
 
 void ChatPanel::OnDeathChanged(WeenieObject&, bool isDead) {

@@ -278,6 +278,7 @@ bool ChatWindow::HandleAction(uint32_t action) {
 }
 
 void ChatWindow::OnMessage(uint32_t, uintptr_t) {
+    if (std::exchange(wasOpen, false)) SetActive(true);
     Flush();
     if (isLeaveWanted) LeaveEntry();
 }
@@ -353,6 +354,15 @@ void ChatWindow::ShowOpacity(float opacity) {
     constexpr float Least = 0.25f;
     UILayer* const layer = window ? window->GetRootLayer() : nullptr;
     if (layer) layer->SetAlpha(std::clamp(opacity, Least, 1.0f));
+}
+
+// Not at once: whatever opens now would be kept where its layout has it, before all stand where he left them.
+void ChatWindow::FindWhetherOpen() {
+    UISaveLocations places;
+    FourFloatRecord place;
+    wasOpen = window && weenie_call::GetWindowPlaces(PlayerWeenie(), places) &&
+              places.Get(static_cast<uint32_t>(window->GetLayout()->GetID()), window->GetId(), place) &&
+              place.word != 0;
 }
 
 void ChatWindow::ApplyOpacity() {

@@ -28,6 +28,8 @@ public:
     void Take(uint32_t channel, const StringInfo& text);
     void ApplySettings();
     void ApplyOpacity();
+    // One that the player had open when he left opens again with the next frame.
+    void FindWhetherOpen();
 
     // --- what the panel asks ---
     bool HasKeys() const;
@@ -91,4 +93,5 @@ private:
     bool isLeaveWanted = false;
     bool isBarHeld = false;
     bool isLocked = false;
+    bool wasOpen = false;
 };

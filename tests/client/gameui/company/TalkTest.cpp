@@ -48,6 +48,19 @@ TEST_F(TalkTest, EachWindowShowsItsChannels) {
     EXPECT_FALSE(IsSeen("SpewBoxMessage"));
 }
 
+TEST_F(TalkTest, WhatWasOpenOpensAgain) {
+    const UIElement& window = Find("ChatWindow2");
+    UISaveLocations places;
+    FourFloatRecord place;
+    place.word = 1;
+    ASSERT_TRUE(places.Set(static_cast<uint32_t>(window.GetLayout()->GetID()), window.GetId(), place));
+    weenie_call::SetWindowPlaces(PlayerWeenie(), places);
+    PlayerWeenie()->Events().Fire(game_event::OptionsLoaded, *PlayerWeenie());
+    RunFrame();
+    EXPECT_TRUE(IsSeen("ChatWindow2"));
+    EXPECT_FALSE(IsSeen("ChatWindow3"));
+}
+
 TEST_F(TalkTest, ALongEveningStaysBounded) {
     for (int second = 0; second < 60; second++) {
         for (int i = 0; i < 1000; i++)
