@@ -195,6 +195,31 @@ TEST_F(BelongingsTest, AreAsTheyWereWhenTheServerBeginsAnew) {
     EXPECT_EQ(shortcut.object, Find("axe"));
 }
 
+// She leaves before it is forgotten.
+TEST_F(BelongingsTest, ASkillStaysForgotten) {
+    constexpr uint32_t Train = 0x0811, Forget = 0x0813;
+    constexpr int32_t Sword = 1;
+    const auto points = [this] {
+        int32_t experience = 0, left = 0;
+        PackBuffer learned = realm->Find(Anna)->AsVisitor()->GetKept("learned");
+        return learned.Take(experience) && learned.Take(left) ? left : -1;
+    };
+    Ask(Train, Sword);
+    Live(1);
+    EXPECT_EQ(points(), 4);
+    Ask(Forget, Sword);
+    Live(1);
+    ASSERT_TRUE(SendLeaveWorld(Anna));
+    Live(25);
+    ASSERT_FALSE(realm->Find(Anna));
+    Enter();
+    EXPECT_EQ(points(), 6);
+    Live(3);
+    Begin();
+    Enter();
+    EXPECT_EQ(points(), 6);
+}
+
 // In her pack a lantern keeps its oil. In her hand that burns down, is there again when she comes back, and comes out
 // of a flask after a question.
 TEST_F(BelongingsTest, ALanternBurnsAsLongAsItHasOil) {
