@@ -27,6 +27,7 @@ protected:
         Hour = 0x01F0,
         Death = 0x0803,
         Speech = 0x0201,
+        Catalog = 0x0401,
         Store = 0x0402,
     };
 
@@ -71,6 +72,7 @@ protected:
         OrnObjectTable& objects = runner.Machine().Objects();
         if (!call.TakeObject(objects, handle) || !call.Take(what)) return;
         PackBuffer& said = *NativeClass<PackBuffer>::From(*objects.EntryObject(handle));
+        told.insert(static_cast<uint32_t>(what));
         if (what == Question && said.Take(question)) Remember(said);
         if (what == Speech && said.Take(speaker)) Remember(said);
         if (what == Death) (void)said.Take(isDead);
@@ -153,6 +155,7 @@ protected:
     double hour = 0, pace = 0;
     bool isLed = false, isReading = false;
     std::set<uint32_t> heard;  // texts
+    std::set<uint32_t> told;   // what her script has been told
     std::map<uint32_t, gmQuestInfo> quests;
 };
 
@@ -267,6 +270,21 @@ TEST_F(TaleTest, ASecondClickLeadsToWhateverIsFar) {
     GoTo("guard", 9);
     ASSERT_TRUE(SendTarget(At("guard").id));
     EXPECT_TRUE(Hears("TooFar"));
+}
+
+TEST_F(TaleTest, PeopleAnswerWhoeverHasBeenLedToThem) {
+    GoTo("guard", 3);
+    ASSERT_TRUE(Says(false, "GuardAsks"));
+    for (const auto& [name, answer] : {std::pair("guard", Question), {"miller", Catalog}}) {
+        GoTo(name, 9);
+        told.clear();
+        PackBuffer wanted;
+        ASSERT_TRUE(wanted.Append(static_cast<int64_t>(At(name).id)) && SendToScript(Uses, wanted, false));
+        Wait(1);
+        EXPECT_FALSE(told.contains(answer)) << name;
+        GoTo(name, 3);
+        EXPECT_TRUE(Passes([&] { return told.contains(answer); })) << name;
+    }
 }
 
 // What has no part of its own would look, and sound, like all of its class.
