@@ -327,6 +327,23 @@ TEST_F(TradersTest, WhomOneIgnoresIsNotHeard) {
     }
 }
 
+// In that time he would have fallen.
+TEST_F(TradersTest, HardlyAnythingReachesWhoKnowsHisShield) {
+    constexpr int32_t Shield = 2, Level = 1'000'000;
+    const InstanceID bitten = bo->id;
+    PackBuffer learned;
+    ASSERT_TRUE(learned.Append(0) && learned.Append(0) && learned.Append(Shield) && learned.Append(Level));
+    realm->Find(bitten)->AsVisitor()->Keep("learned", learned);
+    Pass(3);  // until it is kept
+    anna.reset();
+    bo.reset();
+    Start();
+    Enter(bo, "bo", bitten);
+    realm->Make("crawler")->Put(realm->Find(bitten)->GetPlace());
+    Pass(40);
+    EXPECT_LT(NumberOf(*realm->Find(bitten), int_property::Harm), 30);
+}
+
 TEST_F(TradersTest, WhoeverDozesIsNotBitten) {
     const auto harm = [&](InstanceID whom) { return NumberOf(*realm->Find(whom), int_property::Harm); };
     const InstanceID lost = bo->id;
