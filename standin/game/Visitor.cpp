@@ -200,8 +200,12 @@ bool Visitor::SendTo(const Being& other, float aside) {
     if (way.empty()) way = FindWay(place = his);
     if (way.empty()) return false;
     List<Position> places;
-    for (const Position& each : way)
-        places.Append(each);
+    for (const Position& each : way) {
+        // The map of ways has heights roughly, and where it lies below the ground nobody would arrive.
+        Position above = each;
+        ground::Settle(above);
+        places.Append(above.frame.origin.z > each.frame.origin.z ? above : each);
+    }
     MovementParameters movement;
     movement.SetTargetPosition(place);
     movement.SetFlag(MovementParameters::TurnsToHeading, place.Distance(his) > There);
