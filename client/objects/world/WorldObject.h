@@ -392,6 +392,9 @@ public:
     bool TakeDrawn() { return std::exchange(wasDrawn, false); }
     Likeness GetLikeness() const override;
     RGBAColor ColorIn(const RenderFrame& frame) const override { return light.ColorIn(frame, LightPlace()); }
+    float OpacityIn(const RenderFrame& frame) const override {
+        return visual ? presence * visual->OpacityIn(frame, view) : 1;
+    }
     bool HasActiveEffects() const override;
     void AddShadow(RenderFrame& frame) override;
     void AddOutline(const RenderFrame& frame, std::vector<OutlineEdge>& out) const override;

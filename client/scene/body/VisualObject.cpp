@@ -141,6 +141,11 @@ float VisualObject::GetDrawDistance(const BodyView& view, double framesPerSecond
                              std::max({whole.x, whole.y, whole.z}));
 }
 
+float VisualObject::OpacityIn(const RenderFrame& frame, const BodyView& view) const {
+    const float reach = GetDrawDistance(view, frame.FramesPerSecond());
+    return color.a * opacity * VisualObjectHolder::OpacityAt(view.distance, reach);
+}
+
 bool VisualObject::Draw(RenderFrame& frame, const BodyView& view, float* drawDistance) {
     frame.SetOriginCell(view.position.cellId);
     const BodyDraw draw(frame, view, scale, ColorFor(view));

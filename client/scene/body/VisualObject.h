@@ -92,6 +92,7 @@ public:
     bool HasActiveEffects() const { return root.HasActiveAttachments(); }
     // From 0 to 1, as its parameters say.
     float GetOpacity() const { return opacity; }
+    float OpacityIn(const RenderFrame& frame, const BodyView& view) const;
     const RGBAColor& GetColor() const { return color; }
 
     // --- places on it, in its own axes ---

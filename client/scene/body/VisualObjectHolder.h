@@ -115,6 +115,7 @@ public:
     // --- the picture ---
     // For something of that size.
     float DrawDistance(const BodyDetail& detail, float size) const;
+    static float OpacityAt(float distance, float reach);
     // With all below it. Nothing vanishes before what it hangs on does. False when none of it was drawn.
     bool DrawAll(const BodyDraw& draw, float leastDistance = 0);
     // One that is not shown is there all the same.

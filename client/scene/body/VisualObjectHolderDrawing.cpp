@@ -117,15 +117,20 @@ uint32_t VisualObjectHolder::HiddenJoint(const BodyDraw& draw) const {
 }
 
 // In the last part of its way out of sight, it fades.
+float VisualObjectHolder::OpacityAt(float distance, float reach) {
+    constexpr float Fading = 0.075f;
+    return distance > reach * (1 - Fading) ? (reach - distance) / (reach * Fading) : 1;
+}
+
 bool VisualObjectHolder::DrawAll(const BodyDraw& draw, float leastDistance) {
-    constexpr float NearBy = 40, Short = 0.4f, Fading = 0.075f, ShadedWithin = 15;
+    constexpr float NearBy = 40, Short = 0.4f, ShadedWithin = 15;
     const ThingReach reach = draw.frame.thingReach;
     const bool isLimited = reach != ThingReach::Unlimited;
     const float end = std::max(DrawDistance(draw.detail, draw.size), leastDistance);
     const float seen = reach == ThingReach::Short ? end * Short : end, away = draw.view.distance;
     RGBAColor color = draw.color;
     color.a *= alpha;
-    if (isLimited && away > seen * (1 - Fading)) color.a *= (seen - away) / (seen * Fading);
+    if (isLimited) color.a *= OpacityAt(away, seen);
     const bool isSeen =
         Setup() && isShown && !(isLimited && (color.a <= 0 || (reach == ThingReach::Near && away > NearBy)));
     const uint32_t hidden = HiddenJoint(draw);
@@ -133,7 +138,8 @@ bool VisualObjectHolder::DrawAll(const BodyDraw& draw, float leastDistance) {
         const PartDraw part{.detail = DetailAt(draw),
                             .pass = MaterialPassAt(draw, *Setup()),
                             .color = color,
-                            .shadesItself = draw.view.isDynamic && reach == ThingReach::Own && away < ShadedWithin};
+                            .shadesItself = draw.view.isDynamic && reach == ThingReach::Own && away < ShadedWithin &&
+                                            color.a >= 1};
         ForEachPart(
             draw.matrix, draw.frame.FrameNumber(),
             [&](PartArray& mesh, const Matrix4& place) {

@@ -1,6 +1,7 @@
 #include "client/scene/picture/WorldScene.h"
 
 #include <algorithm>
+#include <functional>
 #include <utility>
 
 #include "client/data/FetchData.h"
@@ -26,6 +27,22 @@ RefHandle<LandBlockInfo> PlaceOf(const WorldCell& room) {
 float DetailOf(const WorldCell& room) {
     constexpr float Most[] = {0, 0.5f, 1};
     return std::min(room.GetDetail(), Most[std::min(ChoiceOf(OptionNamed("ModelDetail")), 2u)]);
+}
+
+// It is in nobody's way who points at something.
+template <class Draw>
+void DrawBesidePick(RenderFrame& picture, const Draw& draw) {
+    PickQuery asked = std::exchange(picture.pick, {});
+    draw();
+    picture.pick = std::move(asked);
+}
+
+// With more than half of its height.
+bool IsInWater(const LandscapeGrid& land, const IDrawnObject& thing) {
+    const Position& place = thing.GetWorldPosition();
+    const LandscapeBlock* const block = land.FindBlock(place.cellId);
+    return block && block->HasWater() &&
+           place.frame.origin.z + thing.GetScaledBox().GetCenter().z < block->Land()->WaterLevel();
 }
 
 }  // namespace
@@ -138,6 +155,8 @@ std::vector<WorldCell*> WorldScene::FindHouses() const {
 void WorldScene::Gather(CellBase& cell, const ViewedFrom& view) {
     drawList.objects.clear();
     drawList.effects.clear();
+    seenThrough.clear();
+    seenInWater.clear();
     ownRoom = cell.AsIndoorCell();
     rooms.Begin(view);
     if (ownRoom) rooms.LookAround(*ownRoom);
@@ -205,16 +224,15 @@ void WorldScene::DrawWorld(CellBase& cell, const CameraView& camera) {
         if (where == Environment::Outdoors) DrawOutside(&WorldScene::DrawWater);
     }
     if (!ownRoom) panes.Draw(picture, rooms.Rooms(), drawList.objects, land->environment, Darkness());
-    if (std::exchange(pickRequest, {})) FinishPick();
     sky.PlaceAtCamera(picture.Viewer());
     sky.SetTint(isUnderwater ? fog.tint : 0, fog.color);
-    if (seesLand) {
+    if (seesLand && !isUnderwater) {
         device->SetFog(false, {}, 0, 1000);
-        if (!isUnderwater) sky.Draw(picture, 0, PicturePass);
-        ApplyEnvironment(Environment::Outdoors);
-        DrawPlantsNearby();
-        ApplyEnvironment(own);
+        DrawBesidePick(picture, [this] { sky.Draw(picture, 0, PicturePass); });
     }
+    DrawSeenThrough(seenThrough);
+    if (std::exchange(pickRequest, {})) FinishPick();
+    ApplyEnvironment(own);
     DrawClosedDoorways();
     DrawEffects();
     device->SetFog(false, {}, 0, 1000);
@@ -389,9 +407,35 @@ void WorldScene::DrawClosedDoorways() {
 void WorldScene::DrawObjects(Environment where) {
     for (const DrawItem& each : drawList.objects) {
         if (each.isIndoors != (where == Environment::Indoors) || each.object->IsDynamic()) continue;
-        const bool isWhole = each.isIndoors || OpacityNearby(*each.object) == 1;
-        if (isWhole && (each.isIndoors || !farThings.TakeOver(picture, *land, *each.object, each.distance)))
+        const float nearby = each.isIndoors ? 1 : OpacityNearby(*each.object);
+        const bool isCard =
+            !each.isIndoors && nearby == 1 && farThings.TakeOver(picture, *land, *each.object, each.distance);
+        if (!isCard) DrawOrKeep(each, nearby);
+    }
+}
+
+// What one sees through waits until all is there that lies behind it: the land, its water and the sky.
+void WorldScene::DrawOrKeep(const DrawItem& item, float opacity) {
+    const bool comesLast = item.isIndoors && !ownRoom;
+    if (comesLast || item.fade * opacity * item.object->OpacityIn(picture) >= 1) return DrawObject(item);
+    if (item.fade * opacity <= 0) return;
+    auto& others = !item.isIndoors && IsInWater(*land, *item.object) ? seenInWater : seenThrough;
+    others.push_back(item);
+    others.back().fade *= opacity;
+}
+
+// The farthest first.
+void WorldScene::DrawSeenThrough(std::vector<DrawItem>& things) {
+    std::ranges::sort(things, std::greater(), &DrawItem::distance);
+    std::optional<Environment> around;
+    for (const DrawItem& each : things) {
+        const Environment where = each.isIndoors ? Environment::Indoors : Environment::Outdoors;
+        if (std::exchange(around, where) != where) ApplyEnvironment(where);
+        if (!each.isIndoors && OpacityNearby(*each.object) < 1) {
+            DrawBesidePick(picture, [&] { DrawObject(each); });
+        } else {
             DrawObject(each);
+        }
     }
 }
 
@@ -439,23 +483,14 @@ void WorldScene::DrawMovers(Environment where) {
     const RGBAColor left = where == Environment::Outdoors ? land->LeftInShadow() : Indoors;
     if (hasShadows) picture.shadows.DrawStencilShadows(picture, left);
     for (const DrawItem& each : drawList.objects) {
-        if (isHere(each)) DrawObject(each);
+        if (isHere(each)) DrawOrKeep(each, 1);
     }
+    if (where == Environment::Outdoors) DrawSeenThrough(seenInWater);
     // Their dark sides are dark already.
     constexpr float Deep = 0.6f;
     const auto soften = [](float light) { return std::lerp(1.0f, std::min(light, 1.0f), Deep); };
     if (picture.shadows.FallOnCasters())
         picture.shadows.DrawStencilShadows(picture, {soften(left.r), soften(left.g), soften(left.b), 1});
-}
-
-// Those that give way to the camera. All that is seen through them is there already, the sky too.
-void WorldScene::DrawPlantsNearby() {
-    for (const DrawItem& each : drawList.objects) {
-        if (each.isIndoors || each.object->IsDynamic()) continue;
-        DrawItem plant = each;
-        plant.fade *= OpacityNearby(*each.object);
-        if (plant.fade > 0 && plant.fade < each.fade) DrawObject(plant);
-    }
 }
 
 // Ground and water go on below houses, and over their cellars. From a room they are seen through its openings alone.

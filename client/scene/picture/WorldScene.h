@@ -95,7 +95,8 @@ private:
     float OpacityNearby(const IDrawnObject& object) const;
     bool ThrowsShadow(const DrawItem& item) const;
     void DrawMovers(Environment where);
-    void DrawPlantsNearby();
+    void DrawOrKeep(const DrawItem& item, float opacity);
+    void DrawSeenThrough(std::vector<DrawItem>& things);
     void DrawOutside(void (WorldScene::*draw)());
     void DrawLand();
     void DrawWater();
@@ -140,6 +141,7 @@ private:
 
     // --- of this frame ---
     DrawList drawList;
+    std::vector<DrawItem> seenThrough, seenInWater;
     WorldCell* ownRoom = nullptr;
     bool seesLand = false;
 };

@@ -36,6 +36,9 @@ public:
     // What its materials are multiplied with in this light.
     virtual RGBAColor ColorIn(const RenderFrame& /*frame*/) const { return {}; }
 
+    // Below 1 one sees through it: it fades, or is nearly out of sight.
+    virtual float OpacityIn(const RenderFrame& /*frame*/) const { return 1; }
+
     // Adds the shadow that it throws on others to the frame's, in the light that it stands in.
     virtual void AddShadow(RenderFrame& /*frame*/) {}
     // Adds its outline for the frame's viewer, measured from the block that it stands in.
