@@ -12,6 +12,7 @@ namespace {
 constexpr size_t Room = 464, MostFragments = 20, MostAtOnce = 8, MostSent = 30000, MostListed = 114;
 constexpr size_t MostMissing = 32767;    // no client has more on their way
 constexpr size_t MostWaiting = 200'000;  // pieces, when the client takes none
+constexpr size_t MostHeaders = 100;
 
 // Which optional headers need not arrive, and which have their packet for themselves.
 constexpr uint32_t Handshake = kind::Disconnect | kind::LoginRequest | kind::ReferralConnect | kind::ConnectResponse |
@@ -91,7 +92,8 @@ void Session::Handle(const Header& header) {
             break;
         case kind::EchoRequest: {
             // Answered within the turn, so it is held for no time.
-            Send(kind::EchoResponse, Writer().Put(body.Take<uint32_t>()).Put(uint32_t{0}).bytes);
+            if (headers.size() < MostHeaders)
+                Send(kind::EchoResponse, Writer().Put(body.Take<uint32_t>()).Put(uint32_t{0}).bytes);
             break;
         }
         case kind::EchoResponse:
@@ -113,7 +115,7 @@ void Session::HandleRequest(Reader list) {
     uint32_t before = 0;
     for (uint32_t count = list.Take<uint32_t>(); count > 0; count--) {
         const uint32_t place = PlaceOf(list.Take<uint32_t>());
-        if (place > last) break;  // it will come
+        if (place > last || place <= before) break;  // it will come; or this is no such list
         sent.erase(sent.upper_bound(before), sent.lower_bound(place));
         (sent.contains(place) ? wanted : gone).insert(place);
         before = place;

@@ -1,6 +1,7 @@
 #pragma once
 
-// What reaches a client that should not: damaged and foreign datagrams, and those of a server that turned hostile.
+// What reaches clients and servers that should not: damaged and foreign datagrams, and those of another end that turned
+// hostile.
 
 #include <random>
 
@@ -34,10 +35,48 @@ private:
     std::mt19937 chance{7};
 };
 
+// Speaks to a server as a client that it has let in. Each packet has its number, its sum and its key.
+class ForgedClient {
+public:
+    ForgedClient(const standin::Session& asKnown, platform::DatagramPort& ownPort, const platform::SocketAddress& where)
+        : speech(asKnown.speech),
+          id(asKnown.id),
+          iteration(asKnown.iteration),
+          port(ownPort),
+          server(where),
+          keys(asKnown.inSeed) {
+        Send(standin::kind::ConnectAck, standin::Writer().Put(asKnown.cookie).bytes);
+    }
+
+    void Send(uint32_t kind, const standin::Bytes& body) { Send(kind, body, standin::Sum(body)); }
+    void Send(const standin::Piece& piece) {
+        Send(standin::flag::Fragments, standin::Writer().PutBytes(piece.header).PutBytes(piece.data).bytes,
+             standin::Sum(piece.header) + standin::Sum(piece.data));
+    }
+
+    const standin::Speech speech;
+
+private:
+    void Send(uint32_t flags, const standin::Bytes& content, uint32_t sum) {
+        standin::Packet packet;
+        packet.flags = flags | standin::flag::Sequenced;
+        packet.sequence = ++last;
+        packet.recipient = id;
+        packet.iteration = iteration;
+        port.Send(server, standin::Write(packet, content, sum ^ keys.Word(last - 2)));
+    }
+
+    const uint16_t id, iteration;
+    platform::DatagramPort& port;
+    const platform::SocketAddress server;
+    standin::KeyBook keys;
+    uint32_t last = 1;
+};
+
 // Headers and fragments with any content, in packets whose sums and keys are right.
 class Hostility {
 public:
-    void SendTo(standin::Session& client) {
+    void SendTo(auto& client) {
         standin::Writer bytes;
         if (chance() % 2) {
             const auto row = chance() % std::size(transport::HeaderRows);

@@ -404,6 +404,44 @@ TEST_F(ConnectionTest, SurvivesAHostileServer) {
     EXPECT_GT(connections, 10u);
 }
 
+// Others hear nothing of it.
+TEST_F(ConnectionTest, ServersSurviveAHostileClient) {
+    std::vector<uint8_t> login;
+    network.overhear = [&](const auto&, std::span<const uint8_t> bytes) {
+        if (login.empty()) login.assign(bytes.begin(), bytes.end());
+    };
+    ASSERT_TRUE(Connect().IsSuccess());
+    ASSERT_TRUE(Until([&] { return isConnected; }, 2));
+    const auto port = network.Attach({ClientHost, 9998});
+    Hostility hostility;
+    std::optional<ForgedClient> forged;
+    uint32_t connections = 0;
+    for (uint32_t i = 0; i < 30'000; i++) {
+        const auto known = std::ranges::find_if(characters->Clients(),
+                                                [](const auto& each) { return each.second->address.port == 9998; });
+        if (known == characters->Clients().end()) {
+            port->Send({ServerHost, CharactersPort}, login);
+            forged.reset();
+            Wait(0.05);
+            continue;
+        }
+        if (!forged) {
+            connections++;
+            forged.emplace(*known->second, *port, platform::SocketAddress{ServerHost, CharactersPort});
+            for (int packet = 0; packet < 50; packet++)
+                known->second->Send(standin::kind::TimeSync, standin::Bytes(8));
+            Wait(0.1);
+            // What he says that he misses should ascend.
+            forged->Send(standin::kind::RequestRetransmit, standin::Writer().Put(2u).Put(21u).Put(6u).bytes);
+        }
+        hostility.SendTo(*forged);
+        if (i % 4 == 0) Turn();
+    }
+    EXPECT_GT(connections, 10u);
+    ASSERT_TRUE(MakeBlob(10, queue_id::Chat)->EncryptAndSend());
+    EXPECT_TRUE(Until([&] { return bool{queues[queue_id::Chat].TakeFirst()}; }, 2));
+}
+
 // Its packets are sound, but more than anybody needs, and it confirms nothing in time.
 TEST_F(ConnectionTest, OutlivesAFloodOfQuestions) {
     ASSERT_TRUE(Connect().IsSuccess());
