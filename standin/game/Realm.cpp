@@ -415,13 +415,8 @@ bool Realm::Hear(Session& client, const Message& message) {
 }
 
 void Realm::HearScriptCall(Visitor& from, PackCursor& cursor) {
-    constexpr int64_t MostBytes = 1 << 16;   // a profile of options has a few thousand
-    constexpr uint32_t MostInSecond = 1000;  // a rule may wait before it answers, and takes room meanwhile
-    if (std::exchange(from.lastSecond, std::floor(now)) != std::floor(now)) from.asked = 0;
-    if (cursor.Remaining() > MostBytes || ++from.asked > MostInSecond) {
-        from.connection.isLeaving |= from.asked > MostInSecond;
-        return world.tell(from.character.account, "says too much at once");
-    }
+    constexpr int64_t MostBytes = 1 << 16;  // a profile of options has a few thousand
+    if (cursor.Remaining() > MostBytes) return world.tell(from.character.account, "says too much at once");
     uint32_t function = 0;
     PackBuffer said;
     if (!PackFields(cursor, function) || !said.Serialize(cursor)) return;

@@ -75,8 +75,6 @@ public:
     Session& connection;
     Character& character;
     double seesWorldFrom = std::numeric_limits<double>::infinity();  // before, nobody need greet him
-    double lastSecond = 0;                                           // in which he has asked something
-    uint32_t asked = 0;                                              // how often in that second
 
 private:
     struct Sight {

@@ -12,7 +12,7 @@ namespace {
 constexpr size_t Room = 464, MostFragments = 20, MostAtOnce = 8, MostSent = 30000, MostListed = 114;
 constexpr size_t MostMissing = 32767;    // no client has more on their way
 constexpr size_t MostWaiting = 200'000;  // pieces, when the client takes none
-constexpr size_t MostHeaders = 100;
+constexpr size_t MostUnheard = 1000, MostHeaders = 100;
 
 // Which optional headers need not arrive, and which have their packet for themselves.
 constexpr uint32_t Handshake = kind::Disconnect | kind::LoginRequest | kind::ReferralConnect | kind::ConnectResponse |
@@ -66,6 +66,8 @@ bool Session::Accept(const Packet& packet) {
         return !(each.kind & Loose);
     });
     if (needsNumber && !isSequenced) return false;
+    // He says more than is heard. It is asked for again when there is room.
+    if (!packet.fragments.empty() && received.size() >= MostUnheard) return false;
     if (isSequenced && (place == 0 || (place <= highest && !missing.contains(place)))) return false;
     const uint32_t key = isSequenced ? inKeys.Word(place - 1) : 0;
     if ((packet.givenSum ^ key) != packet.contentSum) return false;

@@ -27,6 +27,7 @@ public:
     bool isConfirmed = false;
     bool isLeaving = false;
     double silence = 0;  // seconds for which nothing has come, while we listened
+    double mayAsk = 0;   // so many of its messages are heard now
     double roundTrip = 0;
 
     // False for what is damaged, was here before or cannot be this client's.
@@ -41,6 +42,8 @@ public:
     void Turn(double seconds, platform::DatagramPort& port);
     // Whether the client has all.
     bool IsIdle() const { return outgoing.empty() && sent.empty(); }
+    // Pieces that have not gone yet.
+    size_t Waiting() const { return outgoing.size(); }
 
     // For tests that want numbers to wrap; before the first packet.
     void StartAt(uint32_t number) { first = number; }

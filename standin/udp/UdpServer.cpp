@@ -13,6 +13,10 @@ constexpr double LongestSilence = 150;  // a little longer than the clients them
 constexpr size_t MostClients = 300;     // a program may have a thousand files open, and each player's talk takes two
 constexpr size_t LongestLogin = 4096;
 constexpr int MostInTurn = 1000;  // datagrams: whoever sends without end must not keep the server from all else
+// So many messages of a client are heard in a second, and none while so many pieces wait for him. The rest waits, however
+// much he says at once: the game's rules take room until they answer. Other services answer at once.
+constexpr double MostToGame = 1000, MostToOthers = 100'000;
+constexpr size_t MostAnswers = 20'000;
 
 uint64_t NewCookie() {
     uint64_t cookie = 0;
@@ -29,14 +33,20 @@ UdpServer::UdpServer(Speech spoken, uint16_t id, std::unique_ptr<platform::Datag
 
 void UdpServer::Turn(double seconds) {
     constexpr double LongestTurn = 1;  // a server that stood still itself has not heard its clients, either
-    for (const auto& [id, client] : clients)
-        client->silence += std::min(seconds - now, LongestTurn);
+    const double passed = std::min(seconds - now, LongestTurn);
+    const double most = speech == Speech::Game ? MostToGame : MostToOthers;
     now = seconds;
+    for (const auto& [id, client] : clients) {
+        client->silence += passed;
+        client->mayAsk = std::min(client->mayAsk + passed * most, most);
+    }
     Read(*port);
     if (confirmationPort) Read(*confirmationPort);
     for (const auto& [id, client] : clients) {
-        for (; !client->received.empty(); client->received.pop_front())
+        for (; !client->received.empty() && client->mayAsk >= 1 && client->Waiting() < MostAnswers; client->mayAsk--) {
             OnMessage(*client, client->received.front());
+            client->received.pop_front();
+        }
         if (client->isConfirmed) client->Turn(now, *port);
     }
     for (auto each = clients.begin(); each != clients.end();) {

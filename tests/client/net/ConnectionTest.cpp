@@ -343,6 +343,20 @@ TEST_F(ConnectionTest, NobodyCrowdsOthersOut) {
     EXPECT_TRUE(Until([&] { return bool{queues[queue_id::Chat].TakeFirst()}; }, 2));
 }
 
+// After a frame that hung, say. Rules may wait before they answer, so nobody is heard without end.
+TEST_F(ConnectionTest, WhoSaysMuchAtOnceIsHeardByAndBy) {
+    constexpr size_t Count = 5000;
+    size_t heard = 0;
+    characters->hear = [&](Session&, Message&) { heard++; };
+    ASSERT_TRUE(Connect().IsSuccess());
+    ASSERT_TRUE(Until([&] { return isConnected; }, 2));
+    for (size_t i = 0; i < Count; i++)
+        ASSERT_TRUE(MakeBlob(10, queue_id::Chat)->EncryptAndSend());
+    Wait(1);
+    EXPECT_LT(heard, Count / 2);
+    EXPECT_TRUE(Until([&] { return heard == Count; }, 20)) << heard;
+}
+
 // A client goes on as if there were none.
 TEST_F(ConnectionTest, GarbageChangesNothing) {
     Garbage garbage(network, ServerHost);
