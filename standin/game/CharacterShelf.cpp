@@ -56,6 +56,18 @@ std::u16string NumberOf(int number) {
     return signs;
 }
 
+// From 2 on, when 1 is taken. It lies behind one that is taken, too, and is found without trying all of them.
+int FreeNumber(auto isTaken) {
+    int taken = 1, open = 2;
+    for (; isTaken(open); open *= 2)
+        taken = open;
+    while (open - taken > 1) {
+        const int middle = (taken + open) / 2;
+        (isTaken(middle) ? taken : open) = middle;
+    }
+    return open;
+}
+
 }  // namespace
 
 CharacterShelf::CharacterShelf(CharacterSet first, std::string ownFolder)
@@ -110,6 +122,7 @@ void CharacterShelf::ReadAll() {
             continue;
         }
         character->account = account.Text();
+        names.insert(character->entry.name);
         accounts[character->account].push_back(std::move(character));
     }
 }
@@ -186,59 +199,75 @@ void CharacterShelf::TakeOver() const {
 // --- who belongs to whom ---
 
 InstanceID CharacterShelf::NewId(InstanceID wanted) {
-    for (uint64_t next = FirstId; !ids.insert(wanted).second; next++)
-        wanted = static_cast<InstanceID>(next);
+    const auto numbered = [](int number) { return static_cast<InstanceID>(FirstId - 1 + number); };
+    if (ids.contains(wanted)) wanted = numbered(FreeNumber([&](int number) { return ids.contains(numbered(number)); }));
+    ids.insert(wanted);
     return wanted;
 }
 
 // Names are taken once in a world: for who is there already comes one of the others, and in the end another of the
 // name.
 CharacterEntry CharacterShelf::ReplaceTaken(const CharacterEntry& wanted) const {
-    if (wanted.id == InstanceID::Null || !IsTaken(wanted.name)) return wanted;
+    if (wanted.id == InstanceID::Null || !names.contains(wanted.name)) return wanted;
     CharacterEntry other = wanted;
     for (const CharacterEntry& each : beginners.moreEntries) {
         other.name = each.name;
         other.visual = each.visual;
-        if (!IsTaken(other.name)) return other;
+        if (!names.contains(other.name)) return other;
     }
     other = wanted;
-    for (int number = 2; IsTaken(other.name); number++)
-        other.name = wpstring::Concat(wanted.name, (u" " + NumberOf(number)).c_str());
+    const auto numbered = [&](int number) { return wpstring::Concat(wanted.name, (u" " + NumberOf(number)).c_str()); };
+    other.name = numbered(FreeNumber([&](int number) { return names.contains(numbered(number)); }));
     return other;
 }
 
 CharacterShelf::Characters& CharacterShelf::Of(const std::string& account) {
     const auto [found, isNew] = accounts.try_emplace(account);
     Characters& characters = found->second;
+    if (isNew) guests.insert(account);
     for (const CharacterEntry& entry : isNew ? beginners.entries : CharacterSet::Entries()) {
         auto character = std::make_unique<Character>();
         character->account = account;
         character->entry = ReplaceTaken(entry);
-        if (entry.id != InstanceID::Null) character->entry.id = NewId(entry.id);
-        Write(*character);  // who is never played is there the next time, too
+        if (entry.id != InstanceID::Null) {
+            character->entry.id = NewId(entry.id);
+            names.insert(character->entry.name);
+        }
         characters.push_back(std::move(character));
     }
     return characters;
+}
+
+// Who is never played is there the next time, too.
+void CharacterShelf::Settle(const std::string& account) {
+    if (guests.erase(account) == 0) return;
+    for (const auto& each : accounts[account])
+        Write(*each);
+}
+
+void CharacterShelf::Forget(const std::string& guest) {
+    guests.erase(guest);
+    for (const auto& each : accounts[guest]) {
+        if (each->entry.id == InstanceID::Null) continue;
+        ids.erase(each->entry.id);
+        names.erase(each->entry.name);
+    }
+    accounts.erase(guest);
 }
 
 Character* CharacterShelf::Find(const std::string& account, InstanceID id) {
     if (id == InstanceID::Null) return nullptr;
     Characters& characters = Of(account);
     const auto found = std::ranges::find(characters, id, [](const auto& each) { return each->entry.id; });
-    return found == characters.end() || (*found)->entry.waitsForDeletion ? nullptr : found->get();
+    if (found == characters.end() || (*found)->entry.waitsForDeletion) return nullptr;
+    Settle(account);
+    return found->get();
 }
 
 Character& CharacterShelf::FindKeeper(const std::string& name) {
     std::unique_ptr<Character>& keeper = keepers[name];
     if (!keeper) keeper = std::make_unique<Character>();
     return *keeper;
-}
-
-bool CharacterShelf::IsTaken(const wpstring& name) const {
-    return std::ranges::any_of(accounts, [&](const auto& account) {
-        return std::ranges::any_of(account.second,
-                                   [&](const auto& each) { return each->entry.name.CompareCase(name, false) == 0; });
-    });
 }
 
 // --- what clients ask ---
@@ -249,6 +278,14 @@ void CharacterShelf::ListenTo(GameServer& server) {
         const bool hasLeft = heard.queue != DataQueue && Reader(heard.data).Take<uint32_t>() == LeaveWorld;
         if (!Hear(server, client, heard)) others(client, heard);
         if (hasAllData || hasLeft) TellSet(client, server.AccountOf(client));  // who he can play
+    };
+    server.left = [this, &server, others = server.left](Session& client) {
+        others(client);
+        const std::string& account = server.AccountOf(client);
+        const auto isHis = [&](const auto& each) {
+            return each.second.get() != &client && server.AccountOf(*each.second) == account;
+        };
+        if (guests.contains(account) && std::ranges::none_of(server.Clients(), isHis)) Forget(account);
     };
 }
 
@@ -299,7 +336,8 @@ uint32_t CharacterShelf::Make(GameServer& server, Session& client, const gmCharG
     auto character = std::make_unique<Character>();
     if (isFull) return NoMoreRoom;
     if (!judge(choices, *character)) return NameRefused;  // the client lets him choose nothing else that could not be
-    if (IsTaken(choices.name)) return NameInUse;
+    if (!names.insert(choices.name).second) return NameInUse;
+    Settle(account);
     character->account = account;
     character->entry.id = NewId(static_cast<InstanceID>(FirstId));
     character->entry.name = choices.name;
@@ -314,6 +352,7 @@ Character* CharacterShelf::Mark(GameServer& server, Session& client, InstanceID 
     Characters& characters = Of(server.AccountOf(client));
     const auto found = std::ranges::find(characters, id, [](const auto& each) { return each->entry.id; });
     if (found == characters.end() || id == InstanceID::Null) return nullptr;
+    Settle(server.AccountOf(client));
     Character& character = **found;
     character.entry.waitsForDeletion = waitsForDeletion;
     Write(character);

@@ -1,7 +1,8 @@
 #pragma once
 
 // The characters of those who play. Each has a file of its own, which a person can read and edit; there he is again
-// with all he has when the server begins anew. A new account has some already, and makes others.
+// with all he has when the server begins anew. A new account has some already, and makes others; before it has played or
+// made one, nothing of it is written.
 
 #include <functional>
 #include <map>
@@ -58,6 +59,9 @@ public:
 
 private:
     using Characters = std::vector<std::unique_ptr<Character>>;
+    struct WithoutCase {
+        bool operator()(const wpstring& a, const wpstring& b) const { return a.CompareCase(b, false) < 0; }
+    };
 
     // False for what does not concern them.
     bool Hear(GameServer& server, Session& client, const Message& message);
@@ -66,7 +70,8 @@ private:
     Character* Mark(GameServer& server, Session& client, InstanceID id, bool waitsForDeletion);
     CharacterEntry ReplaceTaken(const CharacterEntry& wanted) const;
     Characters& Of(const std::string& account);
-    bool IsTaken(const wpstring& name) const;
+    void Settle(const std::string& account);  // no guest any more
+    void Forget(const std::string& guest);
     InstanceID NewId(InstanceID wanted);
     void TellSet(Session& client, const std::string& account);
     template <class... Fields>
@@ -80,6 +85,8 @@ private:
     const CharacterSet beginners;
     const std::string folder;
     std::map<std::string, Characters> accounts;
+    std::set<std::string> guests;           // accounts that have played and made nobody yet
+    std::set<wpstring, WithoutCase> names;  // of all characters
     std::map<std::string, std::unique_ptr<Character>> keepers;
     std::set<InstanceID> ids;  // of characters, and of what was kept of things when the server began
     uint32_t messages = 0;

@@ -93,7 +93,9 @@ void PresenceServer::Turn(double now) {
         each = people.erase(each);
         if (!gone.isKnown) continue;
         tell(LineOf(gone.name) + " leaves");
-        if (!Find(gone.name)) TellFriends(gone, 0);
+        if (Find(gone.name)) continue;
+        TellFriends(gone, 0);
+        if (const auto his = lists.find(gone.name); his != lists.end() && his->second.AreEmpty()) lists.erase(his);
     }
 }
 

@@ -67,6 +67,8 @@ private:
     struct Lists {
         std::set<Name> friends, ignored;
         std::vector<Name> called;  // in the game, the last name at the end
+
+        bool AreEmpty() const { return friends.empty() && ignored.empty() && called.empty(); }
     };
 
     uint32_t Do(Person& asker, const PresenceNote& request, PresenceNote& answer);

@@ -275,6 +275,28 @@ class Rules : Subject
     EXPECT_TRUE(Passes([&] { return objects.GetWeenieObject(Anna)->GetInt(Turns) > 5; })) << "the rule goes on";
 }
 
+// Whom he could have played is there for the next one.
+TEST_F(RealmTest, KeepsNothingOfWhoHasOnlyLooked) {
+    Begin("class Guard : Being { } class Rules : Subject { }");
+    const auto files = [this] {
+        std::vector<platform::FolderEntry> found;
+        (void)platform::ListFolder(In("characters"), found);
+        return std::ranges::count_if(found, [](const auto& each) { return each.name.starts_with("2"); });
+    };
+    ASSERT_TRUE(Connect("stranger").IsSuccess());
+    ASSERT_TRUE(Passes([&] { return isConnected; }));
+    ASSERT_TRUE(GlueMessageSender({0x3B, 0, 1, 0}, queue_id::Data));
+    EXPECT_FALSE(Passes([&] { return files() > 0; }, 3));
+    client->DisconnectAll();
+    EXPECT_FALSE(Passes([] { return false; }, 1));
+
+    isConnected = false;
+    BeginClient();
+    client->AddListener(router);
+    Enter();
+    EXPECT_EQ(files(), 2) << "also whoever is not played";
+}
+
 // Everything that belongs to a character is there again when the server begins anew.
 TEST_F(RealmTest, KeepsCharacters) {
     Begin(R"(
