@@ -1,5 +1,7 @@
 #include "standin/game/DataShelf.h"
 
+#include <algorithm>
+
 #include "platform/File.h"
 
 namespace standin {
@@ -22,18 +24,20 @@ enum DataOpcode : uint32_t {
     Finished = 0x1003B,
 };
 
-// Numbers, or runs of them: a word -n, and the first.
-std::set<int32_t> TakeHistory(Reader& reader) {
-    std::set<int32_t> history;
-    const auto count = reader.Take<uint32_t>();
-    while (history.size() < count && !reader.HasFailed()) {
-        auto value = reader.Take<int32_t>();
-        int32_t length = 1;
-        if (value < 0) length = -value, value = reader.Take<int32_t>();
-        for (; length > 0 && history.size() < count; length--)
-            history.insert(value++);
+// Numbers, or runs of them: a word -n, and the first. They stay runs, which may be as long as somebody likes.
+DataShelf::History TakeHistory(Reader& reader) {
+    DataShelf::History history;
+    for (int64_t left = reader.Take<uint32_t>(); left > 0 && !reader.HasFailed();) {
+        const int64_t word = reader.Take<int32_t>();
+        const int64_t first = word < 0 ? reader.Take<int32_t>() : word, length = word < 0 ? -word : 1;
+        history.push_back({first, first + std::min(length, left)});
+        left -= length;
     }
     return history;
+}
+
+bool Contains(const DataShelf::History& history, int32_t number) {
+    return std::ranges::any_of(history, [=](const auto& run) { return number >= run.first && number < run.second; });
 }
 
 }  // namespace
@@ -87,10 +91,10 @@ void DataShelf::Hear(Session& client, Reader message) {
         }
         case Histories: {
             message.Take<uint32_t>();  // the language
-            std::set<int32_t> known;
+            History known;
             for (auto files = message.Take<uint32_t>(); files > 0 && !message.HasFailed(); files--) {
                 const auto file = message.Take<uint64_t>();
-                std::set<int32_t> history = TakeHistory(message);
+                History history = TakeHistory(message);
                 if (file == MainFile) known = std::move(history);
             }
             if (!message.HasFailed()) SendChanges(client, known);
@@ -105,12 +109,12 @@ void DataShelf::Hear(Session& client, Reader message) {
 }
 
 // First how much it is, then the objects, and last what they belong to.
-void DataShelf::SendChanges(Session& client, const std::set<int32_t>& known) {
+void DataShelf::SendChanges(Session& client, const History& known) {
     Writer list;
     uint32_t total = 0, count = 0;
     const std::map<int32_t, Objects> changes = ReadChanges();
     for (const auto& [number, change] : changes) {
-        if (known.contains(number)) continue;
+        if (Contains(known, number)) continue;
         count++;
         list.Put(MainFile).Put(number).Put(static_cast<uint32_t>(change.size()));
         for (const auto& [id, object] : change) {
@@ -122,7 +126,7 @@ void DataShelf::SendChanges(Session& client, const std::set<int32_t>& known) {
     server.tell(server.AccountOf(client), "lacks " + std::to_string(count) + " changes of the data");
     Say(client, Writer().Put(Announced).Put(total));
     for (const auto& [number, change] : changes) {
-        if (known.contains(number)) continue;
+        if (Contains(known, number)) continue;
         for (const auto& [id, object] : change)
             SendObject(client, id, object);
     }

@@ -14,6 +14,9 @@ namespace standin {
 
 class DataShelf {
 public:
+    // Numbers of changes that somebody has: runs, from the first to before the second.
+    using History = std::vector<std::pair<int64_t, int64_t>>;
+
     // The server must live as long. A folder that is not there holds nothing.
     DataShelf(GameServer& gameServer, std::string changesFolder);
     DataShelf(const DataShelf&) = delete;
@@ -27,7 +30,7 @@ private:
     // The folder as it is now.
     std::map<int32_t, Objects> ReadChanges() const;
     void Hear(Session& client, Reader message);
-    void SendChanges(Session& client, const std::set<int32_t>& known);
+    void SendChanges(Session& client, const History& known);
     void SendObject(Session& client, uint32_t id, const Bytes& object);
     void Say(Session& client, const Writer& message);
 

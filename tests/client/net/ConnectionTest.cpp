@@ -1,3 +1,6 @@
+#include <filesystem>
+
+#include "standin/game/DataShelf.h"
 #include "tests/client/net/Stage.h"
 #include "tests/support/BadServer.h"
 #include "tests/support/ClientPair.h"
@@ -355,6 +358,24 @@ TEST_F(ConnectionTest, WhoSaysMuchAtOnceIsHeardByAndBy) {
     Wait(1);
     EXPECT_LT(heard, Count / 2);
     EXPECT_TRUE(Until([&] { return heard == Count; }, 20)) << heard;
+}
+
+// A run of changes is told by two words, however long it is.
+TEST_F(ConnectionTest, NobodyHasMoreChangesThanTheServerCanHold) {
+    std::filesystem::create_directories(In("changes/7"));
+    std::filesystem::create_directories(In("changes/2000000000"));
+    const standin::DataShelf data(*characters, In("changes"));
+    std::string told;
+    characters->tell = [&](const auto&, const std::string& what) { told = what; };
+    ASSERT_TRUE(Connect().IsSuccess());
+    ASSERT_TRUE(Until([&] { return isConnected; }, 2));
+    constexpr uint32_t Histories = 0x10038, Language = 1, Files = 1;
+    constexpr int32_t First = 7, Length = 1'999'999'990, Last = 2'000'000'001;
+    standin::Writer said;
+    said.Put(Histories).Put(Language).Put(Files).Put(uint64_t{1} << 32).Put(uint32_t{Length} + 0x80000000);
+    said.Put(-Length).Put(First).Put(INT32_MIN).Put(Last);
+    ASSERT_TRUE(MakeRef<NetBlob>(std::move(said.bytes), queue_id::Data)->EncryptAndSend());
+    EXPECT_TRUE(Until([&] { return told == "lacks 1 changes of the data"; }, 2)) << told;
 }
 
 // A client goes on as if there were none.
