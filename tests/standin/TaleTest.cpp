@@ -400,11 +400,8 @@ TEST_F(TaleTest, EachCrossingIsAJourney) {
     heard.clear();
     PackBuffer wish;
     ASSERT_TRUE(wish.Append(static_cast<int64_t>(At("ferryman").id)) && SendToScript(Uses, wish, false));
-    ASSERT_TRUE(Hears("FerryAsksIsland")) << "she is in a hurry";
-    Wait(3);
-    ASSERT_TRUE(Answer(true));
+    EXPECT_FALSE(Hears("FerryAsksIsland", 3)) << "she is in a hurry, and he has heard her";
     EXPECT_TRUE(Passes([&] { return IsNear(1186, 1711) && hasTravelled(); }));
-    Wait(7);
     EXPECT_EQ(crossings, 1);
 
     GoTo("ferryman_island");
@@ -413,6 +410,12 @@ TEST_F(TaleTest, EachCrossingIsAJourney) {
     Self().Put(standin::ground::PlaceAt(1166, 1742, 0));  // she runs on, towards the mine
     EXPECT_TRUE(Passes([&] { return IsNear(1108.5f, 1815); }));
     EXPECT_TRUE(hasTravelled());
+
+    GoTo("ferryman_mine");
+    ASSERT_TRUE(Says(true, "FerryAsksBack"));
+    Self().GetQualities().SetInt(int_property::Harm, 100);
+    Wait(7);
+    EXPECT_EQ(crossings, 2) << "nobody steps into a boat who has fallen";
 }
 
 TEST_F(TaleTest, WhoeverLightsTheLampStandsBy) {
