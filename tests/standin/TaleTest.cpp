@@ -418,6 +418,28 @@ TEST_F(TaleTest, EachCrossingIsAJourney) {
     EXPECT_EQ(crossings, 2) << "nobody steps into a boat who has fallen";
 }
 
+TEST_F(TaleTest, AYesThatComesTooLateIsAnsweredToo) {
+    Give("bread");
+    GoTo("dog");
+    ASSERT_TRUE(Hears("DogAsks"));
+    realm->Find(InstanceID{static_cast<uint64_t>(IdIn(Anna, "bread"))})->PutInto(At("chest").id);
+    ASSERT_TRUE(Answer(true));
+    EXPECT_TRUE(Hears("DogBegs"));
+
+    GoTo("guard", 3);
+    ASSERT_TRUE(Hears("GuardAsks"));
+    const int32_t first = question;
+    Give("oil");
+    Give("ring");
+    GoTo("great_lamp");
+    ASSERT_TRUE(Says(true, "LampAsks") && Hears("LampBurns"));
+    GoTo("guard", 3);
+    ASSERT_TRUE(Hears("GuardSees"));
+    question = first;
+    ASSERT_TRUE(Answer(true));
+    EXPECT_FALSE(Hears("GuardThanks", 3)) << "it burns already";
+}
+
 TEST_F(TaleTest, WhoeverLightsTheLampStandsBy) {
     Give("oil");
     Give("ring");
