@@ -29,6 +29,7 @@ protected:
         Speech = 0x0201,
         Catalog = 0x0401,
         Store = 0x0402,
+        Practises = 0x0812,
     };
 
     void SetUp() override {
@@ -438,6 +439,20 @@ TEST_F(TaleTest, AYesThatComesTooLateIsAnsweredToo) {
     question = first;
     ASSERT_TRUE(Answer(true));
     EXPECT_FALSE(Hears("GuardThanks", 3)) << "it burns already";
+}
+
+// A lantern of one's own wants brass, too.
+TEST_F(TaleTest, BrassIsForWhoeverCanUseIt) {
+    constexpr int32_t Smith = 101;
+    GoTo("brass_heap");
+    EXPECT_TRUE(Hears("BrassLies"));
+    PackBuffer craft;
+    ASSERT_TRUE(craft.Append(Smith) && SendToScript(Practises, craft, false));
+    GoTo("guard", 3);
+    ASSERT_TRUE(Says(false, "GuardAsks"));
+    GoTo("brass_heap");
+    ASSERT_TRUE(Says(true, "BrassAsks"));
+    EXPECT_TRUE(Passes([&] { return Has("brass"); }));
 }
 
 TEST_F(TaleTest, WhoeverLightsTheLampStandsBy) {
