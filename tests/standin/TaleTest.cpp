@@ -426,6 +426,13 @@ TEST_F(TaleTest, AYesThatComesTooLateIsAnsweredToo) {
     realm->Find(InstanceID{static_cast<uint64_t>(IdIn(Anna, "bread"))})->PutInto(At("chest").id);
     ASSERT_TRUE(Answer(true));
     EXPECT_TRUE(Hears("DogBegs"));
+    Give("bread");
+    GoTo("dog");
+    ASSERT_TRUE(Hears("DogAsks"));
+    At("dog").isGone = true;  // with somebody else, who has left
+    Wait(3);
+    ASSERT_TRUE(Answer(true));
+    EXPECT_TRUE(Hears("NobodyWaits"));
 
     GoTo("guard", 3);
     ASSERT_TRUE(Hears("GuardAsks"));
