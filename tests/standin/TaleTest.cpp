@@ -1,6 +1,7 @@
 // The tale of the Lantern by the sample's own rules, for somebody who is carried from place to place and answers what
 // he is asked.
 
+#include "client/qualities/records/ExaminationProfile.h"
 #include "client/qualities/records/gmQuestInfo.h"
 #include "standin/game/Ground.h"
 #include "tests/standin/SampleRealm.h"
@@ -19,6 +20,8 @@ protected:
         Reads = 0x0C21,
         Book = 0x0C21,
         Strikes = 0x0801,
+        Examines = 0x0A01,
+        Description = 0x0A01,
         Wakes = 0x0802,
         Question = 0x0101,
         Quest = 0x0102,
@@ -82,6 +85,11 @@ protected:
         if (what == Store) (void)said.Take(isShopOpen);
         if (what == Scenes) (void)said.Take(scenes);
         if (what == Hour) (void)(said.Take(day) && said.Take(hour) && said.Take(pace));
+        if (what == Description && said.Take(speaker) && said.TakeObject(objects, handle) &&
+            said.TakeObject(objects, handle)) {
+            for (const auto& each : NativeClass<ExaminationProfile>::From(*objects.EntryObject(handle))->properties)
+                heard.insert(each.text.GetToken());
+        }
         if (what == Quest && said.TakeObject(objects, handle)) {
             const gmQuestInfo& quest = *NativeClass<gmQuestInfo>::From(*objects.EntryObject(handle));
             quests[quest.questId] = quest;
@@ -354,6 +362,17 @@ TEST_F(TaleTest, BearsWithWhoDoesEverythingWrong) {
     Enter();
     GoTo("guard", 3);
     EXPECT_TRUE(Hears("GuardMisses"));
+}
+
+TEST_F(TaleTest, WhoeverLooksCloselyReadsWhatIsToldOfIt) {
+    for (const auto& [name, text] :
+         {std::pair("guard", "AboutGuard"), {"bell", "AboutLantern"}, {"great_lamp", "LampBroken"}}) {
+        GoTo(name);
+        PackBuffer wish;
+        ASSERT_TRUE(wish.Append(static_cast<int64_t>(At(name).id)) && wish.Append(int32_t{-1}));
+        ASSERT_TRUE(SendToScript(Examines, wish, false));
+        EXPECT_TRUE(Hears(text)) << name;
+    }
 }
 
 // She reads one question after the other, and may be asked the next one before she has answered.
