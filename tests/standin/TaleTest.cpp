@@ -362,6 +362,9 @@ TEST_F(TaleTest, BearsWithWhoDoesEverythingWrong) {
     Enter();
     GoTo("guard", 3);
     EXPECT_TRUE(Hears("GuardMisses"));
+    ASSERT_TRUE(SendTarget(At("guard").id));
+    ASSERT_TRUE(Says(true, "GuardAsksAgain"));
+    EXPECT_TRUE(Notes("NextMineAgain")) << "it is another ring";
 }
 
 TEST_F(TaleTest, WhoeverLooksCloselyReadsWhatIsToldOfIt) {
