@@ -14,6 +14,7 @@ protected:
     // What scripts say to each other (sample/scripts/realm/calls.orn).
     enum : uint32_t {
         Answers = 0x0101,
+        GivesUp = 0x0102,
         Uses = 0x0304,
         Buys = 0x0404,
         Makes = 0x0501,
@@ -365,6 +366,19 @@ TEST_F(TaleTest, BearsWithWhoDoesEverythingWrong) {
     ASSERT_TRUE(SendTarget(At("guard").id));
     ASSERT_TRUE(Says(true, "GuardAsksAgain"));
     EXPECT_TRUE(Notes("NextMineAgain")) << "it is another ring";
+}
+
+TEST_F(TaleTest, WhatIsGivenUpIsGoneWithAllItsParts) {
+    constexpr int32_t Light = 1, Oil = 2, Brass = 3, Cancelled = static_cast<int32_t>(0x80000000);
+    GoTo("guard", 3);
+    ASSERT_TRUE(Says(true, "GuardAsks"));
+    ASSERT_TRUE(Notes("NextOil"));
+    EXPECT_TRUE(quests[Light].canBeCancelled && !quests[Oil].canBeCancelled);
+    PackBuffer wish;
+    ASSERT_TRUE(wish.Append(Light) && SendToScript(GivesUp, wish, false));
+    Wait(3);
+    for (const int32_t quest : {Light, Oil, Brass})
+        EXPECT_EQ(static_cast<int32_t>(quests[quest].status), Cancelled) << quest;
 }
 
 TEST_F(TaleTest, WhoeverLooksCloselyReadsWhatIsToldOfIt) {
