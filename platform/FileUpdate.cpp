@@ -73,6 +73,11 @@ bool ReplaceFile(const std::string& path, std::string_view contents, unsigned pe
     return false;
 }
 
+void FlushFolder(const std::string& path) {
+    const Descriptor descriptor(open(ResolvePath(path).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    if (descriptor.IsOpen()) Uninterrupted([&] { return fsync(descriptor); });
+}
+
 Descriptor LockFolderOf(const std::string& file) {
     const std::string folder = FolderPart(file);
     Descriptor descriptor(open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));

@@ -29,6 +29,9 @@ std::string RealFile(const std::string& path);
 // `permissions` are those of a new file; an old one keeps its own.
 [[nodiscard]] bool ReplaceFile(const std::string& path, std::string_view contents, unsigned permissions);
 
+// Waits until the disk has the folder's entries as they are now, where its file system can tell.
+void FlushFolder(const std::string& path);
+
 // Waits for the lock of a file's folder. Not open when there is no such folder.
 Descriptor LockFolderOf(const std::string& file);
 

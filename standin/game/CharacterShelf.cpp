@@ -6,7 +6,6 @@
 #include "client/qualities/records/gmCharGenResult.h"
 #include "core/document/PFileParser.h"
 #include "platform/CodePage.h"
-#include "platform/File.h"
 #include "standin/game/Said.h"
 #include "tools/datamaker/kinds/qualities/QualitiesText.h"
 #include "tools/show/qualities/QualitiesPrinter.h"
@@ -29,8 +28,6 @@ enum ShelfOpcode : uint32_t {
 };
 enum Result : uint32_t { Done = 1, NameInUse = 3, NameRefused = 4, NoSuchCharacter = 5, NoMoreRoom = 8 };
 constexpr uint64_t FirstId = 0x20000000'00000001;  // of players (core/InstanceID.h)
-constexpr std::string_view Beside = ".new";        // files that have not taken the places of the old ones yet
-constexpr const char* Whole = "/whole";            // a file that is there when all of those are
 
 // Files are UTF-8, whatever the clients' texts are.
 class TextsAreUtf8 {
@@ -71,26 +68,23 @@ int FreeNumber(auto isTaken) {
 }  // namespace
 
 CharacterShelf::CharacterShelf(CharacterSet first, std::string ownFolder)
-    : beginners(std::move(first)), folder(std::move(ownFolder)) {
-    if (!folder.empty()) ReadAll();
+    : beginners(std::move(first)), folder(std::move(ownFolder)), files(folder) {
+    ReadAll();
 }
 
 // --- files ---
 
 void CharacterShelf::ReadAll() {
-    TakeOver();
     const TextsAreUtf8 texts;
     const RecordText text([](std::string_view) { return 0; });
-    std::vector<platform::FolderEntry> files;
-    (void)platform::ListFolder(folder, files);
-    std::ranges::sort(files, {}, &platform::FolderEntry::name);
-    for (const platform::FolderEntry& file : files) {
-        const std::string path = folder + "/" + file.name;
-        if (!file.name.ends_with(".txt")) continue;
+    for (const std::string& name : files.List()) {
+        const std::string path = folder + "/" + name;
+        const std::string* const newer = files.FindNewer(name);
         PFileNode document;
         auto character = std::make_unique<Character>();
         PString account, keeper;
-        const bool isRead = PFileParser().ParseFile(document, path.c_str());
+        const bool isRead = newer ? PFileParser().ParseString(document, newer->c_str())
+                                  : PFileParser().ParseFile(document, path.c_str());
         for (const RefHandle<PFileNode>& node : document.Children()) {
             if (node->ValueIs("account")) text.ReadBelow(*node, account);
             if (node->ValueIs("keeper")) text.ReadBelow(*node, keeper);
@@ -127,8 +121,9 @@ void CharacterShelf::ReadAll() {
     }
 }
 
-bool CharacterShelf::Write(const Character& character, const std::string& keeper, std::string_view ending) const {
-    if (folder.empty() || (keeper.empty() && character.entry.id == InstanceID::Null)) return true;
+void CharacterShelf::Write(Character& character, const std::string& keeper) {
+    const bool isNews = std::exchange(character.isNews, false);
+    if (!isNews || (keeper.empty() && character.entry.id == InstanceID::Null)) return;
     const TextsAreUtf8 texts;
     PFileNode document;
     if (keeper.empty()) {
@@ -148,52 +143,21 @@ bool CharacterShelf::Write(const Character& character, const std::string& keeper
     const auto kept = MakeRef<PFileNode>(character.kept);
     kept->SetString("kept");
     document.AddChild(kept);
+    PString written;
+    PFileParser().WriteToString(document, written);
     char number[17];
     std::snprintf(number, sizeof(number), "%016llx", static_cast<unsigned long long>(character.entry.id));
-    const std::string path = folder + "/" + (keeper.empty() ? number : keeper) + ".txt" + std::string(ending);
-    for (size_t end = folder.find('/'); !platform::IsFolder(folder); end = folder.find('/', end + 1)) {
-        if (!platform::CreateFolder(folder.substr(0, end)) && end == folder.npos) break;
-    }
-    const bool isWritten = PFileParser().WriteFile(document, path.c_str());
-    if (!isWritten) std::fprintf(stderr, "game: %s cannot be written\n", path.c_str());
-    return isWritten;
+    files.Set(keeper.empty() ? number : keeper, written.Text());
 }
 
-// Whoever pulls the plug meanwhile finds all as it was before, or all as it is now.
 void CharacterShelf::Turn() {
-    std::vector<Character*> news;
-    bool areWritten = true;
-    const auto write = [&](Character& each, const std::string& keeper) {
-        if (!each.isNews) return;
-        areWritten = areWritten && Write(each, keeper, Beside);
-        news.push_back(&each);
-    };
     for (auto& [account, characters] : accounts) {
         for (const auto& character : characters)
-            write(*character, {});
+            Write(*character, {});
     }
     for (auto& [name, keeper] : keepers)
-        write(*keeper, name);
-    if (folder.empty() || news.empty()) return;
-    if (areWritten && platform::WriteWholeFile(folder + Whole, {})) {
-        for (Character* const each : news)
-            each->isNews = false;
-    }
-    TakeOver();
-}
-
-// What lies beside the old files takes their places, or goes when it is not all that was to be written.
-void CharacterShelf::TakeOver() const {
-    const bool isWhole = platform::FileExists(folder + Whole);
-    std::vector<platform::FolderEntry> files;
-    (void)platform::ListFolder(folder, files);
-    for (const platform::FolderEntry& file : files) {
-        if (!file.name.ends_with(Beside)) continue;
-        const std::string path = folder + "/" + file.name;
-        (void)(isWhole ? platform::RenameFile(path, path.substr(0, path.size() - Beside.size()))
-                       : platform::DeleteFile(path));
-    }
-    if (isWhole) (void)platform::DeleteFile(folder + Whole);
+        Write(*keeper, name);
+    files.Turn();
 }
 
 // --- who belongs to whom ---
@@ -242,7 +206,7 @@ CharacterShelf::Characters& CharacterShelf::Of(const std::string& account) {
 void CharacterShelf::Settle(const std::string& account) {
     if (guests.erase(account) == 0) return;
     for (const auto& each : accounts[account])
-        Write(*each);
+        each->isNews = true;
 }
 
 void CharacterShelf::Forget(const std::string& guest) {
@@ -342,7 +306,7 @@ uint32_t CharacterShelf::Make(GameServer& server, Session& client, const gmCharG
     character->entry.id = NewId(static_cast<InstanceID>(FirstId));
     character->entry.name = choices.name;
     made = character->entry;
-    Write(*character);
+    character->isNews = true;
     characters.push_back(std::move(character));
     server.tell(account, "makes " + std::string(made.name.ToNarrow().Text()));
     return Done;
@@ -355,7 +319,7 @@ Character* CharacterShelf::Mark(GameServer& server, Session& client, InstanceID 
     Settle(server.AccountOf(client));
     Character& character = **found;
     character.entry.waitsForDeletion = waitsForDeletion;
-    Write(character);
+    character.isNews = true;
     server.tell(server.AccountOf(client),
                 (waitsForDeletion ? "deletes " : "restores ") + std::string(character.entry.name.ToNarrow().Text()));
     return &character;

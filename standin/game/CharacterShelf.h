@@ -12,6 +12,7 @@
 #include "client/qualities/appearance/CharacterSet.h"
 #include "core/document/PFileNode.h"
 #include "standin/game/GameServer.h"
+#include "standin/game/KeptFiles.h"
 
 class gmCharGenResult;
 
@@ -79,11 +80,11 @@ private:
 
     void ReadAll();
     // The character is his whose account is told, or else a keeper.
-    bool Write(const Character& character, const std::string& keeper = {}, std::string_view ending = {}) const;
-    void TakeOver() const;
+    void Write(Character& character, const std::string& keeper);
 
     const CharacterSet beginners;
     const std::string folder;
+    KeptFiles files;
     std::map<std::string, Characters> accounts;
     std::set<std::string> guests;           // accounts that have played and made nobody yet
     std::set<wpstring, WithoutCase> names;  // of all characters

@@ -39,7 +39,7 @@ public:
         world->Turn(now);
         talk.Turn();
         data.Turn();
-        if (realm) realm->Turn(now);
+        realm ? realm->Turn(now) : shelf.Turn();
     }
 
 private:

@@ -116,21 +116,6 @@ TEST_F(BelongingsTest, AreFoundInTheChestAgainWhenTheServerBeginsAnew) {
     EXPECT_EQ(Count("bread"), 12) << "nothing is there twice";
 }
 
-// The plug may be pulled while all is written, between a pack's file and that of the chest.
-TEST_F(BelongingsTest, AreAllAsTheyWereOrAllAsTheyAre) {
-    Live(3);
-    realm.reset();
-    const std::string folder = In("characters");
-    for (const bool isWhole : {false, true}) {
-        ASSERT_TRUE(platform::WriteWholeFile(folder + "/chest.txt.new", "keeper [ chest ] things [ ring ]"));
-        if (isWhole) {
-            ASSERT_TRUE(platform::WriteWholeFile(folder + "/whole", {}));
-        }
-        standin::CharacterShelf next(CharacterSet(), folder);
-        EXPECT_EQ(next.FindKeeper("chest").things.size(), isWhole ? 1u : 8u);
-    }
-}
-
 TEST_F(BelongingsTest, AFluteIsSilentInThePack) {
     constexpr uint32_t Use = 0x0304, Running = 0x1007;
     standin::Being& flute = Give("flute");

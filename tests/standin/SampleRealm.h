@@ -39,6 +39,7 @@ protected:
     }
     void TearDown() override {
         realm.reset();
+        shelf.reset();
         RgnData::ClearCurrent();
         UnloadStringTableInfo();
         Stage::TearDown();

@@ -91,6 +91,7 @@ protected:
         for (std::optional<Trader>* const each : {&anna, &bo, &cy})
             each->reset();
         realm.reset();
+        shelf.reset();
         Stage::TearDown();
     }
 
