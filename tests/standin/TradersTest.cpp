@@ -325,6 +325,10 @@ TEST_F(TradersTest, WhomOneIgnoresIsNotHeard) {
         Say(*anna, Trade, static_cast<int64_t>(bo->id));
         EXPECT_EQ(hears(*bo, Trades), !isIgnored);
         Say(*anna, EndTrade);
+        Say(*anna, Swear, static_cast<int64_t>(bo->id));
+        Say(*anna, AnswerOath, 1);
+        EXPECT_EQ(PatronOf(anna->id) != 0, !isIgnored);
+        Say(*anna, BreakOath, static_cast<int64_t>(bo->id));
     }
 }
 
