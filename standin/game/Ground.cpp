@@ -1,5 +1,6 @@
 #include "standin/game/Ground.h"
 
+#include <algorithm>
 #include <map>
 
 #include "client/data/FetchData.h"
@@ -59,6 +60,14 @@ void Settle(Position& place) {
     Vector& origin = place.frame.origin;
     if (land && land->FindGround(origin, below) && below.normal.z > 0)
         origin.z = -(below.normal.x * origin.x + below.normal.y * origin.y + below.d) / below.normal.z;
+}
+
+float DepthAt(const Position& place) {
+    const auto land = LandDefs::IsOutdoor(place.cellId) ? FetchData<LandBlock>(place.cellId | LandDefs::LandBlockIndex)
+                                                        : RefHandle<LandBlock>();
+    if (!land) return 0;
+    land->PrepareSurfaces();
+    return land->hasWater ? std::max(land->WaterLevel() - place.frame.origin.z, 0.0f) : 0;
 }
 
 }  // namespace standin::ground

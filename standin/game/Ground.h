@@ -15,5 +15,7 @@ Position PlaceAt(float x, float y, float heading, float above = 0);
 Position PlaceInRoom(DataID room, const Vector& point, float heading);
 // Where there is none, or under a roof, the place stays.
 void Settle(Position& place);
+// Of the water above it, in metres. 0 where it is dry.
+float DepthAt(const Position& place);
 
 }  // namespace standin::ground

@@ -98,6 +98,8 @@ constexpr NativeMethod BeingMethods[] = {
          return canWalk;
      }>},
     {14, "Stop", Plain<[](Being& being) { being.Stop(); }>},
+    // Of the water above its feet, in metres.
+    {35, "GetDepth", Plain<[](Being& being) { return ground::DepthAt(being.GetPlace()); }>},
     // A player's own client turns him.
     {15, "Face", Plain<[](Being& being, Being& other) {
          if (Visitor* const self = being.AsVisitor()) return self->TurnTo(other);
@@ -207,6 +209,10 @@ constexpr NativeMethod VisitorMethods[] = {
          const bool canGo = &other != &visitor && visitor.Sees(other);
          if (canGo) visitor.SendAfter(other);
          return canGo;
+     }>},
+    // Of his own speeds, on land and in water.
+    {19, "SetSpeedScale", Plain<[](Visitor& visitor, float factor) {
+         if (std::isfinite(factor) && IsPositive(factor)) visitor.SetSpeedScale(factor);
      }>},
     // Whom he may want to select. He does, unless his options or a fight keep him from it.
     {17, "ProposeTarget",

@@ -224,6 +224,13 @@ void Visitor::SendAfter(const Being& other) {
     Send(movement);
 }
 
+void Visitor::SetSpeedScale(float factor) {
+    constexpr uint32_t SpeedScale = 0x10092;
+    if (body.physics.motionScale == factor) return;
+    body.physics.motionScale = factor;
+    realm.TellSeers(*this, SpeedScale, factor);
+}
+
 void Visitor::TurnTo(const Being& other) {
     if (isWalking) return;
     MovementParameters movement;

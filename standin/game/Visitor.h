@@ -46,6 +46,8 @@ public:
     // His client takes him there by itself, and so many metres to the right; false when there is no way.
     bool SendTo(const Being& other, float aside);
     void SendAfter(const Being& other);
+    // By how much his own speeds are greater, on land and in water: at his client, and at all that see him.
+    void SetSpeedScale(float factor);
     // Unless he walks.
     void TurnTo(const Being& other);
     // Without a target.

@@ -1,6 +1,7 @@
 // What becomes of materials at the forge, of an animal that is won over, and of what she has learned.
 
 #include "client/script/PackBuffer.h"
+#include "standin/game/Ground.h"
 #include "tests/standin/SampleRealm.h"
 #include "tools/scriptmaker/ScriptRunner.h"
 
@@ -163,6 +164,22 @@ TEST_F(CraftsTest, NobodyForgetsWhatHeHasBuiltUpon) {
     while (learned.Take(skill) && learned.Take(level))
         skills.insert(skill);
     EXPECT_TRUE(skills.contains(Sword) && skills.contains(Sweep));
+}
+
+// On land, or in the middle of the lake.
+TEST_F(CraftsTest, WhoHasLearnedToRunOrToSwimIsFaster) {
+    constexpr uint32_t Train = 0x0811;
+    constexpr int32_t Run = 9, Swim = 10;
+    const auto speed = [this](float x, float y) {
+        realm->Find(Anna)->Put(standin::ground::PlaceAt(x, y, 0));
+        Live(1);
+        return realm->Find(Anna)->Describe().physics.motionScale;
+    };
+    for (const int32_t skill : {Run, Swim}) {
+        Ask(Train, skill);
+        EXPECT_FLOAT_EQ(speed(1656, 1282), 1.03f);
+        EXPECT_FLOAT_EQ(speed(1340, 1665), skill == Run ? 1 : 1.03f);
+    }
 }
 
 }  // namespace
