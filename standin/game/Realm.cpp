@@ -33,6 +33,12 @@ enum RealmOpcode : uint32_t {
 
 constexpr const char* OwnKeeper = "realm";  // of what belongs to no character
 
+// The land's fonts have Latin letters. Others show as nothing, and so does a soft hyphen: a name would look like another.
+bool CanBeSeen(char16_t unit) {
+    constexpr char16_t SoftHyphen = 0xAD, Apostrophe = 0x2019;
+    return (unit >= u' ' && unit <= u'~') || (unit > 0xA0 && unit <= 0xFF && unit != SoftHyphen) || unit == Apostrophe;
+}
+
 }  // namespace
 
 Realm::Realm(GameServer& characterServer, GameServer& worldServer, CharacterShelf& shelf, const ThingBook& texts)
@@ -323,7 +329,7 @@ bool Realm::Judge(const gmCharGenResult& choices, Character& made) {
     ScriptCharacterGen rules(&scripts.Machine());
     gmCharGenResult written = choices;
     const bool isSound =
-        std::ranges::all_of(choices.name.AsView(), [](char16_t unit) { return unit >= u' '; }) &&
+        std::ranges::all_of(choices.name.AsView(), CanBeSeen) &&
         std::ranges::all_of(choices.features, [](const auto& each) { return std::isfinite(each.value); });
     if (!isSound || written.CheckText(rules) != 0 || choices.Validate(rules) != 0) return false;
     if (!choices.QueryAppearance(rules, choices.QuerySelectorData(rules), made.entry.visual)) return false;

@@ -346,6 +346,7 @@ class Rules : Subject
     make(u"Nobody");
     make(u"anna");
     make(u"Jo\nAnna");
+    make(u"Anna\u200B");
     make(u"Jo", std::numeric_limits<float>::quiet_NaN());
     make(u"Käthe");
     ASSERT_TRUE(Passes([&] { return LevelOf(Anna) == 5; }));
