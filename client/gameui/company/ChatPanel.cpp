@@ -109,8 +109,18 @@ void ChatPanel::OnChatArrived(WeenieObject&, uint32_t channels, const StringInfo
         if (pending.size() >= MostSpew) pending.erase(pending.begin());
         pending.push_back(text);
     }
+    const uint32_t room = channels & ~chat_channel::Entry;
+    if (room && room != channels) OpenRoom(room);
     for (const auto& each : windows)
-        each->Take(channels, text);
+        each->Take(room ? room : channels, text);
+}
+
+// Whoever writes there wants to read it, and what others answer.
+void ChatPanel::OpenRoom(uint32_t channel) {
+    const auto shows = [channel](const auto& each) { return each->Shows(channel); };
+    const auto isOpen = [&](const auto& each) { return each->IsActive() && shows(each); };
+    const auto first = std::ranges::find_if(windows, shows);
+    if (first != windows.end() && std::ranges::none_of(windows, isOpen)) (*first)->SetActive(true);
 }
 
 void ChatPanel::OnTellBegun(WeenieObject&, const wpstring& name) {

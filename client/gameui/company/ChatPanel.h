@@ -43,6 +43,7 @@ private:
 
     void TellFirstSteps();
     void Hear(WeenieObject& object);
+    void OpenRoom(uint32_t channel);
     void RouteAction(uint32_t action);
     void ToggleEntryFocus();
     ChatWindow* TargetWindow(bool mayShow);

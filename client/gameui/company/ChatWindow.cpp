@@ -86,7 +86,7 @@ void ChatWindow::Refresh() {
 
 void ChatWindow::Take(uint32_t channel, const StringInfo& text) {
     constexpr size_t MostPending = 1000;
-    if (!(channel & channels)) return;
+    if (!Shows(channel)) return;
     // Of a flood, what the log would forget at once is not written.
     if (pending.size() >= 2 * MostPending) pending.erase(pending.begin(), pending.end() - MostPending);
     pending.push_back({text, channel});

@@ -32,6 +32,7 @@ public:
     void FindWhetherOpen();
 
     // --- what the panel asks ---
+    bool Shows(uint32_t channel) const { return channels & channel; }
     bool HasKeys() const;
     // Not while he is about to leave it.
     bool IsEntryFocused() const { return HasKeys() && !isLeaveWanted; }

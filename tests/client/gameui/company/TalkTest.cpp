@@ -48,6 +48,16 @@ TEST_F(TalkTest, EachWindowShowsItsChannels) {
     EXPECT_FALSE(IsSeen("SpewBoxMessage"));
 }
 
+TEST_F(TalkTest, WhoeverWritesInARoomSeesIt) {
+    constexpr uint32_t General = 0x80000, Own = chat_channel::Entry;
+    Hear(General | Own, u"Anybody there?");
+    RunFrame();
+    EXPECT_TRUE(IsSeen("ChatWindow2"));
+    EXPECT_EQ(LogOf("ChatWindow2"), "Anybody there?");
+    for (const char* const other : {"ChatWindow1", "ChatWindow3"})
+        EXPECT_EQ(LogOf(other), "") << other;
+}
+
 TEST_F(TalkTest, WhatWasOpenOpensAgain) {
     const UIElement& window = Find("ChatWindow2");
     UISaveLocations places;
