@@ -134,10 +134,7 @@ void NavigationPanel::OnWorldClick(uint32_t elementId, uintptr_t action) {
 
 void NavigationPanel::OnLandClick(uint32_t elementId, UIElement* sender, uintptr_t action) {
     if (elementId == WorldButton || (elementId == MapArea && action == action::CLICK_RIGHT)) isChangeDue = true;
-    if (elementId == MarkerTemplate && sender) {
-        note->SetText(sender->GetTooltipText());
-        told = sender;
-    }
+    if (elementId == MarkerTemplate && sender) TellOf(*sender);
     if (elementId == PlayerMark) {
         note->SetText(InterfaceText("ID_Navigation_PlayerMarkerDescription"));
         told = {};
@@ -322,9 +319,17 @@ void NavigationPanel::Remove(Markers& ofKind) {
     ofKind.clear();
 }
 
+void NavigationPanel::TellOf(UIElement& sign) {
+    note->SetText(sign.GetTooltipText());
+    told = &sign;
+}
+
 // What the window says of it would lead whoever reads it where nothing is left to do.
 void NavigationPanel::Destroy(const Marker& marker) {
-    if (marker.element && marker.element == told) note->SetText(LiteralText());
+    if (marker.element && marker.element == told) {
+        note->SetText(LiteralText());
+        told = {};
+    }
     UIManager::Get()->DestroyElement(marker.element);
 }
 
@@ -338,7 +343,9 @@ void NavigationPanel::OnMarkerAdded(WeenieObject& source, uint32_t kind, Instanc
         return LandDefs::CellDistanceSquared(each.cell, cell) < LeastDistanceSquared;
     };
     if (isOnMap && std::ranges::any_of(ofKind, isNear)) return;
+    const bool wasTold = told;
     if (object != InstanceID::Null) OnMarkerRemoved(source, kind, object);
+    const bool isToldOf = wasTold && !told;  // it has moved
     while (ofKind.size() >= MostMarkers) {
         Destroy(ofKind.front());
         ofKind.erase(ofKind.begin());
@@ -348,6 +355,7 @@ void NavigationPanel::OnMarkerAdded(WeenieObject& source, uint32_t kind, Instanc
     hint.SetVariableStringInfo(StringHash("position"), CoordinatesOf(cell));
     ofKind.push_back(MakeMarker(icon, hint, object, cell));
     Place(ofKind.back());
+    if (isToldOf && ofKind.back().element) TellOf(*ofKind.back().element);
     ShowMarksLarge();
 }
 

@@ -61,6 +61,7 @@ private:
     void PlaceOn(UIElement& element, int32_t x, int32_t y) const;
     void ShowMarksLarge();
     void Remove(Markers& markers);
+    void TellOf(UIElement& sign);
     void Destroy(const Marker& marker);
 
     // --- the player ---

@@ -134,6 +134,28 @@ TEST_F(MapTest, FollowsThePlayerAndKeepsFewMarkers) {
     EXPECT_FALSE(IsSeen("NavigateLeftButton"));
 }
 
+TEST_F(MapTest, WhatIsToldOfASignGoesWithIt) {
+    Strike(action::NAVIGATION);
+    Send(Find("PlayerMarker"), "mouse_press_top", action::CLICK_LEFT);
+    const std::vector<UIElement*> notes = SeenOf("MarkerTemplate");
+    int32_t x, y;
+    ASSERT_TRUE(LandDefs::GetGlobalCellXY(PlayerWeenie()->GetWorldObject()->GetPosition().cellId, x, y));
+    const auto mark = [&](int32_t east) {
+        TellPlayer(game_event::MarkerAdded, 7, InstanceID{1}, LandDefs::CellIdFromGlobalXY(x + east, y), 0,
+                   LiteralText(u"Bo"));
+    };
+    mark(5);
+    for (UIElement* const each : SeenOf("MarkerTemplate")) {
+        if (std::ranges::find(notes, each) == notes.end()) Send(*each, "mouse_press_top", action::CLICK_LEFT);
+    }
+    const std::string before = TextOf("NoteText");
+    EXPECT_THAT(before, testing::StartsWith("Bo"));
+    mark(20);
+    EXPECT_THAT(TextOf("NoteText"), testing::AllOf(testing::StartsWith("Bo"), testing::Ne(before)));
+    TellPlayer(game_event::MarkerRemoved, 7, InstanceID{1});
+    EXPECT_EQ(TextOf("NoteText"), "");
+}
+
 // --- the journal ----------------------------------------------------------------------------------------------------
 
 gmQuestInfo Quest(uint32_t id, uint32_t status, double time, bool canBeCancelled = false) {
