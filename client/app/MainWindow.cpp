@@ -279,7 +279,7 @@ void MainWindow::HandleMessages() {
     while (platform::PeekMessage(each)) {
         if (each.message == window_message::Quit) return RequestQuit();  // of a dialog, or a script's debugger
         if (ImePreFilter(each) || (HelpComponent::Get() && HelpComponent::Get()->TranslateAccelerator(each))) continue;
-        if (input && input->OpensText(each)) continue;
+        if (input && input->IsDoneWith(each)) continue;
         platform::TranslateMessage(each);
         platform::DispatchMessage(each);
     }

@@ -70,6 +70,11 @@ uint32_t CodeOfKey(const platform::Message& message) {
     return CodeOfKey(static_cast<uint16_t>(message.wParam), static_cast<uint32_t>(message.lParam));
 }
 
+// It was down before.
+bool IsRepeated(intptr_t keyData) {
+    return keyData & 1 << 30;
+}
+
 // Those that belong to the key which the window tells.
 uint32_t ModifiersOfMessage() {
     if (ImeSupport::IsComposing()) return 0;
@@ -310,6 +315,7 @@ void DirectInputManager::OnMouseLookChanged(bool on) {
 
 void DirectInputManager::OnTextFocusChanged(const void* entry) {
     ImeSupport::Enable(window, entry != nullptr);
+    lastTyped = 0;
     entry ? ReleaseKeys() : DropKeys();
 }
 
@@ -356,11 +362,16 @@ void DirectInputManager::FindTextKeys() {
     platform::SetTextKeys(textKeys);
 }
 
-bool DirectInputManager::OpensText(const platform::Message& waiting) {
+bool DirectInputManager::IsDoneWith(const platform::Message& waiting) {
     namespace message = platform::message;
     const bool isPress = waiting.message == message::KeyDown || waiting.message == message::SysKeyDown;
-    if (!isPress || GetTextFocus() || devices.empty() || platform::ForegroundWindow() != window) return false;
-    if (std::ranges::find(textKeys, static_cast<uint8_t>(CodeOfKey(waiting))) == textKeys.end()) return false;
+    if (!isPress || devices.empty() || platform::ForegroundWindow() != window) return false;
+    const uint32_t code = CodeOfKey(waiting);
+    if (GetTextFocus()) {
+        if (!IsRepeated(waiting.lParam)) lastTyped = code;
+        return code != lastTyped;
+    }
+    if (std::ranges::find(textKeys, static_cast<uint8_t>(code)) == textKeys.end()) return false;
     isWindowAtIt = true;
     if (IsReady(*devices[Keyboard].device)) ReadDevice(Keyboard);
     isWindowAtIt = false;
@@ -374,7 +385,7 @@ bool DirectInputManager::OnWindowKey(uint16_t virtualKey, uint32_t keyData, bool
     if (devices.empty()) return false;
     if (GetTextFocus()) TellCapture(code, ModifiersOfMessage());
     if (!isDown) return EndTyped(code);
-    const bool isRepeated = keyData & 1u << 30;
+    const bool isRepeated = IsRepeated(keyData);
     if (!GetTextFocus() || (isRepeated && !typed.Contains(code))) return false;
     if (!isRepeated) {
         EndTyped(code);

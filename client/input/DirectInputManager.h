@@ -52,9 +52,9 @@ public:
     // With the window when the player comes back to it, with none when he leaves.
     void Activate(platform::Window window);
 
-    // Asked before a message is translated. True for a key that has opened a text entry, and is done with: what was
-    // typed behind it is written there, however long a picture takes.
-    bool OpensText(const platform::Message& waiting);
+    // Asked before a message is translated. True for a key that is done with: it opens a text entry, or has been held
+    // since before, and writes nothing there. What is typed behind it is written, however long a picture takes.
+    bool IsDoneWith(const platform::Message& waiting);
     // From the window procedure. True when the key did something, or a text entry took the character.
     bool OnWindowKey(uint16_t virtualKey, uint32_t keyData, bool isDown);
     bool OnWindowChar(char16_t character);
@@ -128,6 +128,7 @@ private:
     bool isWindowAtIt = false;                // the window tells it at this moment, too
     std::vector<uint8_t> textKeys;            // that may open a text entry, by their scan codes
     HashTable<uint32_t, uint32_t> typed{32};  // keys that went down in a text entry, and their actions
+    uint32_t lastTyped = 0;                   // of these: the only one that can repeat
     DoubleClicks doubleClicks;
     HashTable<uint32_t, wpstring> names{256};  // of input codes, as far as they were asked for
     platform::Point delta;                     // of this frame

@@ -193,6 +193,15 @@ protected:
             Frame();
         }
     }
+    // As the program does.
+    void PumpMessages() {
+        platform::Message each;
+        while (platform::PeekMessage(each)) {
+            if (manager.IsDoneWith(each)) continue;
+            platform::TranslateMessage(each);
+            platform::DispatchMessage(each);
+        }
+    }
 };
 
 TEST_F(TextStage, KeysWriteInsteadOfActing) {
@@ -282,29 +291,29 @@ TEST_F(TextStage, WhatIsTypedBehindTheKeyOfATextEntryIsWritten) {
             Text(platform::InputEvent::Kind::Text, text);
             Key(key, false);
         }
-        platform::Message each;
-        while (isWindowFirst && platform::PeekMessage(each)) {
-            if (manager.OpensText(each)) continue;
-            platform::TranslateMessage(each);
-            platform::DispatchMessage(each);
-        }
+        if (isWindowFirst) PumpMessages();
         Frame();
         EXPECT_EQ(heard.text, u"/") << isWindowFirst;
         manager.SetTextFocus(nullptr);
     }
 }
 
+// However long it is held, the first press writes nothing.
 TEST_F(TextStage, ALetterThatOpensATextEntryIsWrittenInItToo) {
     PutKeyMap(ShiftKeys, {{"DIKEYBOARD_T", action::Accept}});
     ASSERT_TRUE(manager.LoadKeyMapData(ShiftKeys, 0));
     Chat chat(manager);
-    for (const std::u16string_view text : {u"", u"t", u"t"}) {
-        Key("DIKEYBOARD_T", true);
-        Text(platform::InputEvent::Kind::Text, text);
+    for (const std::u16string_view written : {u"", u"tt"}) {
+        for (const bool isRepeated : {false, true}) {
+            Key("DIKEYBOARD_T", true, isRepeated);
+            Text(platform::InputEvent::Kind::Text, u"t");
+            PumpMessages();
+            manager.Poll();
+        }
         Key("DIKEYBOARD_T", false);
-        Frame();
+        PumpMessages();
+        EXPECT_EQ(heard.text, written);
     }
-    EXPECT_EQ(heard.text, u"tt");
     EXPECT_TRUE(manager.GetTextFocus());
     manager.SetTextFocus(nullptr);
 }
