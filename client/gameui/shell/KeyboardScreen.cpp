@@ -6,6 +6,7 @@
 
 #include "client/data/FetchData.h"
 #include "client/events/GameEventRegistry.h"
+#include "client/gameui/common/KeyName.h"
 #include "client/gameui/shell/ShellNames.h"
 #include "client/input/DirectInputManager.h"
 #include "client/input/InputActionDispatcher.h"
@@ -52,14 +53,6 @@ KeyMapKind KindOf(const KeyBinding& key) {
 
 bool IsSameKey(const KeyBinding& a, const KeyBinding& b) {
     return a.inputCode == b.inputCode && KindOf(a) == KindOf(b);
-}
-
-// As the player's language calls it, else as the keyboard does. Empty for what he does not have.
-wpstring NameOfKey(uint32_t inputCode) {
-    DirectInputManager* const input = GetInputManager();
-    const wpstring printed = input && inputCode ? input->GetInputName(inputCode) : wpstring();
-    const StringInfo own = InterfaceText(InputNameByCode(inputCode).Text());
-    return printed.IsEmpty() || !own.IsValid() ? printed : own.ToString();
 }
 
 StringInfo KeyText(const KeyBinding& key) {
