@@ -278,6 +278,7 @@ bool CharacterShelf::Hear(GameServer& server, Session& client, const Message& me
         }
         case Restore: {
             const Character* const character = PackFields(cursor, id) ? Mark(server, client, id, false) : nullptr;
+            if (character) TellSet(client, player);
             Tell(client, Added, character ? Done : NoSuchCharacter, character ? character->entry : CharacterEntry(),
                  0u);
             return true;
@@ -330,8 +331,11 @@ void CharacterShelf::TellSet(Session& client, const std::string& account) {
     set.account = PString(account);
     set.entries.clear();
     set.moreEntries.clear();
-    for (const auto& character : Of(account))
+    // Who waits for his deletion takes the place of nobody new.
+    for (const auto& character : Of(account)) {
         set.entries.push_back(character->entry);
+        if (set.slotLimit > 0) set.slotLimit += character->entry.waitsForDeletion != 0;
+    }
     Tell(client, AllCharacters, set);
 }
 

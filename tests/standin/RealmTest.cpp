@@ -7,6 +7,7 @@
 #include "client/net/GlueMessages.h"
 #include "client/objects/PlayerReports.h"
 #include "client/objects/WeenieObject.h"
+#include "client/qualities/appearance/CharacterSet.h"
 #include "client/qualities/records/gmCharGenResult.h"
 #include "core/GameClock.h"
 #include "core/ids/IntProperties.h"
@@ -382,6 +383,25 @@ class Rules : Subject
     EXPECT_TRUE(Passes([&] { return object.GetInt(13) == 15; }));
     EXPECT_EQ(object.GetInt(10), -3);
     EXPECT_EQ(object.GetInt(11), 7);
+}
+
+// Whoever waits for his deletion takes the place of nobody new; else the player could forget all and make none.
+TEST_F(RealmTest, LeavesRoomForSomebodyNewBesideWhomHeForgets) {
+    struct List final : GameEventListener {
+        void OnCharacterSet(const CharacterSet& set) override {
+            free = set.slotLimit - static_cast<int32_t>(set.entries.size());
+        }
+        int32_t free = 0;
+    } list;
+    GameEventRegistry::Listen(list, game_event::CharacterSet);
+    Begin("class Guard : Being { }");
+    ASSERT_TRUE(Connect().IsSuccess());
+    ASSERT_TRUE(Passes([&] { return isConnected; }));
+    PackBuffer name;
+    EXPECT_TRUE(SendDeleteCharacter("traveller", Bert));
+    EXPECT_TRUE(Passes([&] { return list.free == 4; }));
+    EXPECT_TRUE(SendRestoreCharacter(Bert, name, "traveller"));
+    EXPECT_TRUE(Passes([&] { return list.free == 3; }));
 }
 
 }  // namespace
