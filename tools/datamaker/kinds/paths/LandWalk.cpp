@@ -401,6 +401,9 @@ void LandWalk::AddAreas(uint32_t block, WalkNet& net, Kind kind) {
             node.ground.corners.push_back(spots[corner].place);
             node.middle += spots[corner].place * (1 / static_cast<float>(area.corners.size()));
         }
+        // On the ground, which need not be as even as that.
+        if (const int32_t spot = net.FindNearest(node.middle); spot != WalkNet::None)
+            node.middle = spots[static_cast<size_t>(spot)].place;
         std::set<uint32_t> cells;
         for (const uint32_t each : area.spots) {
             const WalkNet::Spot& spot = spots[each];
@@ -425,28 +428,40 @@ void LandWalk::AddAreas(uint32_t block, WalkNet& net, Kind kind) {
             node.cell = spots[each].cellId;
         }
     }
-    // Within the net, they touch where they share spots. These lie in a line, so the outermost tell all.
-    std::map<std::pair<uint32_t, uint32_t>, std::pair<uint32_t, uint32_t>> shared;
-    const auto before = [&](uint32_t a, uint32_t b) {
-        return std::pair(spots[a].x, spots[a].y) < std::pair(spots[b].x, spots[b].y);
-    };
+    // Within the net, they touch where they share spots.
+    std::map<std::pair<uint32_t, uint32_t>, std::vector<Vector>> shared;
     for (uint32_t spot = 0; spot < spots.size(); spot++) {
         for (const uint32_t a : bySpot[spot]) {
             for (const uint32_t b : bySpot[spot]) {
-                if (a >= b) continue;
-                const auto [known, isNew] = shared.try_emplace({a, b}, spot, spot);
-                auto& [least, most] = known->second;
-                if (before(spot, least)) least = spot;
-                if (before(most, spot)) most = spot;
+                if (a < b) shared[{a, b}].push_back(spots[spot].place);
             }
         }
     }
-    for (const auto& [pair, ends] : shared)
-        AddPassage(pair.first, pair.second, spots[ends.first].place, spots[ends.second].place);
+    for (const auto& [pair, places] : shared)
+        AddPassage(pair.first, pair.second, places);
 }
 
-// Both ways.
-void LandWalk::AddPassage(uint32_t from, uint32_t to, const Vector& begin, const Vector& end) {
+// Both ways, where both have these places. They lie in a line, which may lead over a ridge, or a step. Whoever crosses
+// it does so in its middle, so there the passage lies on the ground.
+void LandWalk::AddPassage(uint32_t from, uint32_t to, const std::vector<Vector>& places) {
+    const auto farthestFrom = [&places](const Vector& place) {
+        return *std::ranges::max_element(places, {},
+                                         [&](const Vector& each) { return (each - place).HorizontalLengthSquared(); });
+    };
+    Vector begin = farthestFrom(places.front()), end = farthestFrom(begin);
+    const Vector middle = (begin + end) * 0.5f;
+    // The nearest on both sides of it.
+    Vector before = begin, after = end;
+    for (const Vector& place : places) {
+        const float ahead = (place - middle).Horizontal().Dot((end - begin).Horizontal());
+        Vector& nearest = ahead > 0 ? after : before;
+        if ((place - middle).HorizontalLengthSquared() < (nearest - middle).HorizontalLengthSquared()) nearest = place;
+    }
+    const float length = (after - before).HorizontalLength();
+    const float share = length > 0 ? (middle - before).HorizontalLength() / length : 0;
+    const float above = before.z + (after.z - before.z) * share - middle.z;
+    begin.z += above;
+    end.z += above;
     const Vector offset = LandDefs::BlockOffset(nodes[to].block, nodes[from].block);
     passages.push_back({from, to, begin, end});
     passages.push_back({to, from, begin + offset, end + offset});
@@ -478,11 +493,13 @@ void LandWalk::JoinFields() {
         if (known.contains({a, b})) continue;
         int32_t cornerX, cornerY;
         FindCorner(nodes[a].block, cornerX, cornerY);
-        const auto place = [&](const EdgeSpot& spot) {
-            return Vector{static_cast<float>(spot.x - cornerX) * Spacing,
-                          static_cast<float>(spot.y - cornerY) * Spacing, spot.height};
-        };
-        AddPassage(a, b, place(shared[first].spot), place(shared[next - 1].spot));
+        std::vector<Vector> places;
+        for (size_t i = first; i < next; i++) {
+            const EdgeSpot& spot = shared[i].spot;
+            places.push_back({static_cast<float>(spot.x - cornerX) * Spacing,
+                              static_cast<float>(spot.y - cornerY) * Spacing, spot.height});
+        }
+        AddPassage(a, b, places);
     }
 }
 
@@ -507,15 +524,8 @@ void LandWalk::JoinDoors() {
             if (ground.DistanceTo(seen) < Inside) shared[{door.node, node}].push_back(door.place.frame.origin);
         }
     }
-    for (const auto& [pair, places] : shared) {
-        // The two that are farthest from each other.
-        const auto farthestFrom = [&places](const Vector& place) {
-            return *std::ranges::max_element(places, {},
-                                             [&](const Vector& each) { return (each - place).LengthSquared(); });
-        };
-        const Vector begin = farthestFrom(places.front());
-        AddPassage(pair.first, pair.second, begin, farthestFrom(begin));
-    }
+    for (const auto& [pair, places] : shared)
+        AddPassage(pair.first, pair.second, places);
 }
 
 // Nobody needs to squeeze through where two nodes touch by little more than their corners, when both lie beside a third
@@ -565,6 +575,7 @@ std::vector<std::unique_ptr<PathMap>> LandWalk::MakeMaps() {
     // What a metre costs. Searches guess what is left by the metre, so they run ahead to the goal, and reach half a
     // kilometre within their own limits. The ways that they find are some hundredths longer than the shortest.
     constexpr float Eager = 0.4f;
+    constexpr float Climb = 4;  // metres, for one up or down
     std::vector<std::unique_ptr<PathMap>> maps;
     std::ranges::stable_sort(passages, {}, &Passage::from);
     std::map<uint32_t, uint32_t> counts;
@@ -595,9 +606,15 @@ std::vector<std::unique_ptr<PathMap>> LandWalk::MakeMaps() {
             const Node& to = nodes[passage->to];
             PathLink& link = made.links.emplace_back();
             link.targetId = to.ground.nodeId;
-            link.cost = Eager * (to.middle + LandDefs::BlockOffset(node.block, to.block) - node.middle).Length();
+            const Vector next = to.middle + LandDefs::BlockOffset(node.block, to.block);
+            link.cost = Eager * (next - node.middle).Length();
             link.portalBegin = passage->begin;
             link.portalEnd = passage->end;
+            // Between walls one goes round stones rather than over them.
+            if (isRoom) {
+                const float at = (passage->begin.z + passage->end.z) / 2;
+                link.cost += Eager * Climb * (std::fabs(at - node.middle.z) + std::fabs(next.z - at));
+            }
             link.widthStart = link.widthEnd = Stout;
             link.widthMid = Stout + (passage->end - passage->begin).Length();
             link.height = made.data.clearance;

@@ -67,7 +67,7 @@ private:
     void WalkHouses(const LandscapeBlock& land);
     void WalkHouse(uint32_t block, const std::vector<const WorldCell*>& rooms);
     void AddAreas(uint32_t block, WalkNet& net, Kind kind);
-    void AddPassage(uint32_t from, uint32_t to, const Vector& begin, const Vector& end);
+    void AddPassage(uint32_t from, uint32_t to, const std::vector<Vector>& places);
     void JoinFields();
     void JoinDoors();
     void LeaveOutCorners();

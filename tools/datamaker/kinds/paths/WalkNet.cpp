@@ -35,6 +35,17 @@ int32_t WalkNet::FindSpot(int32_t x, int32_t y, float height) {
     return spot;
 }
 
+int32_t WalkNet::FindNearest(const Vector& place) {
+    const Vector inNet = axes.GlobalToLocal(place) / spacing;
+    const auto x = static_cast<int32_t>(std::round(inNet.x)), y = static_cast<int32_t>(std::round(inNet.y));
+    int32_t nearest = range.Contains(x, y) ? ColumnAt(x, y) : None;
+    const auto distance = [&](int32_t spot) { return std::fabs(At(spot).place.z - place.z); };
+    for (int32_t spot = nearest; spot != None; spot = At(spot).above) {
+        if (distance(spot) < distance(nearest)) nearest = spot;
+    }
+    return nearest;
+}
+
 int32_t WalkNet::AddSpot(int32_t x, int32_t y, const Vector& place, uint32_t cellId) {
     const auto index = static_cast<int32_t>(spots.size());
     spots.push_back({.x = x, .y = y, .place = place, .cellId = cellId, .above = ColumnAt(x, y)});

@@ -47,6 +47,9 @@ public:
         return axes.LocalToGlobal({static_cast<float>(x) * spacing, static_cast<float>(y) * spacing, 0});
     }
 
+    // None where nobody stands in that place of the net.
+    int32_t FindNearest(const Vector& place);
+
     // On ground where nothing is in the way, nobody needs to feel it. Such spots join those beside them.
     void AddOpenSpot(int32_t x, int32_t y, const Vector& place, uint32_t cellId);
     // A place from which to explore; the nearest spot of the net counts. False when nobody can stand there.
