@@ -43,6 +43,44 @@ constexpr uint32_t PropertyMessage(PropertyKind kind) {
     return 0;
 }
 
+// Whether somebody who goes straight from one place to another comes through a passage, with room to both sides. It is
+// seen from a cell's block.
+bool ComesThrough(const Position& from, const Position& to, const Ray& passage, uint32_t cellId) {
+    constexpr float Room = 1;
+    const auto cross = [](const Vector& a, const Vector& b) { return a.x * b.y - a.y * b.x; };
+    const Vector begin = from.frame.origin + LandDefs::BlockOffset(cellId, from.cellId) - passage.origin;
+    const Vector way = from.GetOffset(to);
+    const float across = cross(way, passage.direction);
+    if (std::fabs(across) < Tolerance) return false;
+    const float share = cross(passage.direction, begin) / across, at = cross(way, begin) / across;
+    return share >= 0 && share <= 1 && at > Room && at < passage.length - Room;
+}
+
+// Without the places past which somebody comes who goes straight on: a way leads through the middle of each passage,
+// and some are as wide as a meadow.
+std::vector<Position> GoStraight(const Position& from, const Path& path) {
+    std::vector<Position> places, way;
+    path.ToPositions(places);
+    const Position* here = &from;
+    const auto comesThroughAll = [&](size_t first, size_t end) {
+        for (size_t i = first; i < end; i++) {
+            CellOrigin node;
+            if (!PathCache::GetNodePlacement(path.nodes[i], node) ||
+                !ComesThrough(*here, places[end], path.waypoints[i], node.cellId))
+                return false;
+        }
+        return true;
+    };
+    for (size_t next = 0; next < places.size(); next++) {
+        const size_t first = next;
+        while (next + 1 < places.size() && comesThroughAll(first, next + 1))
+            next++;
+        here = &places[next];
+        way.push_back(*here);
+    }
+    return way;
+}
+
 }  // namespace
 
 Being::Being(Realm& world, InstanceID ownId, const ThingText& text, PString ownName)
@@ -163,15 +201,12 @@ void Being::Put(const Position& place) {
     self->TellPlace(*this, NextReport(lastTurn, {}));
 }
 
-std::vector<Position> Being::FindWay(const Position& goal) const {
+std::vector<Position> Being::FindWay(const Position& from, const Position& goal) {
     PathFinder_Normal finder;
     finder.resultKinds = path_kind::ToGoal;
     PathCache cache;
-    std::vector<Position> found;
-    if (!finder.SetStart(GetPlace()) || !finder.SetGoal(goal) || cache.FindPath(finder) != PathCode::Found)
-        return found;
-    finder.Results().Find(path_kind::ToGoal)->ToPositions(found);
-    return found;
+    if (!finder.SetStart(from) || !finder.SetGoal(goal) || cache.FindPath(finder) != PathCode::Found) return {};
+    return GoStraight(from, *finder.Results().Find(path_kind::ToGoal));
 }
 
 void Being::Face(const Heading& heading) {

@@ -73,7 +73,7 @@ public:
     void Walk(std::deque<Position> places, float speed, Way kind = Way::OverGround);
     void Stop() { way.clear(); }
     // Round whatever stands in the way; empty when there is none.
-    std::vector<Position> FindWay(const Position& goal) const;
+    static std::vector<Position> FindWay(const Position& from, const Position& goal);
     void Face(const Heading& heading);
     // Somebody takes it, at a point of his body.
     void BeTakenBy(Being& bearer, uint32_t point);

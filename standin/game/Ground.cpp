@@ -4,6 +4,7 @@
 #include <map>
 
 #include "client/data/FetchData.h"
+#include "client/physics/paths/PathMap.h"
 #include "client/scene/land/LandBlock.h"
 #include "client/scene/land/LandBlockInfo.h"
 #include "client/scene/land/RgnData.h"
@@ -68,6 +69,15 @@ float DepthAt(const Position& place) {
     if (!land) return 0;
     land->PrepareSurfaces();
     return land->hasWater ? std::max(land->WaterLevel() - place.frame.origin.z, 0.0f) : 0;
+}
+
+bool IsOpen(const Position& place) {
+    constexpr float Near = 0.2f;
+    const auto map = FetchData<PathMap>(PathMap::IdForCell(place.cellId));
+    const PathGrounds* const here = map ? map->GroundsOfCell(place.cellId) : nullptr;
+    return here && std::ranges::any_of(here->grounds, [&](const PathGround& ground) {
+               return ground.DistanceTo(place.frame.origin) < Near;
+           });
 }
 
 }  // namespace standin::ground

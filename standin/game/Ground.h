@@ -17,5 +17,7 @@ Position PlaceInRoom(DataID room, const Vector& point, float heading);
 void Settle(Position& place);
 // Of the water above it, in metres. 0 where it is dry.
 float DepthAt(const Position& place);
+// Whether people can stand there, as the map of ways tells.
+bool IsOpen(const Position& place);
 
 }  // namespace standin::ground

@@ -81,7 +81,7 @@ constexpr NativeMethod BeingMethods[] = {
     // Round whatever stands in the way. False when there is none.
     {31, "GoTo", Plain<[](Being& being, const Position& place, float speed) {
          if (!place.IsValid() || !IsPositive(speed) || being.AsVisitor() || !being.IsSomewhere()) return false;
-         const std::vector<Position> way = being.FindWay(place);
+         const std::vector<Position> way = Being::FindWay(being.GetPlace(), place);
          if (!way.empty()) being.Walk({way.begin(), way.end()}, speed);
          return !way.empty();
      }>},

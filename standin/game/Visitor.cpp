@@ -34,6 +34,25 @@ standin::Message Make(uint64_t kind, uint64_t rest, Bytes data) {
     return message;
 }
 
+// On this side of him, since he turns to whoever comes; or else round him, where a well or a bench is in the way.
+Position PlaceBefore(const Position& his, const Position& from, float aside) {
+    for (const float before : {1.5f, 2.5f}) {
+        for (const float round : {0.0f, 45.0f, -45.0f, 90.0f, -90.0f, 135.0f, -135.0f, 180.0f}) {
+            Position place = his;
+            place.SetHeading(Heading(from.HeadingTo(his).GetDegrees() + round));
+            place.TranslateLocal({aside, -before, 0});
+            place.SetHeading(place.HeadingTo(his));
+            if (LandDefs::IsOutdoor(place.cellId) && !place.AdjustToOutside()) continue;
+            // He may stand on a slope, and a thing lies higher. On a bridge there is no way below it.
+            Position onGround = place;
+            ground::Settle(onGround);
+            if (ground::IsOpen(onGround)) return onGround;
+            if (ground::IsOpen(place)) return place;
+        }
+    }
+    return his;
+}
+
 }  // namespace
 
 // He looks, and is called, as the player wanted it.
@@ -188,31 +207,27 @@ void Visitor::Move(const PlayerMovementRecord& told) {
     Report(std::isfinite(told.time) ? std::clamp(told.time, now - 1, now) : now, told.wish, flags, told.velocity);
 }
 
-bool Visitor::SendTo(const Being& other, float aside) {
-    constexpr float There = 0.6f, Before = 1.5f;
-    const Position his = other.GetPlace();
-    // On this side of him, since he turns to whoever comes.
-    Position place = his;
-    place.SetHeading(GetPlace().HeadingTo(his));
-    place.TranslateLocal({aside, -Before, 0});
-    place.SetHeading(place.HeadingTo(his));
-    std::vector<Position> way = FindWay(place);
-    if (way.empty()) way = FindWay(place = his);
-    if (way.empty()) return false;
+std::optional<MovementParameters> Visitor::WayTo(const Position& from, const Position& his, float aside) {
+    constexpr float There = 0.45f;
+    Position place = PlaceBefore(his, from, aside);
+    std::vector<Position> way = FindWay(from, place);
+    if (way.empty()) way = FindWay(from, place = his);
+    if (way.empty()) return {};
     List<Position> places;
-    for (const Position& each : way) {
-        // The map of ways has heights roughly, and where it lies below the ground nobody would arrive.
-        Position above = each;
-        ground::Settle(above);
-        places.Append(above.frame.origin.z > each.frame.origin.z ? above : each);
-    }
+    for (const Position& each : way)
+        places.Append(each);
     MovementParameters movement;
     movement.SetTargetPosition(place);
     movement.SetFlag(MovementParameters::TurnsToHeading, place.Distance(his) > There);
     movement.SetSlowDistance(There);
     movement.SetWaypoints(std::move(places));
-    Send(movement);
-    return true;
+    return movement;
+}
+
+bool Visitor::SendTo(const Being& other, float aside) {
+    const auto way = WayTo(GetPlace(), other.GetPlace(), aside);
+    if (way) Send(*way);
+    return way.has_value();
 }
 
 void Visitor::SendAfter(const Being& other) {

@@ -7,15 +7,16 @@
 
 #include <limits>
 #include <map>
+#include <optional>
 #include <set>
 
 #include "client/glue/messages/GlueMessageHeader.h"
+#include "client/qualities/motion/MovementParameters.h"
 #include "standin/game/Being.h"
 #include "standin/game/CharacterShelf.h"
 #include "standin/game/Said.h"
 #include "standin/udp/Session.h"
 
-class MovementParameters;
 struct PlayerMovementRecord;
 
 namespace standin {
@@ -45,6 +46,8 @@ public:
     void Move(const PlayerMovementRecord& told);
     // His client takes him there by itself, and so many metres to the right; false when there is no way.
     bool SendTo(const Being& other, float aside);
+    // What it is told for that.
+    static std::optional<MovementParameters> WayTo(const Position& from, const Position& his, float aside);
     void SendAfter(const Being& other);
     // By how much his own speeds are greater, on land and in water: at his client, and at all that see him.
     void SetSpeedScale(float factor);

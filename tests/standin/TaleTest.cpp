@@ -277,6 +277,13 @@ TEST_F(TaleTest, ASecondClickLeadsToWhateverIsFar) {
     EXPECT_FALSE(isReading);
     GoTo("keepers_book");
     EXPECT_TRUE(Passes([&] { return isReading; })) << "without another click";
+    // People answer whoever comes to them so, however long it takes.
+    GoTo("hunter", 100);
+    PackBuffer wanted;
+    ASSERT_TRUE(wanted.Append(static_cast<int64_t>(At("hunter").id)) && SendToScript(Uses, wanted, false));
+    EXPECT_FALSE(Hears("HunterTells", 30));
+    GoTo("hunter", 7);
+    EXPECT_TRUE(Hears("HunterTells", 2));
     GoTo("guard", 9);
     ASSERT_TRUE(SendTarget(At("guard").id));
     EXPECT_TRUE(Hears("TooFar"));

@@ -7,21 +7,12 @@
 #include <cfloat>
 #include <random>
 
-#include "client/data/ClientDatabase.h"
-#include "client/input/InputActionDispatcher.h"
-#include "client/objects/PlayerMovementControl.h"
 #include "client/objects/PlayerReports.h"
 #include "client/qualities/motion/PositionUpdate.h"
-#include "client/render/frame/RenderFrame.h"
-#include "client/scene/WorldView.h"
-#include "client/scene/world/LandCell.h"
-#include "core/GameClock.h"
 #include "core/ids/Actions.h"
-#include "platform/StandingClock.h"
-#include "tools/place/LandPlaces.h"
-#include "tools/show/objects/ObjectMakers.h"
+#include "tools/show/objects/PlayerStage.h"
 
-class Stroll {
+class Stroll : public PlayerStage {
 public:
     struct Start {
         const char* name;
@@ -57,16 +48,6 @@ public:
         float apart = 0;    // at the end, if he stood there
     };
 
-    Stroll() { GameClock::Restart(); }
-    Stroll(const Stroll&) = delete;
-    Stroll& operator=(const Stroll&) = delete;
-    ~Stroll() { InputActionDispatcher::Destroy(); }
-
-    // The data are those that PROJECT_DAT names.
-    [[nodiscard]] bool Open() {
-        return database.OpenDatFiles("vantor.dat", true) && view.Init(makers, picture) && view.Scene().SetRegion(1) &&
-               InputActionDispatcher::Create(std::make_unique<PlayerMovementControl>());
-    }
     // He goes first, and then he is seen. Pictures take so many seconds, here and there.
     Sight Watch(const Start& start, uint32_t seed, double seconds, double frame, double otherFrame) {
         random.seed(seed);
@@ -81,37 +62,7 @@ private:
         float step;  // to there
     };
 
-    void Step(double frame) {
-        clock.Pass(frame);
-        GameClock::Update();
-        database.Service(true);
-        PlayerMovementControl::Get()->Update();
-        view.Update();
-        InputActionDispatcher::Get()->Update();
-    }
-    void Run(double seconds, double frame) {
-        for (double time = 0; time < seconds; time += frame)
-            Step(frame);
-    }
-    static Vector Seen(const WorldObject& object) {
-        const Position& place = object.GetWorldPosition();
-        return place.frame.origin + LandDefs::BlockOffset(land_places::Corner, place.cellId);
-    }
     float Chance(float least, float most) { return std::uniform_real_distribution<float>(least, most)(random); }
-
-    WorldObject& Arrive(const Position& place) {
-        WorldObject& made = *MakeLocalPlayer();
-        view.SetTarget(made.GetID());
-        view.Camera().SetOverhead(true);  // keeping it behind him would take nearly all of the time
-        view.PlaceTargetAt(made, place);
-        for (int patience = 100000; patience > 0 && !made.IsInWorld(); patience--)
-            Step(0);
-        return made;
-    }
-    void Leave(const WorldObject& who) {
-        ObjectMaintainer::Get()->DeleteObject(who.GetID());
-        ObjectMaintainer::Get()->SetPlayerID(InstanceID::Null);
-    }
 
     void PressByChance(bool isOver) {
         static constexpr struct {
@@ -129,16 +80,7 @@ private:
 
     void Walk(const Start& start, double seconds, double frame) {
         constexpr double Rest = 1;  // at the end
-        Position place(land_places::Corner, Frame(start.place, {}));
-        (void)place.AdjustToOutside();
-        place.SetHeading(Heading(start.heading));
-        WorldObject& player = Arrive(place);
-        const LandCell* const land = GetOutdoorCell(place.cellId);
-        const Polygon* const ground = land ? land->FindTriangleAt(place.frame.origin) : nullptr;
-        if (ground && start.place.z == 0) ground->plane.SolveZ(place.frame.origin);
-        place.frame.origin.z += 0.1f;
-        (void)player.PlaceAt(place, true);
-        Run(1, frame);
+        WorldObject& player = ArriveAt(PlaceAt(start.place, Heading(start.heading)), frame);
 
         begin = player.GetPosition();
         way = {{GameClock::GameTime(), Seen(player), 0}};
@@ -221,11 +163,6 @@ private:
 
     static constexpr float Leap = 1;
 
-    platform::StandingClock clock;
-    ObjectMakers makers;
-    ClientDatabase database;
-    RenderFrame picture;
-    WorldView view;
     std::mt19937 random;
     Position begin;
     std::vector<Moment> way;
