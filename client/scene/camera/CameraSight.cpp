@@ -10,7 +10,7 @@
 void CameraSight::SetTarget(InstanceID target) {
     query.emplace();
     (void)query->weenieFilter.AddToFirst(target);
-    isKeptNear = false;
+    Settle();
 }
 
 namespace {
@@ -37,13 +37,17 @@ bool CameraSight::Trace(uint32_t cell, const Vector& from, const Vector& way) {
     return TraceLineOfSight(*query);
 }
 
-// In rooms, beams and lamps are in nobody's way but the camera's: what is drawn there counts, too.
-bool CameraSight::TraceSeen(uint32_t cell, const Vector& from, const Vector& way) {
+// In rooms, beams and lamps are in nobody's way but the camera's: what is drawn there counts, too. But a post hides
+// little of whom it stands beside, and he may stand in it.
+bool CameraSight::TraceSeen(uint32_t cell, const Vector& from, const Vector& way, float beside) {
+    constexpr float OfWall = 0.5f;  // stones stand out of it by less
     if (!Trace(cell, from, way)) return false;
     if (query->mode != LOSParameters::Normal || LandDefs::IsOutdoor(cell)) return true;
     const LOSParameters met = *query;
+    const float free = met.resultRay.length;
     query->mode = LOSParameters::Triangles;
-    if (!Trace(cell, from, way) || query->resultRay.length >= met.resultRay.length) *query = met;
+    const float seen = Trace(cell, from, way) ? query->resultRay.length : free;
+    if (seen >= free || (seen < beside && seen + OfWall < free)) *query = met;
     query->mode = LOSParameters::Normal;
     return true;
 }
@@ -64,7 +68,8 @@ float CameraSight::FreeWayOfWindow(uint32_t cell, const Vector& from, const Vect
     float free = length;
     for (const auto& [x, y] : Corners) {
         const Vector beside = facing.GetRight() * (x * high * WidestPicture) + facing.GetUp() * (y * high);
-        if (TraceSeen(cell, from + beside, way * (free / length))) free = std::min(free, query->resultRay.length);
+        if (TraceSeen(cell, from + beside, way * (free / length), hidesLittle))
+            free = std::min(free, query->resultRay.length);
     }
     return free;
 }
@@ -120,6 +125,37 @@ bool CameraSight::KeepEyes(const ICameraSubject& target, float height, const Win
     return true;
 }
 
+// Posts hide him for a moment alone, and from a little to the side one sees past them. There the camera stays for a
+// while, since others may follow.
+void CameraSight::StepAside(uint32_t cell, const Vector& from, const Vector& way, const Frame& facing,
+                            const Window& window, float seconds) {
+    constexpr float Steps[] = {0.4f, -0.4f, 0.8f, -0.8f};
+    constexpr float Moment = 0.4f, Stays = 1.5f;   // seconds
+    constexpr float GoesThere = 8, ComesBack = 2;  // a share of the way in a second
+    constexpr float BesideHim = 1, BeforeIt = 1;   // what is so near to the camera only brings it nearer by a step
+    aside += (wantedAside - aside) * (1 - std::exp(-(wantedAside != 0 ? GoesThere : ComesBack) * seconds));
+    timeAside = std::max(timeAside - seconds, 0.0f);
+    hidesLittle = BesideHim;
+    const auto isFree = [&](float side) {
+        const Vector beside = way + facing.GetRight() * side;
+        return FreeWayOfWindow(cell, from, beside, facing, window) > beside.Length() - BeforeIt;
+    };
+    const bool isBeforeWall = !Trace(cell, from, way) || query->resultRay.length < way.Length() - BeforeIt;
+    if (LandDefs::IsOutdoor(cell) || isBeforeWall || isFree(aside)) {
+        hiddenTime = 0;
+        if (timeAside == 0) wantedAside = 0;
+        return;
+    }
+    const float side = wantedAside < 0 ? -1.0f : 1.0f;
+    const auto* const found = std::ranges::find_if(Steps, [&](float step) { return isFree(side * step); });
+    if (found != std::end(Steps)) {
+        wantedAside = side * *found;
+        timeAside = Stays;
+    }
+    hiddenTime += seconds;
+    if (hiddenTime < Moment) hidesLittle = std::max(way.Length() - BeforeIt, BesideHim);
+}
+
 bool CameraSight::Keep(const ICameraSubject& target, float height, bool throughThings, const Window& window,
                        float seconds, Position& wanted) {
     constexpr float Gap = 0.05f;
@@ -127,11 +163,13 @@ bool CameraSight::Keep(const ICameraSubject& target, float height, bool throughT
     uint32_t cell;
     Vector from;
     if (!FindHead(target, height, cell, from)) return false;
-    const Vector way = wanted.frame.origin + LandDefs::BlockOffset(cell, wanted.cellId) - from;
-    const float length = way.Length();
-    if (length < Tolerance) return true;
+    Vector way = wanted.frame.origin + LandDefs::BlockOffset(cell, wanted.cellId) - from;
+    if (way.Length() < Tolerance) return true;
 
     query->mode = throughThings ? LOSParameters::NoObjects : LOSParameters::Normal;
+    StepAside(cell, from, way, wanted.frame, window, seconds);
+    way += wanted.frame.GetRight() * aside;
+    const float length = way.Length();
     float free = FreeWayOfWindow(cell, from, way, wanted.frame, window);
     isKeptNear |= free < length;
     if (isKeptNear) {
@@ -140,7 +178,7 @@ bool CameraSight::Keep(const ICameraSubject& target, float height, bool throughT
         isKeptNear = length - free > Little;
     }
     // The eye itself; where it ends, the camera stands.
-    if (!TraceSeen(cell, from, way * (free / length))) return false;
+    if (!TraceSeen(cell, from, way * (free / length), hidesLittle)) return false;
     seenDistance = query->resultRay.length;
     if (query->result == LOSParameters::Result::Blocked) seenDistance = std::max(seenDistance - Gap, 0.0f);
     wanted.cellId = query->endCell;

@@ -2,8 +2,8 @@
 
 // Keeps the camera on this side of whatever stands between it and the one whom it follows.
 //
-// What comes in the way brings the camera nearer at once. When it is gone, the camera moves off again in its own time:
-// a post that passes by is one short step, and no flicker.
+// What comes in the way brings the camera nearer at once. When it is gone, the camera moves off again in its own time.
+// But from posts that he runs past, it steps aside.
 
 #include <optional>
 
@@ -23,7 +23,10 @@ public:
     // Through whom one sees.
     void SetTarget(InstanceID target);
     // The camera came here at once, and not by a way.
-    void Settle() { isKeptNear = false; }
+    void Settle() {
+        isKeptNear = false;
+        aside = wantedAside = 0;
+    }
 
     // Brings the place where the camera is wanted nearer to the target, as seen from that height of his. Things may be
     // seen through, walls and ground never. False when it cannot be told.
@@ -36,9 +39,11 @@ public:
 
 private:
     bool Trace(uint32_t cell, const Vector& from, const Vector& way);
-    bool TraceSeen(uint32_t cell, const Vector& from, const Vector& way);
+    bool TraceSeen(uint32_t cell, const Vector& from, const Vector& way, float beside = 0);
     bool FindHead(const ICameraSubject& target, float height, uint32_t& cell, Vector& from);
     bool SeesWindow(uint32_t cell, const Vector& from, const Vector& eye, const Frame& facing, const Window& window);
+    void StepAside(uint32_t cell, const Vector& from, const Vector& way, const Frame& facing, const Window& window,
+                   float seconds);
     void StepBack(const Window& window, Position& eye);
     float FreeWayOfWindow(uint32_t cell, const Vector& from, const Vector& way, const Frame& facing,
                           const Window& window);
@@ -46,4 +51,7 @@ private:
     std::optional<LOSParameters> query;
     float seenDistance = 0;
     bool isKeptNear = false;
+    float aside = 0, wantedAside = 0;  // to the right of where the camera is wanted
+    float timeAside = 0, hiddenTime = 0;
+    float hidesLittle = 0;  // what only the camera heeds and is as near to him as that
 };

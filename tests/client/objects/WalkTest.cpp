@@ -186,6 +186,32 @@ TEST_F(WalkTest, TheCameraStaysInTheRoomThatHeWalksInto) {
     Walk({action::MOVE_BACKWARD, action::TURN_LEFT}, 4);
 }
 
+// Along the walls of the mine he runs through its posts. None of them draws the camera to him.
+TEST_F(WalkTest, TheCameraPassesPosts) {
+    constexpr float Least = 4;
+    const Frame mine = *FindPlace("mine_mouth");
+    ASSERT_NO_FATAL_FAILURE(PutDown(mine.LocalToGlobal({0, -25, 0}).Horizontal(), 0));
+    Position inside(land_places::Corner, Frame(mine.LocalToGlobal({0, -5, -1.5f}), {}));
+    ASSERT_TRUE(inside.AdjustToOutside());
+    const uint32_t room = view.Scene().Landscape().FindBlock(inside.cellId)->FindIndoorCellAt(inside.frame.origin);
+    ASSERT_TRUE(room);
+    inside.frame.origin += LandDefs::BlockOffset(room, inside.cellId);
+    inside.cellId = room;
+    ASSERT_TRUE(body->PlaceAt(inside, true));
+    for (const float side : {-1.3f, 1.3f}) {
+        ASSERT_TRUE(GoTo(mine.LocalToGlobal({side, -4, 0}), Frame60));
+        body->FaceAtOnce(mine.GetHeading());
+        Walk({}, 2);
+        Hold({action::MOVE_FORWARD});
+        float nearest = FLT_MAX;
+        for (int i = 0; i < 240; i++) {
+            Step();
+            nearest = std::min(nearest, body->GetPosition().Distance(view.GetViewPosition()));
+        }
+        EXPECT_GT(nearest, Least) << side;
+    }
+}
+
 TEST_F(WalkTest, HeRunsFallsAndJumps) {
     ASSERT_NO_FATAL_FAILURE(PutDown(PlaceNamed("green") + Vector{0, 0, 5.5f}, 0));
     const Vector before = Seen();
