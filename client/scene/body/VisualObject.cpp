@@ -142,8 +142,8 @@ float VisualObject::GetDrawDistance(const BodyView& view, double framesPerSecond
 }
 
 float VisualObject::OpacityIn(const RenderFrame& frame, const BodyView& view) const {
-    const float reach = GetDrawDistance(view, frame.FramesPerSecond());
-    return color.a * opacity * VisualObjectHolder::OpacityAt(view.distance, reach);
+    const float end = GetDrawDistance(view, frame.FramesPerSecond());
+    return color.a * opacity * VisualObjectHolder::OpacityAt(view.distance, end, frame.thingReach);
 }
 
 bool VisualObject::Draw(RenderFrame& frame, const BodyView& view, float* drawDistance) {

@@ -25,6 +25,7 @@ class VisualDesc;
 struct BodyDetail;
 struct BodyDraw;
 struct OutlineEdge;
+enum class ThingReach;
 
 // An animation that a body plays by itself, without a table of behaviour.
 struct PlayedAnimation {
@@ -115,7 +116,8 @@ public:
     // --- the picture ---
     // For something of that size.
     float DrawDistance(const BodyDetail& detail, float size) const;
-    static float OpacityAt(float distance, float reach);
+    // Of something that is seen up to that distance. Beyond, it is not above 0.
+    static float OpacityAt(float distance, float end, ThingReach reach);
     // With all below it. Nothing vanishes before what it hangs on does. False when none of it was drawn.
     bool DrawAll(const BodyDraw& draw, float leastDistance = 0);
     // One that is not shown is there all the same.

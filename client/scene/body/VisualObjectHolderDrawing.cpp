@@ -117,29 +117,29 @@ uint32_t VisualObjectHolder::HiddenJoint(const BodyDraw& draw) const {
 }
 
 // In the last part of its way out of sight, it fades.
-float VisualObjectHolder::OpacityAt(float distance, float reach) {
-    constexpr float Fading = 0.075f;
-    return distance > reach * (1 - Fading) ? (reach - distance) / (reach * Fading) : 1;
+float VisualObjectHolder::OpacityAt(float distance, float end, ThingReach reach) {
+    constexpr float Short = 0.4f, Fading = 0.075f;
+    if (reach == ThingReach::Unlimited) return 1;
+    if (reach == ThingReach::Short) end *= Short;
+    return distance > end * (1 - Fading) ? (end - distance) / (end * Fading) : 1;
 }
 
 bool VisualObjectHolder::DrawAll(const BodyDraw& draw, float leastDistance) {
-    constexpr float NearBy = 40, Short = 0.4f, ShadedWithin = 15;
+    constexpr float NearBy = 40, ShadedWithin = 15;
     const ThingReach reach = draw.frame.thingReach;
     const bool isLimited = reach != ThingReach::Unlimited;
-    const float end = std::max(DrawDistance(draw.detail, draw.size), leastDistance);
-    const float seen = reach == ThingReach::Short ? end * Short : end, away = draw.view.distance;
+    const float end = std::max(DrawDistance(draw.detail, draw.size), leastDistance), away = draw.view.distance;
     RGBAColor color = draw.color;
-    color.a *= alpha;
-    if (isLimited) color.a *= OpacityAt(away, seen);
+    color.a *= alpha * OpacityAt(away, end, reach);
     const bool isSeen =
         Setup() && isShown && !(isLimited && (color.a <= 0 || (reach == ThingReach::Near && away > NearBy)));
     const uint32_t hidden = HiddenJoint(draw);
     if (isSeen) {
-        const PartDraw part{.detail = DetailAt(draw),
-                            .pass = MaterialPassAt(draw, *Setup()),
-                            .color = color,
-                            .shadesItself = draw.view.isDynamic && reach == ThingReach::Own && away < ShadedWithin &&
-                                            color.a >= 1};
+        const PartDraw part{
+            .detail = DetailAt(draw),
+            .pass = MaterialPassAt(draw, *Setup()),
+            .color = color,
+            .shadesItself = draw.view.isDynamic && reach == ThingReach::Own && away < ShadedWithin && color.a >= 1};
         ForEachPart(
             draw.matrix, draw.frame.FrameNumber(),
             [&](PartArray& mesh, const Matrix4& place) {

@@ -1,7 +1,7 @@
 #include "client/scene/picture/WorldScene.h"
 
 #include <algorithm>
-#include <functional>
+#include <limits>
 #include <utility>
 
 #include "client/data/FetchData.h"
@@ -37,12 +37,22 @@ void DrawBesidePick(RenderFrame& picture, const Draw& draw) {
     picture.pick = std::move(asked);
 }
 
-// With more than half of its height.
-bool IsInWater(const LandscapeGrid& land, const IDrawnObject& thing) {
+// All of it is on the other side of the water's surface.
+bool IsBehindWater(const LandscapeDrawObject& land, const IDrawnObject& thing) {
     const Position& place = thing.GetWorldPosition();
     const LandscapeBlock* const block = land.FindBlock(place.cellId);
-    return block && block->HasWater() &&
-           place.frame.origin.z + thing.GetScaledBox().GetCenter().z < block->Land()->WaterLevel();
+    const float level = block && block->HasWater() ? block->Land()->WaterLevel() : std::numeric_limits<float>::lowest();
+    const BBox box = thing.GetScaledBox();
+    return land.IsViewerUnderwater() ? place.frame.origin.z + box.min.z > level
+                                     : place.frame.origin.z + box.max.z < level;
+}
+
+// The farthest first. But woods appear as one: there the nearest come first, and what they hide need not be painted.
+void SortSeenThrough(std::vector<DrawItem>& things) {
+    std::ranges::sort(things, {}, [](const DrawItem& each) {
+        const bool appears = each.fade < 1;
+        return std::pair(!appears, appears ? each.distance : -each.distance);
+    });
 }
 
 }  // namespace
@@ -156,7 +166,7 @@ void WorldScene::Gather(CellBase& cell, const ViewedFrom& view) {
     drawList.objects.clear();
     drawList.effects.clear();
     seenThrough.clear();
-    seenInWater.clear();
+    seenThroughWater.clear();
     ownRoom = cell.AsIndoorCell();
     rooms.Begin(view);
     if (ownRoom) rooms.LookAround(*ownRoom);
@@ -414,24 +424,24 @@ void WorldScene::DrawObjects(Environment where) {
     }
 }
 
-// What one sees through waits until all is there that lies behind it: the land, its water and the sky.
-void WorldScene::DrawOrKeep(const DrawItem& item, float opacity) {
+// What one sees through waits until all is there that lies behind it: the land, its water and the sky, or the land alone
+// when the water lies before it.
+void WorldScene::DrawOrKeep(const DrawItem& item, float nearby) {
     const bool comesLast = item.isIndoors && !ownRoom;
-    if (comesLast || item.fade * opacity * item.object->OpacityIn(picture) >= 1) return DrawObject(item);
-    if (item.fade * opacity <= 0) return;
-    auto& others = !item.isIndoors && IsInWater(*land, *item.object) ? seenInWater : seenThrough;
-    others.push_back(item);
-    others.back().fade *= opacity;
+    if (comesLast || item.fade * nearby * item.object->OpacityIn(picture) >= 1) return DrawObject(item);
+    const bool isBehindWater = !item.isIndoors && IsBehindWater(*land, *item.object);
+    if (nearby > 0) (isBehindWater ? seenThroughWater : seenThrough).push_back(item);
 }
 
-// The farthest first.
 void WorldScene::DrawSeenThrough(std::vector<DrawItem>& things) {
-    std::ranges::sort(things, std::greater(), &DrawItem::distance);
+    SortSeenThrough(things);
     std::optional<Environment> around;
-    for (const DrawItem& each : things) {
+    for (DrawItem& each : things) {
         const Environment where = each.isIndoors ? Environment::Indoors : Environment::Outdoors;
         if (std::exchange(around, where) != where) ApplyEnvironment(where);
-        if (!each.isIndoors && OpacityNearby(*each.object) < 1) {
+        const float nearby = each.isIndoors ? 1 : OpacityNearby(*each.object);
+        each.fade *= nearby;
+        if (nearby < 1) {
             DrawBesidePick(picture, [&] { DrawObject(each); });
         } else {
             DrawObject(each);
@@ -452,9 +462,17 @@ float WorldScene::OpacityNearby(const IDrawnObject& object) const {
 }
 
 void WorldScene::DrawObject(const DrawItem& item) {
+    RenderDevice& device = *RenderDevice::Get();
     if (item.isIndoors) {
         const RGBAColor around = roomLight.LightAround(item.object->GetWorldPosition(), picture.lights.Ambient());
-        RenderDevice::Get()->SetAmbientColor(around);
+        device.SetAmbientColor(around);
+    }
+    // Of a figure that fades one sees the outside, and not what it wears below: its depths come first.
+    if (item.object->IsDynamic() && item.fade * item.object->OpacityIn(picture) < 1) {
+        constexpr uint32_t None = 0, Colors = 7;
+        device.SetColorWriteEnable(None);
+        DrawBesidePick(picture, [&] { item.object->UpdateInScene(picture, item.fade); });
+        device.SetColorWriteEnable(Colors);
     }
     item.object->UpdateInScene(picture, item.fade);
 }
@@ -485,7 +503,7 @@ void WorldScene::DrawMovers(Environment where) {
     for (const DrawItem& each : drawList.objects) {
         if (isHere(each)) DrawOrKeep(each, 1);
     }
-    if (where == Environment::Outdoors) DrawSeenThrough(seenInWater);
+    if (where == Environment::Outdoors) DrawSeenThrough(seenThroughWater);
     // Their dark sides are dark already.
     constexpr float Deep = 0.6f;
     const auto soften = [](float light) { return std::lerp(1.0f, std::min(light, 1.0f), Deep); };
@@ -577,13 +595,7 @@ void WorldScene::TakeReflections(const CameraView& camera) {
     picture.SetCamera(camera);
     const float level = land->WaterLevel();
     if (!land->FindWater(picture, level, part.least, part.most)) return;
-    const auto drawAir = [&](const CameraView& eye) {
-        DrawObjectsAtWater(eye, level, true);
-        land->DrawTerrain(picture, {.isSimple = true});
-        farThings.Draw(picture);
-        sky.PlaceAtCamera(eye.current);
-        sky.Draw(picture, 0, ReflectionPass);
-    };
+    const auto drawAir = [&](const CameraView& eye) { DrawAtWater(eye, level, true, [&] { DrawLandAndSky(eye); }); };
     RenderDevice::Get()->SetFog(false, {}, 0, 1000);
     mirror->TakeFromBelow(picture, camera, level, part, land->environment.GetBackgroundColour(), drawAir);
 }
@@ -595,33 +607,39 @@ void WorldScene::TakeReflection(const CameraView& camera, float level, const Wat
     const auto drawAbove = [&](const CameraView& below) {
         picture.CutBehind({{0, 0, 1}, Edge - level});
         ApplyEnvironment(Environment::Outdoors);
-        if (hasThings) DrawObjectsAtWater(below, level, true);
-        land->DrawTerrain(picture, {.isSimple = true});
-        farThings.Draw(picture);
-        sky.PlaceAtCamera(below.current);
-        sky.Draw(picture, 0, ReflectionPass);
+        const auto drawBehind = [&] { DrawLandAndSky(below); };
+        hasThings ? DrawAtWater(below, level, true, drawBehind) : drawBehind();
         lampGlows.Draw(picture, Darkness());
     };
     const auto drawBelow = [&](const CameraView& eye) {
         picture.CutBehind({{0, 0, -1}, Edge + level});
         ApplyEnvironment(Environment::Outdoors);
         RenderDevice::Get()->SetFog(false, {}, 0, 1000);  // the water will have it
-        DrawObjectsAtWater(eye, level, false);
-        land->DrawTerrain(picture, {.below = level});
+        DrawAtWater(eye, level, false, [&] { land->DrawTerrain(picture, {.below = level}); });
     };
     (void)mirror.Take(picture, camera, level, part, land->environment.GetBackgroundColour(), drawAbove,
                       hasThings ? drawBelow : WaterMirror::Draw());
 }
 
-// Those that rise out of it, or those that reach into it.
-void WorldScene::DrawObjectsAtWater(const CameraView& camera, float level, bool isAbove) {
-    picture.thingReach = isAbove ? ThingReach::Short : ThingReach::Own;
+void WorldScene::DrawLandAndSky(const CameraView& eye) {
+    land->DrawTerrain(picture, {.isSimple = true});
+    farThings.Draw(picture);
+    sky.PlaceAtCamera(eye.current);
+    sky.Draw(picture, 0, ReflectionPass);
+}
+
+// The things that rise out of it, or those that reach into it, and what lies behind them.
+void WorldScene::DrawAtWater(const CameraView& eye, float level, bool isAbove,
+                             const std::function<void()>& drawBehind) {
     constexpr uint32_t OtherView = 0x80000000;  // whose marks are none of the picture's own
     constexpr float Noticed = 0.03f;            // of the picture, which is 2 wide
-    const ViewedFrom view{picture.Frustum(), camera.current, picture.FrameNumber() | OtherView};
+    const ViewedFrom view{picture.Frustum(), eye.current, picture.FrameNumber() | OtherView};
     drawList.objects.clear();
+    seenThrough.clear();
     land->UpdateVisibility(view);
     land->CollectDrawables(drawList, view);
+    const ThingReach reach = isAbove ? ThingReach::Short : ThingReach::Own;
+    picture.thingReach = reach;
     for (const DrawItem& each : drawList.objects) {
         const BBox box = each.object->GetScaledBox();
         const Position place = each.object->GetWorldPosition();
@@ -630,9 +648,21 @@ void WorldScene::DrawObjectsAtWater(const CameraView& camera, float level, bool 
         ClipPoint least, most;
         picture.SetOriginCell(place.cellId);
         picture.SetWorldMatrix(place.frame.ToMatrix());
-        if (picture.IsBoxVisible(box, least, most) && std::max(most.x - least.x, most.y - least.y) > Noticed &&
-            !(isAbove && farThings.TakeOver(picture, *land, *each.object, 2 * each.distance)))
-            each.object->UpdateInScene(picture, each.fade);
+        if (!picture.IsBoxVisible(box, least, most) || std::max(most.x - least.x, most.y - least.y) <= Noticed ||
+            (isAbove && farThings.TakeOver(picture, *land, *each.object, 2 * each.distance)))
+            continue;
+        const float opacity = each.fade * each.object->OpacityIn(picture);
+        if (opacity >= 1) {
+            DrawObject(each);
+        } else if (opacity > 0) {
+            seenThrough.push_back(each);
+        }
     }
+    picture.thingReach = ThingReach::Own;
+    drawBehind();
+    picture.thingReach = reach;
+    SortSeenThrough(seenThrough);
+    for (const DrawItem& each : seenThrough)
+        DrawObject(each);
     picture.thingReach = ThingReach::Own;
 }

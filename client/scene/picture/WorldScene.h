@@ -6,6 +6,7 @@
 // rooms, its doors and windows are open as soon as the viewer is near.
 
 #include <array>
+#include <functional>
 #include <optional>
 
 #include "client/render/effects/StreakSet.h"
@@ -95,7 +96,7 @@ private:
     float OpacityNearby(const IDrawnObject& object) const;
     bool ThrowsShadow(const DrawItem& item) const;
     void DrawMovers(Environment where);
-    void DrawOrKeep(const DrawItem& item, float opacity);
+    void DrawOrKeep(const DrawItem& item, float nearby);
     void DrawSeenThrough(std::vector<DrawItem>& things);
     void DrawOutside(void (WorldScene::*draw)());
     void DrawLand();
@@ -108,7 +109,8 @@ private:
     void TakeReflections(const CameraView& camera);
     void TakeReflection(const CameraView& camera, float level, const WaterMirror::Part& part, bool hasThings,
                         WaterMirror& mirror);
-    void DrawObjectsAtWater(const CameraView& camera, float level, bool isAbove);
+    void DrawLandAndSky(const CameraView& eye);
+    void DrawAtWater(const CameraView& eye, float level, bool isAbove, const std::function<void()>& drawBehind);
 
     RenderFrame& picture;
     CameraTargetSink* camera = nullptr;
@@ -141,7 +143,7 @@ private:
 
     // --- of this frame ---
     DrawList drawList;
-    std::vector<DrawItem> seenThrough, seenInWater;
+    std::vector<DrawItem> seenThrough, seenThroughWater;
     WorldCell* ownRoom = nullptr;
     bool seesLand = false;
 };

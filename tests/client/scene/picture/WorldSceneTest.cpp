@@ -105,6 +105,18 @@ protected:
         }
         return mean;
     }
+    // On the ground there.
+    auto Stand(PlainObjects& objects, const Vector& where, uint16_t number) {
+        auto villager = WorldObject::CreateFromDID(&objects, MapDataID(single::Traveller, id_map::Singles),
+                                                   MakeInstanceId(InstanceKind::Local, number), true, false);
+        Vector place = where;
+        uint32_t cell = land_places::Corner;
+        EXPECT_TRUE(Position::AdjustToOutside(cell, place));
+        const Plane& ground = GetOutdoorCell(cell)->FindTriangleAt(place)->plane;
+        place.z -= ground.Distance(place) / ground.normal.z;
+        villager->EnterWorld(*GetCell(cell), Frame(place, {}));
+        return villager;
+    }
     static float Brightness(const RGBAColor& color) { return (color.r + color.g + color.b) / 3; }
 
     ClientDatabase database;
@@ -441,15 +453,7 @@ TEST_F(WorldSceneTest, NobodyIsPickedThroughAHouseOrBehindThePlayer) {
     LookFrom({green.x - 2, green.y - 85, 49.5f}, {0, 1, 0}, 0.54f);
     PlainObjects objects;
     const auto standAt = [&](float north, uint16_t number) {
-        auto villager = WorldObject::CreateFromDID(&objects, MapDataID(single::Traveller, id_map::Singles),
-                                                   MakeInstanceId(InstanceKind::Local, number), true, false);
-        Vector place = green + Vector{-2, north, 0};
-        uint32_t cell = land_places::Corner;
-        EXPECT_TRUE(Position::AdjustToOutside(cell, place));
-        const Plane& ground = GetOutdoorCell(cell)->FindTriangleAt(place)->plane;
-        place.z -= ground.Distance(place) / ground.normal.z;
-        villager->EnterWorld(*GetCell(cell), Frame(place, {}));
-        return villager;
+        return Stand(objects, green + Vector{-2, north, 0}, number);
     };
     const auto pick = [&](InstanceID player) {
         (void)Draw(0, 1);  // whoever is new appears
@@ -466,6 +470,37 @@ TEST_F(WorldSceneTest, NobodyIsPickedThroughAHouseOrBehindThePlayer) {
     const auto other = standAt(-75, 8);
     EXPECT_EQ(pick(player->GetID()), other->GetID()) << "he looks past himself";
     EXPECT_EQ(pick({}), player->GetID());
+}
+
+// Half of it is seen, and half of whatever lies behind it: of the sky and of water, and not of its own insides.
+TEST_F(WorldSceneTest, AFigureThatFadesLetsThroughWhatLiesBehindIt) {
+    platform::StandingClock clock;
+    GameClock::Restart();
+    graphics_options::ApplyPreset(1);  // without shadows
+    const struct {
+        const char* behind;
+        Vector eyes, way;
+    } Cases[] = {{"the sky", PlaceNamed("knoll") + Vector{0, 0, 0.6f}, {-0.36f, 0.93f, 0.25f}},
+                 {"the lake", PlaceNamed("ferry") + Vector{0, 0, 2}, {-0.36f, 0.93f, -0.1f}}};
+    for (const auto& [behind, eyes, way] : Cases) {
+        LookFrom(eyes, way, 0.54f);
+        PlainObjects objects;
+        const auto villager = Stand(objects, eyes + way * 2, 7);
+        std::vector<RGBAColor> seen[3];
+        for (int i = 0; i < 3; i++) {
+            villager->SetPresence(static_cast<float>(i) / 2, false);
+            (void)Draw(0, 1);
+            seen[i] = DrawPoints(0, Height);
+        }
+        size_t covered = 0, wrong = 0;
+        for (size_t i = 0; i < seen[0].size(); i++) {
+            const float none = Brightness(seen[0][i]), half = Brightness(seen[1][i]), all = Brightness(seen[2][i]);
+            covered += std::fabs(all - none) > 0.05f;
+            wrong += std::fabs(half - (none + all) / 2) > 0.05f;
+        }
+        EXPECT_GT(covered, seen[0].size() / 50) << behind;
+        EXPECT_LT(wrong, covered / 20) << behind;
+    }
 }
 
 TEST_F(WorldSceneTest, ALampIsSeenAcrossTheLakeAtNight) {
