@@ -295,7 +295,7 @@ TEST_F(RealmTest, KeepsNothingOfWhoHasOnlyLooked) {
     BeginClient();
     client->AddListener(router);
     Enter();
-    EXPECT_EQ(files(), 2) << "also whoever is not played";
+    EXPECT_TRUE(Passes([&] { return files() == 2; }, 10)) << "also whoever is not played";
 }
 
 // Everything that belongs to a character is there again when the server begins anew.

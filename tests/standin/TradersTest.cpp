@@ -486,7 +486,7 @@ TEST_F(TradersTest, OathsThatCharactersKeptThemselvesHold) {
         };
         PackBuffer own;
         EXPECT_TRUE(own.Append(7) && write(own, follows));
-        if (isFollowedBy != InstanceID::Null) EXPECT_TRUE(write(own, isFollowedBy) && own.Append(1) && own.Append(7));
+        EXPECT_TRUE(isFollowedBy == InstanceID::Null || (write(own, isFollowedBy) && own.Append(1) && own.Append(7)));
         who.Keep("oaths", own);
     };
     keep(vassal, patron, {});
