@@ -33,13 +33,19 @@ bool Feeler::PutDown(const Position& place, CollisionCell& cell, Stand& out) {
 }
 
 bool Feeler::Walk(const Stand& from, const Vector& to, Stand& out) {
-    constexpr float Pace = 0.5f, Arrived = 0.02f, Aside = 0.03f, LeastProgress = 0.2f;
+    // Short steps, as of who begins to walk, are stopped by stones that long ones climb, and get past what stops those.
+    constexpr float Short = 0.07f, Long = 0.5f;
+    return Walk(from, to, Short, out) && Walk(from, to, Long, out);
+}
+
+bool Feeler::Walk(const Stand& from, const Vector& to, float longest, Stand& out) {
+    constexpr float Arrived = 0.02f, Aside = 0.03f, LeastProgress = 0.2f;
     const uint32_t block = from.place.cellId;
     const Vector start = from.place.frame.origin, way = (to - start).Horizontal();
     const Vector ahead = way.Normalized(), aside = ahead.Cross({0, 0, 1});
     out = from;
     for (float left = way.Length(); left > Arrived;) {
-        const float pace = std::min(left, Pace);
+        const float pace = std::min(left, longest);
         Position next = out.place;
         const Vector aim = start + ahead * (way.Length() - left + pace) + LandDefs::BlockOffset(next.cellId, block);
         next.frame.origin = {aim.x, aim.y, next.frame.origin.z};

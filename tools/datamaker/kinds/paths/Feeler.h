@@ -40,6 +40,7 @@ public:
 
 private:
     bool Move(const Stand* from, const Position& to, CollisionCell& cell, Stand& out);
+    bool Walk(const Stand& from, const Vector& to, float longest, Stand& out);
 
     TransitionPool& pool;
 };
