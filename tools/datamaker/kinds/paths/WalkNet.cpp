@@ -114,6 +114,10 @@ void WalkNet::Explore(const std::function<bool(int32_t x, int32_t y)>& mayBeBloc
             if (!start.cell) break;
             const Vector aim = PlaceOf(x, y) + LandDefs::BlockOffset(start.place.cellId, block);
             if (!feeler.Walk(start, aim, end) || !isWanted(end)) continue;
+            // From inside, some walls let him out.
+            const Vector home = start.place.frame.origin + LandDefs::BlockOffset(end.place.cellId, start.place.cellId);
+            Stand back;
+            if (!feeler.Walk(end, home, back)) continue;
             int32_t spot = FindSpot(x, y, end.place.frame.origin.z);
             if (spot == None) spot = AddStand(x, y, end);
             Join(static_cast<int32_t>(next), side, spot);
