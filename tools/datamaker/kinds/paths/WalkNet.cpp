@@ -406,13 +406,18 @@ void WalkNet::Prune(float small, int mostSteps, const std::function<bool(const W
             return std::ranges::all_of(neighbours[area], hasReached);
         });
     };
+    // Whoever stands where one was left out belongs to those beside it, so they stay.
+    std::vector<uint8_t> isLeanedOn(areas.size());
     for (bool hasPruned = true; hasPruned;) {
         hasPruned = false;
         for (auto area = static_cast<uint32_t>(areas.size()); area-- > 0;) {  // the smallest first
-            if (areas[area].spots.empty() || areas[area].size > small || isNeeded(areas[area]) || !isPassedBy(area))
+            if (areas[area].spots.empty() || areas[area].size > small || isLeanedOn[area] || isNeeded(areas[area]) ||
+                !isPassedBy(area))
                 continue;
-            for (const uint32_t each : std::exchange(neighbours[area], {}))
+            for (const uint32_t each : std::exchange(neighbours[area], {})) {
                 std::erase(neighbours[each], area);
+                isLeanedOn[each] = 1;
+            }
             areas[area] = {};
             hasPruned = true;
         }
