@@ -36,6 +36,7 @@ standin::Message Make(uint64_t kind, uint64_t rest, Bytes data) {
 
 // On this side of him, since he turns to whoever comes; or else round him, where a well or a bench is in the way.
 Position PlaceBefore(const Position& his, const Position& from, float aside) {
+    constexpr float Table = 1.2f;  // how high things lie above the floor of a room
     for (const float before : {1.5f, 2.5f}) {
         for (const float round : {0.0f, 45.0f, -45.0f, 90.0f, -90.0f, 135.0f, -135.0f, 180.0f}) {
             Position place = his;
@@ -47,7 +48,9 @@ Position PlaceBefore(const Position& his, const Position& from, float aside) {
             Position onGround = place;
             ground::Settle(onGround);
             if (ground::IsOpen(onGround)) return onGround;
-            if (ground::IsOpen(place)) return place;
+            for (float below = 0; below < Table; below += 0.15f, place.frame.origin.z -= 0.15f) {
+                if (ground::IsOpen(place)) return place;
+            }
         }
     }
     return his;
