@@ -15,6 +15,9 @@ void CameraSight::SetTarget(InstanceID target) {
 
 namespace {
 
+// What is so near to the camera only brings it nearer by a step. Others may follow, so for some seconds it stays there.
+constexpr float BeforeIt = 1, Stays = 1.5f;
+
 // Who is drawn between two steps may have left his cell by a little.
 void FindOwnCell(uint32_t& cellId, Vector& point) {
     CellBase* const cell = FindCellOf(Position(cellId, Frame(point, {})));
@@ -125,14 +128,14 @@ bool CameraSight::KeepEyes(const ICameraSubject& target, float height, const Win
     return true;
 }
 
-// Posts hide him for a moment alone, and from a little to the side one sees past them. There the camera stays for a
-// while, since others may follow.
+// Posts hide him for a moment alone, and from a little to the side one sees past them. There the camera stays for as long
+// as others follow.
 void CameraSight::StepAside(uint32_t cell, const Vector& from, const Vector& way, const Frame& facing,
                             const Window& window, float seconds) {
     constexpr float Steps[] = {0.4f, -0.4f, 0.8f, -0.8f};
-    constexpr float Moment = 0.4f, Stays = 1.5f;   // seconds
+    constexpr float Moment = 0.4f;                 // seconds
     constexpr float GoesThere = 8, ComesBack = 2;  // a share of the way in a second
-    constexpr float BesideHim = 1, BeforeIt = 1;   // what is so near to the camera only brings it nearer by a step
+    constexpr float BesideHim = 1;
     aside += (wantedAside - aside) * (1 - std::exp(-(wantedAside != 0 ? GoesThere : ComesBack) * seconds));
     timeAside = std::max(timeAside - seconds, 0.0f);
     hidesLittle = BesideHim;
@@ -141,7 +144,9 @@ void CameraSight::StepAside(uint32_t cell, const Vector& from, const Vector& way
         return FreeWayOfWindow(cell, from, beside, facing, window) > beside.Length() - BeforeIt;
     };
     const bool isBeforeWall = !Trace(cell, from, way) || query->resultRay.length < way.Length() - BeforeIt;
-    if (LandDefs::IsOutdoor(cell) || isBeforeWall || isFree(aside)) {
+    const bool hasPosts = !LandDefs::IsOutdoor(cell) && !isBeforeWall;
+    if (hasPosts && wantedAside != 0 && !isFree(0)) timeAside = Stays;
+    if (!hasPosts || isFree(aside)) {
         hiddenTime = 0;
         if (timeAside == 0) wantedAside = 0;
         return;
@@ -154,6 +159,20 @@ void CameraSight::StepAside(uint32_t cell, const Vector& from, const Vector& way
     }
     hiddenTime += seconds;
     if (hiddenTime < Moment) hidesLittle = std::max(way.Length() - BeforeIt, BesideHim);
+}
+
+// Beams bring it nearer. Between them it does not go back and forth.
+float CameraSight::StayBelowBeams(uint32_t cell, const Vector& from, const Vector& way, float free, float seconds) {
+    const float length = way.Length(), missing = length - free;
+    timeBelow = std::max(timeBelow - seconds, 0.0f);
+    if (timeBelow == 0) below = 0;
+    const bool isBeam = missing > 0 && missing < BeforeIt && !LandDefs::IsOutdoor(cell) && Trace(cell, from, way) &&
+                        query->result == LOSParameters::Result::Clear;
+    if (isBeam) {
+        below = std::max(below, missing);
+        timeBelow = Stays;
+    }
+    return std::min(free, std::max(length - below, 0.0f));
 }
 
 bool CameraSight::Keep(const ICameraSubject& target, float height, bool throughThings, const Window& window,
@@ -170,7 +189,7 @@ bool CameraSight::Keep(const ICameraSubject& target, float height, bool throughT
     StepAside(cell, from, way, wanted.frame, window, seconds);
     way += wanted.frame.GetRight() * aside;
     const float length = way.Length();
-    float free = FreeWayOfWindow(cell, from, way, wanted.frame, window);
+    float free = StayBelowBeams(cell, from, way, FreeWayOfWindow(cell, from, way, wanted.frame, window), seconds);
     isKeptNear |= free < length;
     if (isKeptNear) {
         if (free < length) free = std::max(free - Gap, 0.0f);

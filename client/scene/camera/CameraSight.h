@@ -3,7 +3,7 @@
 // Keeps the camera on this side of whatever stands between it and the one whom it follows.
 //
 // What comes in the way brings the camera nearer at once. When it is gone, the camera moves off again in its own time.
-// But from posts that he runs past, it steps aside.
+// But from posts that he runs past, it steps aside, and stays below beams.
 
 #include <optional>
 
@@ -25,7 +25,7 @@ public:
     // The camera came here at once, and not by a way.
     void Settle() {
         isKeptNear = false;
-        aside = wantedAside = 0;
+        aside = wantedAside = below = 0;
     }
 
     // Brings the place where the camera is wanted nearer to the target, as seen from that height of his. Things may be
@@ -44,6 +44,7 @@ private:
     bool SeesWindow(uint32_t cell, const Vector& from, const Vector& eye, const Frame& facing, const Window& window);
     void StepAside(uint32_t cell, const Vector& from, const Vector& way, const Frame& facing, const Window& window,
                    float seconds);
+    float StayBelowBeams(uint32_t cell, const Vector& from, const Vector& way, float free, float seconds);
     void StepBack(const Window& window, Position& eye);
     float FreeWayOfWindow(uint32_t cell, const Vector& from, const Vector& way, const Frame& facing,
                           const Window& window);
@@ -53,5 +54,6 @@ private:
     bool isKeptNear = false;
     float aside = 0, wantedAside = 0;  // to the right of where the camera is wanted
     float timeAside = 0, hiddenTime = 0;
-    float hidesLittle = 0;  // what only the camera heeds and is as near to him as that
+    float below = 0, timeBelow = 0;  // so much nearer than wanted
+    float hidesLittle = 0;           // what only the camera heeds and is as near to him as that
 };

@@ -186,9 +186,10 @@ TEST_F(WalkTest, TheCameraStaysInTheRoomThatHeWalksInto) {
     Walk({action::MOVE_BACKWARD, action::TURN_LEFT}, 4);
 }
 
-// Along the walls of the mine he runs through its posts. None of them draws the camera to him.
+// Along the walls of the mine he runs through its posts, and the camera through its beams. It gives way to the first of
+// them, and neither leaps nor sways at each.
 TEST_F(WalkTest, TheCameraPassesPosts) {
-    constexpr float Least = 4;
+    constexpr float Once = 3.5f;  // metres that it moves beside him, all together
     const Frame mine = *FindPlace("mine_mouth");
     ASSERT_NO_FATAL_FAILURE(PutDown(mine.LocalToGlobal({0, -25, 0}).Horizontal(), 0));
     Position inside(land_places::Corner, Frame(mine.LocalToGlobal({0, -5, -1.5f}), {}));
@@ -198,17 +199,18 @@ TEST_F(WalkTest, TheCameraPassesPosts) {
     inside.frame.origin += LandDefs::BlockOffset(room, inside.cellId);
     inside.cellId = room;
     ASSERT_TRUE(body->PlaceAt(inside, true));
-    for (const float side : {-1.3f, 1.3f}) {
+    for (const float side : {-1.3f, 0.0f, 1.3f}) {
         ASSERT_TRUE(GoTo(mine.LocalToGlobal({side, -4, 0}), Frame60));
         body->FaceAtOnce(mine.GetHeading());
         Walk({}, 2);
         Hold({action::MOVE_FORWARD});
-        float nearest = FLT_MAX;
+        float swayed = 0;
         for (int i = 0; i < 240; i++) {
+            const Vector before = body->GetPosition().GetOffset(view.GetViewPosition());
             Step();
-            nearest = std::min(nearest, body->GetPosition().Distance(view.GetViewPosition()));
+            swayed += (body->GetPosition().GetOffset(view.GetViewPosition()) - before).Length();
         }
-        EXPECT_GT(nearest, Least) << side;
+        EXPECT_LT(swayed, Once) << side;
     }
 }
 
