@@ -108,6 +108,8 @@ public:
     [[nodiscard]] bool GetSample(uint32_t handle, RGBAColor& out) const;
 
     ThingReach thingReach = ThingReach::Own;
+    // Things only hide what lies behind them, without what burns on them. They are drawn afterwards.
+    bool takesDepths = false;
     SceneLights lights;
     PickQuery pick;
     OverlayList overlay;

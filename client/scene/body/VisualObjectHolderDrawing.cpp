@@ -147,7 +147,7 @@ bool VisualObjectHolder::DrawAll(const BodyDraw& draw, float leastDistance) {
                 mesh.AddToPick(draw.frame, static_cast<uint64_t>(draw.view.id));
             },
             hidden);
-        if (reach == ThingReach::Own && !attachments.IsEmpty())
+        if (reach == ThingReach::Own && !draw.frame.takesDepths && !attachments.IsEmpty())
             attachments.PlaceSeen({draw.frame, draw.view.position, draw.scale, JointPlaces()});
     }
     bool isDrawn = isSeen;

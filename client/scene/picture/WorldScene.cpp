@@ -471,7 +471,9 @@ void WorldScene::DrawObject(const DrawItem& item) {
     if (item.object->IsDynamic() && item.fade * item.object->OpacityIn(picture) < 1) {
         constexpr uint32_t None = 0, Colors = 7;
         device.SetColorWriteEnable(None);
+        picture.takesDepths = true;
         DrawBesidePick(picture, [&] { item.object->UpdateInScene(picture, item.fade); });
+        picture.takesDepths = false;
         device.SetColorWriteEnable(Colors);
     }
     item.object->UpdateInScene(picture, item.fade);

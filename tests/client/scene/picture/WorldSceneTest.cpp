@@ -6,11 +6,14 @@
 
 #include "client/data/ClientDatabase.h"
 #include "client/data/FetchData.h"
+#include "client/data/names/DIDNameService.h"
 #include "client/objects/world/PlainObjects.h"
 #include "client/objects/world/WorldObject.h"
 #include "client/render/D3DRenderDevice.h"
 #include "client/render/GraphicsOptions.h"
 #include "client/render/RenderDriver.h"
+#include "client/render/effects/ParticleEmitterDesc.h"
+#include "client/scene/body/VisualObject.h"
 #include "client/scene/picture/LandPick.h"
 #include "client/scene/sky/GameTime.h"
 #include "client/scene/sky/SkdData.h"
@@ -501,6 +504,33 @@ TEST_F(WorldSceneTest, AFigureThatFadesLetsThroughWhatLiesBehindIt) {
         EXPECT_GT(covered, seen[0].size() / 50) << behind;
         EXPECT_LT(wrong, covered / 20) << behind;
     }
+}
+
+TEST_F(WorldSceneTest, AFigureThatFadesCarriesNoBrighterFlame) {
+    constexpr float HardlyFades = 0.99f;
+    platform::StandingClock clock;
+    GameClock::Restart();
+    DIDNameService names;
+    ASSERT_TRUE(names.Read(SAMPLE_DATA "/READONLY_DIDName.dat"));
+    const Vector eyes = PlaceNamed("knoll") + Vector{0, 0, 0.6f}, way{-0.36f, 0.93f, 0.25f};
+    LookFrom(eyes, way, 0);
+    PlainObjects objects;
+    const auto villager = Stand(objects, eyes + way * 2, 7);
+    const auto draw = [&](float presence) {
+        villager->SetPresence(presence, false);
+        (void)Draw(0, 1);
+        clock.Pass(1);
+        GameClock::Update();
+        return Brightness(Draw(0, Height));
+    };
+    VisualObject& body = *villager->GetVisual();
+    const uint32_t flame = body.AttachParticlesAtOffset(
+        FindDataIDByNameOfType("lantern_flame.psdesc", ParticleEmitterDesc::Type), {0, -0.5f, 1.2f}, false);
+    const float whole = draw(1), fading = draw(HardlyFades);
+    ASSERT_TRUE(body.RemoveAttachment(flame));
+    const float lit = whole - draw(1);
+    EXPECT_GT(lit, 0.001f);
+    EXPECT_NEAR(fading, whole, lit / 4);
 }
 
 TEST_F(WorldSceneTest, ALampIsSeenAcrossTheLakeAtNight) {
