@@ -1,18 +1,32 @@
 #include "client/scene/body/BodyLight.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "client/render/frame/RenderFrame.h"
+#include "client/scene/world/LandCell.h"
 #include "client/scene/world/LandscapeGrid.h"
 #include "client/scene/world/LoadedWorld.h"
+
+// From 0 on the ground to 1 on a bridge.
+static float ShareAboveShadows(const Position& place) {
+    constexpr float From = 1, To = 2.5f;  // metres; who jumps is lower
+    LandCell* const cell = GetOutdoorCell(place.cellId);
+    const Polygon* const ground = cell ? cell->FindTriangleAt(place.frame.origin) : nullptr;
+    return ground ? std::clamp((ground->plane.Distance(place.frame.origin) - From) / (To - From), 0.0f, 1.0f) : 0;
+}
 
 // What stands on the ground throws its own shadow there, so it is asked for the place before it. High things reach out
 // of the shadows of others.
 static float FindSunlight(const RenderFrame& frame, const BodyLight::Place& at) {
     constexpr float High = 4, Before = 2;
     const LandscapeGrid& land = *LoadedWorld::Get()->landscape;
-    if (at.isDynamic || at.height > High) return land.GetLightAt(at.position, at.isDynamic);
+    if (at.isDynamic) {
+        return std::lerp(land.GetLightAt(at.position, true), land.GetLightAt(at.position, false),
+                         ShareAboveShadows(at.position));
+    }
+    if (at.height > High) return land.GetLightAt(at.position, false);
     Position before = at.position;
     before.frame.origin -= frame.lights.Sun().direction.Horizontal().Normalized() * (at.reach + Before);
     return std::min(land.GetLightAt(at.position, false), before.AdjustToOutside() ? land.GetLightAt(before, true) : 1);

@@ -13,6 +13,7 @@
 #include "client/render/GraphicsOptions.h"
 #include "client/render/RenderDriver.h"
 #include "client/render/effects/ParticleEmitterDesc.h"
+#include "client/scene/body/BodyLight.h"
 #include "client/scene/body/VisualObject.h"
 #include "client/scene/picture/LandPick.h"
 #include "client/scene/sky/GameTime.h"
@@ -379,6 +380,26 @@ TEST_F(WorldSceneTest, ThingsAreDarkBehindAHouse) {
         (void)Draw(0, 1);
         ASSERT_LT(lightAt(12), 0.3f) << "in picture " << i;
     }
+}
+
+TEST_F(WorldSceneTest, WhoCrossesABridgeIsNotInItsShadow) {
+    LookFrom(PlaceNamed("bridge") + Vector{0, 0, 9}, {1, 0, -0.2f}, 0.5f);
+    const auto hasShadow = [&](float height) {
+        Position place = camera.current;
+        Plane ground;
+        const auto land = FetchData<LandBlock>(place.cellId | LandDefs::LandBlockIndex);
+        EXPECT_TRUE(land && land->FindGround(place.frame.origin, ground));
+        ground.SolveZ(place.frame.origin);
+        place.frame.origin.z += height;
+        const BodyLight::Place person{place, 0.5f, 1.8f, true, true};
+        BodyLight light;
+        light.SetUp(*picture, person);
+        return light.SetUpForShadow(*picture, person);
+    };
+    for (int frames = 0; frames < 200 && hasShadow(0); frames++)  // those of things are drawn a few at a time
+        (void)Draw(0, 1);
+    EXPECT_FALSE(hasShadow(0));
+    EXPECT_TRUE(hasShadow(3));
 }
 
 TEST_F(WorldSceneTest, TheLandIsTheSameAfterAllThatMayHappenToIt) {
