@@ -127,6 +127,24 @@ TEST_F(BelongingsTest, AFluteIsSilentInThePack) {
     }
 }
 
+TEST_F(BelongingsTest, MayGoWhileATuneEnds) {
+    constexpr uint32_t Use = 0x0304;
+    constexpr double Tune = 29;
+    std::vector<InstanceID> spears;
+    for (int i = 0; i < 20; i++)
+        spears.push_back(Give("spear").id);
+    Give("flute");
+    Live(1);
+    testing::internal::CaptureStdout();
+    Ask(Use, static_cast<int64_t>(Find("flute")));
+    Live(Tune - 1);
+    for (const InstanceID spear : spears) {
+        realm->Find(spear)->isGone = true;
+        Live(0.1);
+    }
+    EXPECT_THAT(testing::internal::GetCapturedStdout(), testing::Not(testing::HasSubstr("was stopped")));
+}
+
 // Whoever looks closely is answered: of what lies in his pack, and of what he cannot see.
 TEST_F(BelongingsTest, AreDescribed) {
     const auto oil = static_cast<int64_t>(Give("oil", 1).id), hidden = static_cast<int64_t>(realm->Make("axe")->id);
