@@ -462,6 +462,27 @@ TEST_F(TaleTest, EachCrossingIsAJourney) {
     EXPECT_EQ(crossings, 2) << "nobody steps into a boat who has fallen";
 }
 
+// The dog comes by again and again, and each question would wait at her client.
+TEST_F(TaleTest, WhoeverIsAwayIsAskedOnce) {
+    Give("bread");
+    GoTo("dog");
+    ASSERT_TRUE(Hears("DogAsks"));
+    const int32_t first = question;
+    const Position before = At("dog").GetPlace();
+    const auto comesBack = [&] {
+        At("dog").Put(standin::ground::PlaceAt(1700, 1300, 0));
+        Wait(2);
+        At("dog").Put(before);
+        Wait(2);
+    };
+    Wait(70);
+    comesBack();
+    EXPECT_EQ(question, first);
+    GoTo("dog", 2);
+    comesBack();
+    EXPECT_NE(question, first) << "she has walked on";
+}
+
 TEST_F(TaleTest, AYesThatComesTooLateIsAnsweredToo) {
     Give("bread");
     GoTo("dog");
