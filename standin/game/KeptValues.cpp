@@ -37,7 +37,9 @@ const ReadableType ReadableTypes[] = {ReadableType::Of<GameplayOptionsProfile>()
 void WriteObject(OrnInterpreter& machine, PFileNode& block, OrnHandle object) {
     const OrnObjectRecord* const record = machine.Objects().EntryObject(object);
     if (!record) return (void)block.AddStringChild(Nothing);
-    if (const wpstring* const text = NativeClass<wpstring>::From(*record)) {
+    // Letters that the file lacks would come back as others.
+    const wpstring* const text = NativeClass<wpstring>::From(*record);
+    if (text && text->ToNarrow().ToWide() == *text) {
         return block.AddStringChild(Text)->NewChild()->SetWideString(*text);
     }
     const auto readable = std::ranges::find_if(

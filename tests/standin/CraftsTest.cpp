@@ -122,6 +122,7 @@ TEST_F(CraftsTest, DogStaysWithWhomeverHasFedIt) {
     EXPECT_TRUE(Passes([&] { return Number(crawler, int_property::Harm, 0) > 0; }, 20));
 
     Ask(Teach, IdOf(dog), Idle);
+    (void)called(dog, u"Рекс <b>");
     Live(3);
 
     Begin();
@@ -130,7 +131,7 @@ TEST_F(CraftsTest, DogStaysWithWhomeverHasFedIt) {
     const auto findRex = [&] {
         InstanceID found = InstanceID::Null;
         realm->ForEachBeing([&](const standin::Being& each) {
-            if (each.GetName().ToString() == wpstring(u"Rex <b>")) found = each.id;
+            if (each.GetName().ToString() == wpstring(u"Рекс <b>")) found = each.id;
         });
         return found;
     };
