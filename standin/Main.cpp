@@ -113,9 +113,12 @@ int main(int count, char** arguments) {
         }
     }
     std::setvbuf(stdout, nullptr, _IOLBF, 0);
-    const PresenceService* presence = nullptr;
+    PresenceService* presence = nullptr;
     world.ignores = [&presence](const std::string& listener, const std::string& speaker) {
         return presence && presence->Ignores(listener, speaker);
+    };
+    world.hasLeftWorld = [&presence](const std::string& account) {
+        if (presence) presence->LeaveWorld(account);
     };
     std::vector<std::unique_ptr<Service>> running;
     running.push_back(MakeGameService(port, world));

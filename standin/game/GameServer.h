@@ -32,6 +32,8 @@ public:
     // Whether he does not want to hear the other one. Both by their accounts.
     std::function<bool(const std::string& listener, const std::string& speaker)> ignores =
         [](const auto&, const auto&) { return false; };
+    // He has gone back to his characters.
+    std::function<void(const std::string& account)> hasLeftWorld = [](const auto&) {};
     // Answers the cookie that he will have there; 0 without a world.
     uint64_t SendIntoWorld(Session& client);
     // Of his last connection to the server of the world; 0 without one.

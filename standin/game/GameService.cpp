@@ -86,6 +86,7 @@ std::unique_ptr<Service> MakeGameService(uint16_t port, const WorldText& text) {
         servers[isWorld] = std::make_unique<GameServer>(role, std::move(line), std::move(sockets[1]));
         servers[isWorld]->isTicketOf = Accounts::IsTicketOf;
         if (text.ignores) servers[isWorld]->ignores = text.ignores;
+        if (text.hasLeftWorld) servers[isWorld]->hasLeftWorld = text.hasLeftWorld;
         servers[isWorld]->tell = [](const std::string& account, const std::string& what) {
             std::printf("game: %s %s\n", account.c_str(), what.c_str());
         };

@@ -22,6 +22,7 @@ struct WorldText {
     std::string shelf = ".run/characters";  // the folder where they are kept
     std::optional<BadLine::Faults> line;
     std::function<bool(const std::string& listener, const std::string& speaker)> ignores;  // as GameServer has it
+    std::function<void(const std::string& account)> hasLeftWorld;                          // and this
 };
 std::unique_ptr<Service> MakeGameService(uint16_t port, const WorldText& world = {});
 

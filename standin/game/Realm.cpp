@@ -380,6 +380,7 @@ bool Realm::HearOutside(Session& client, const Message& message) {
         if (other->cookie != characters.CookieInWorld(client)) continue;
         if (Visitor* const visitor = VisitorOf(*other)) Leave(*visitor);
     }
+    characters.hasLeftWorld(characters.AccountOf(client));
     return false;  // he wants to see his characters, too
 }
 

@@ -42,6 +42,7 @@ public:
     bool Ignores(const std::string& listener, const std::string& speaker) const override {
         return server.Ignores(listener, speaker);
     }
+    void LeaveWorld(const std::string& account) override { server.LeaveWorld(account); }
 
 private:
     Accounts accounts;

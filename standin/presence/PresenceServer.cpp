@@ -135,6 +135,7 @@ uint32_t PresenceServer::Do(Person& asker, const PresenceNote& request, Presence
             TellFriends(asker, LoggedIn | asker.flags);
             return 0;
         case SetLocation:
+            asker.hasLeftWorld &= request.text.empty();
             if (request.number) asker.flags = request.number & ~uint32_t{LoggedIn};
             TellFriends(asker, LoggedIn | asker.flags);
             // Whoever only tells how he is, stays where he is.
@@ -216,7 +217,7 @@ uint32_t PresenceServer::SayTo(Person& speaker, const PresenceNote& request) {
                       .block = WithoutName(request.block)};
     if (!isRoom) {
         Person* const listener = Find(PlainName(request.name));
-        if (!listener) return NotLoggedIn;
+        if (!listener || listener->hasLeftWorld) return NotLoggedIn;
         if (Ignores(listener->name, speaker.name) || listener->waiting.size() >= MostWaiting) return Denied;
         listener->waiting.push_back(std::move(said));
         return 0;
@@ -236,6 +237,13 @@ bool PresenceServer::Ignores(const Name& listener, const Name& speaker) const {
 
 bool PresenceServer::Ignores(const std::string& listener, const std::string& speaker) const {
     return Ignores(PlainName(platform::FromUtf8(listener)), PlainName(platform::FromUtf8(speaker)));
+}
+
+void PresenceServer::LeaveWorld(const std::string& account) {
+    Person* const person = Find(PlainName(platform::FromUtf8(account)));
+    if (!person || std::exchange(person->hasLeftWorld, true)) return;
+    person->place.clear();
+    TellFriends(*person, 0);
 }
 
 PresenceServer::Person* PresenceServer::Find(const Name& name) {
@@ -258,7 +266,8 @@ PresenceServer::Name PresenceServer::AccountOf(const Name& name) {
 }
 
 PresenceNote::Person PresenceServer::Describe(const Name& name) {
-    const Person* const person = Find(name);
+    const Person* const known = Find(name);
+    const Person* const person = known && !known->hasLeftWorld ? known : nullptr;
     return {name, person ? LoggedIn | person->flags : 0, person ? person->place : std::u16string()};
 }
 

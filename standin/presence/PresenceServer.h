@@ -49,6 +49,8 @@ public:
     void Turn(double now);
     // By the names of their accounts, whether they are there or not.
     bool Ignores(const std::string& listener, const std::string& speaker) const;
+    // He looks at his characters, where he reads nothing. So he is away for the others until he tells again who he is.
+    void LeaveWorld(const std::string& account);
 
 private:
     using Name = std::u16string;  // in small letters
@@ -60,6 +62,7 @@ private:
         uint32_t flags = 0;
         bool isKnown = false;  // has shown his ticket
         bool isKeeper = false;
+        bool hasLeftWorld = false;
         double lastHeard = 0;
         uint32_t lastPost = 0;
         std::vector<PresenceNote> waiting{};

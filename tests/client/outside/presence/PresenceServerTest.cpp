@@ -69,6 +69,23 @@ TEST_F(PresenceServerTest, FriendsSeeEachOtherComeAndGo) {
     EXPECT_EQ(server.Answer({bo, {}}, 7).session, 0u) << "he has to come in anew";
 }
 
+TEST_F(PresenceServerTest, WhoeverLooksAtHisCharactersIsAway) {
+    const uint64_t ada = Enter(u"Ada"), bo = Enter(u"Bo");
+    Ask(bo, {.kind = PresenceNote::SetLocation, .text = u"The Smith"});
+    Ask(ada, {.kind = PresenceNote::AddFriend, .name = u"Bo"});
+    server.LeaveWorld("Bo");
+    EXPECT_EQ(server.Answer({ada, {}}, 1).notes.at(0).number, 0u);
+    EXPECT_EQ(Ask(ada, {.kind = PresenceNote::ListFriends}).notes.at(0).people.at(0).presence, 0u);
+    for (const char16_t* const name : {u"Bo", u"The Smith"}) {
+        const PresencePost told = Ask(ada, {.kind = PresenceNote::SendToUser, .name = name, .text = u"hi"});
+        EXPECT_EQ(told.notes.at(0).result, PresenceServer::NotLoggedIn);
+    }
+    Ask(bo, {.kind = PresenceNote::SetLocation, .text = u"The Weaver"});
+    const PresencePost news = server.Answer({ada, {}}, 2);
+    EXPECT_EQ(news.notes.at(0).number, 1u);
+    EXPECT_EQ(news.notes.at(1).people.at(0).text, u"The Weaver");
+}
+
 TEST_F(PresenceServerTest, FriendsAreReadBackFromTheirFile) {
     const std::string folder = testing::TempDir() + "kept-friends";
     std::filesystem::remove_all(folder);
