@@ -126,7 +126,7 @@ void KeyboardScreen::FillList() {
         }
         list->EndBatch();
     }
-    ShowButtons();
+    Select(-1);
 }
 
 void KeyboardScreen::ShowKey(size_t row, uint32_t key) const {
@@ -155,7 +155,7 @@ void KeyboardScreen::Select(int32_t item) {
     if (item >= 0 && item % ItemsOfRow == 0) item++;
     selected = item;
     if (list && list->GetSelectedIndex() != item) list->SelectIndex(item, false);
-    if (item >= 0) Say("ID_Keyboard_PressKey");
+    Say(item >= 0 ? "ID_Keyboard_PressKey" : nullptr);
     ShowButtons();
 }
 
@@ -185,6 +185,7 @@ void KeyboardScreen::OnKeyCapture(uint32_t inputCode, uint32_t modifierCode, con
             StringInfo text = InterfaceText("ID_Keyboard_ReplaceKeyConfirm");
             text.SetVariableStringInfo(StringHash("key"), KeyText(pressed));
             text.SetVariableLiteral(StringHash("action"), row.name);
+            Say("ID_Keyboard_PressKey");  // which holds again after a no
             return Ask(text, &KeyboardScreen::ApplyKey);
         }
     }
@@ -211,7 +212,6 @@ void KeyboardScreen::ApplyKey() {
     if (replaced) *std::exchange(replaced, nullptr) = {};
     *target = pressed;
     isModified = true;
-    Say(nullptr);
     for (size_t i = 0; i < rows.size(); i++) {
         for (uint32_t key = 0; key < KeysOfAction; key++)
             ShowKey(i, key);
@@ -234,7 +234,6 @@ void KeyboardScreen::OnElementMessage(uint32_t elementId, UIElement*, uint32_t m
 void KeyboardScreen::OnMessage(uint32_t, uintptr_t action) {
     if (action != action::CANCEL || question) return;
     if (selected < 0) return Press(KeyboardQuitButton);
-    Say(nullptr);
     Select(-1);
 }
 
@@ -273,7 +272,6 @@ void KeyboardScreen::ClearKey() {
     *key = {};
     ShowKey(static_cast<size_t>(selected / ItemsOfRow), static_cast<uint32_t>(selected % ItemsOfRow - 1));
     isModified = true;
-    Say(nullptr);
     Select(-1);
 }
 

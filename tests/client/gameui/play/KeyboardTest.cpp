@@ -3,6 +3,7 @@
 #include "client/input/DirectInputManager.h"
 #include "client/input/InputActionDispatcher.h"
 #include "client/input/InputCodes.h"
+#include "client/input/PlayerKeyMaps.h"
 #include "client/objects/PlayerMovementControl.h"
 #include "client/ui/elements/UIListBox.h"
 #include "platform/win/Input.h"
@@ -76,6 +77,26 @@ TEST_F(KeyboardTest, TheKeyThatChoosesIsNotTheNewOne) {
     for (const bool isDown : {true, false})
         Key("DIKEYBOARD_G", isDown);
     EXPECT_EQ(Find("list_box").AsListBox()->GetItem(1)->AsText()->GetText(), u"G");
+}
+
+TEST_F(KeyboardTest, AsksForAKeyAsLongAsOneIsChosen) {
+    ASSERT_TRUE(LoadKeyMaps());
+    Screens().RequestScreen(UIName("keyboard"));
+    Pass(1);
+    const auto strike = [this](const char* key) {
+        for (const bool isDown : {true, false})
+            Key(key, isDown);
+        return TextOf("ErrorText");
+    };
+    strike("DIKEYBOARD_DOWN");
+    const std::string asked = strike("DIKEYBOARD_RETURN");
+    EXPECT_NE(strike("DIKEYBOARD_UP"), asked) << "the game needs that one";
+    EXPECT_EQ(strike("DIKEYBOARD_S"), asked) << "which means something else already";
+    for (const char* const button : {"NoButton", "restore_button", "YesButton"}) {
+        PressButton(button);
+        Pass(0.5);
+    }
+    EXPECT_EQ(TextOf("ErrorText"), "") << "no key is chosen any more";
 }
 
 TEST_F(KeyboardTest, EscapeKeepsTheOldKeyAndThenLeaves) {
