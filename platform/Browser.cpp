@@ -26,9 +26,21 @@ bool HasBrowser() {
     return false;
 }
 
+bool StartOpener(const std::string& address, WorkerThread& opener) {
+    const auto open = [address] {
+        int exitCode = 1;
+        static_cast<void>(StartProgram(Opener, {address}, true, &exitCode));
+        return static_cast<uint32_t>(exitCode);
+    };
+    return opener.Create(open) && opener.Resume();
+}
+
 bool OpenInBrowser(const std::string& url) {
+    constexpr uint32_t Patience = 2000;  // who still runs then has found a browser
     if (!url.starts_with("http://") && !url.starts_with("https://")) return Fail(Error::BadAddress);
-    return StartProgram(Opener, {url}, false);
+    WorkerThread opener;
+    if (!StartOpener(url, opener)) return false;
+    return !opener.Wait(Patience) || opener.ExitCode() == 0 || Fail(Error::FileNotFound);
 }
 
 }  // namespace platform

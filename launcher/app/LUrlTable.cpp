@@ -1,7 +1,7 @@
 #include "launcher/app/LUrlTable.h"
 
+#include "platform/Browser.h"
 #include "platform/CodePage.h"
-#include "platform/Process.h"
 
 namespace launcher {
 
@@ -16,10 +16,9 @@ const LUrlEntry* LUrlTable::FindUrl(int32_t id) const {
     return found == entries.end() ? nullptr : &found->second;
 }
 
-int32_t LUrlTable::OpenUrlExternally(int32_t id) const {
+int32_t LUrlTable::OpenUrlExternally(int32_t id, platform::WorkerThread& opener) const {
     const LUrlEntry* const entry = FindUrl(id);
-    if (!entry) return 1;
-    return platform::StartProgram("xdg-open", {platform::ToUtf8(entry->url)}, false) ? 0 : 1;
+    return entry && platform::StartOpener(platform::ToUtf8(entry->url), opener) ? 0 : 1;
 }
 
 }  // namespace launcher

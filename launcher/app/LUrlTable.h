@@ -6,6 +6,7 @@
 
 #include "launcher/winlib/TGdiObject.h"
 #include "online/PSString.h"
+#include "platform/Thread.h"
 
 namespace launcher {
 
@@ -24,8 +25,8 @@ public:
     void RegisterUrl(int32_t id, const online::PSWideString& url, const online::PSWideString& title = {},
                      const TIcon& icon = {});
     const LUrlEntry* FindUrl(int32_t id) const;
-    // In the user's own browser. 1 when there is no address or no browser, else 0.
-    int32_t OpenUrlExternally(int32_t id) const;
+    // In the user's own browser. 1 when there is no address, else 0: `opener` then tells whether there is a browser.
+    int32_t OpenUrlExternally(int32_t id, platform::WorkerThread& opener) const;
 
 private:
     std::map<int32_t, LUrlEntry> entries;

@@ -170,9 +170,15 @@ std::string Launcher::Language() const {
     return platform::ToUtf8(TextOf(App().Module(), PageLanguage));
 }
 
-// Who has no browser reads it here.
 void Launcher::OpenUrl(int32_t id) {
-    if (urls.OpenUrlExternally(id) != 0) news.OpenUrlSetting(id);
+    opened = urls.OpenUrlExternally(id, opener) == 0 ? id : 0;
+}
+
+// Who has no browser reads it here.
+void Launcher::CheckOpener() {
+    if (opened == 0 || !opener.Wait(0)) return;
+    const int32_t id = std::exchange(opened, 0);
+    if (opener.ExitCode() != 0) news.OpenUrlSetting(id);
 }
 
 void Launcher::ReportMessage(Severity severity, TextId id, std::u16string_view argument) {
@@ -236,6 +242,7 @@ bool Launcher::OnAppMessage(TWinMessage& record) {
 bool Launcher::OnTimer(uintptr_t id) {
     if (id == UpdateTimer) {
         online::PublishGlobalTime();
+        CheckOpener();
         Agent().Update();
     }
     if (id == ReplacementTimer && fallback && fallback->IsDone()) EndReplacement();

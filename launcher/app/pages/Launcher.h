@@ -57,6 +57,7 @@ private:
     std::string UserAgent() const override { return userAgent; }
     std::string Language() const override;
     void DownloadReplacement() override { PostWithRetry(launcher_message::ReplaceLauncher); }
+    void CheckOpener();
     void BeginReplacement();
     void EndReplacement();
 
@@ -66,6 +67,8 @@ private:
     ZR2SornInfo sornInfo;
     platform::InstanceMark launcherMark, patcherMark;
     std::unique_ptr<PatchFallback> fallback;
+    platform::WorkerThread opener;
+    int32_t opened = 0;  // the address that the opener has, until it ends
     bool hasStarted = false;
     LNewsPane news;
     LBitmapButton next, quit, support;

@@ -97,6 +97,10 @@ TEST_F(MigrationTest, HeedsEachReply) {
 }
 
 TEST_F(MigrationTest, WithoutABrowserTheAddressIsNotLost) {
+    SetVariable("PLATFORM_DISPLAY", "picture");  // which has a clipboard
+    WriteFile("bin/xdg-open", "#!/bin/sh\nexit 3\n");
+    EXPECT_EQ(Ask("SUCCESS URL/page", "SUCCESS URL/x"), Verdict::EndProgram);
+    EXPECT_TRUE(shown.find("The web browser could not be") != shown.npos) << shown;
     SetVariable("PATH", "/nowhere");
     EXPECT_EQ(Ask("", ""), Verdict::EndProgram);
     EXPECT_TRUE(shown.find("The web browser") != shown.npos) << shown;

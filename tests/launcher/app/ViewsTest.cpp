@@ -155,7 +155,8 @@ TEST_F(ViewsTest, MessageBoxesFitTheirText) {
 TEST(UrlTableTest, FallsBackToSupport) {
     LUrlTable urls;
     EXPECT_EQ(urls.FindUrl(7), nullptr);
-    EXPECT_EQ(urls.OpenUrlExternally(7), 1);
+    platform::WorkerThread opener;
+    EXPECT_EQ(urls.OpenUrlExternally(7, opener), 1);
     urls.RegisterUrl(LUrlTable::News, u"http://old/");
     urls.RegisterUrl(LUrlTable::News, u"http://news/");
     urls.RegisterUrl(LUrlTable::DefaultSupport, u"http://help/");

@@ -249,6 +249,21 @@ TEST_F(RoadTest, StaysAtTheLogInWithoutAService) {
               0);
 }
 
+// The system's own opener is there, but finds none.
+TEST_F(RoadTest, ShowsPagesItselfWithoutABrowser) {
+    WriteProgram("xdg-open", "exit 3");
+    HttpThread pages;
+    pages.Serve("/new", [this](const auto&) {
+        WriteFile("asked", "new");
+        return HttpReply{.body = "<p>New", .type = "text/html"};
+    });
+    pages.Start();
+    std::string settings = Settings();
+    WriteFile("game/launcher.ini",
+              settings.insert(settings.find("News="), "CreateAccount=" + pages.Url("/new") + "\n"));
+    EXPECT_EQ(Play("wait 107; click 1018; await " + In("asked") + " new; close"), 0);
+}
+
 TEST_F(RoadTest, CanBeLeftAtAnyMoment) {
     const std::vector<std::string> stays(account.begin(), account.end() - 1);  // at the log-in
     for (const char* when : {"wait 107", "wait 107; key Enter; key Alt+Q"})
