@@ -116,8 +116,9 @@ private:
         }
         builder.brush.material = materials.wood;
         if (builder.Level() < 2) {
-            Beam(each.left - 0.22f, each.right + 0.22f, each.high, each.high + 0.17f, 0.1f, 0.05f);
-            if (!each.isDoor) Beam(each.left - 0.1f, each.right + 0.1f, each.low - 0.07f, each.low, 0.1f, 0.08f);
+            constexpr float into = 0.01f;  // the opening, where its stones would flicker through them
+            Beam(each.left - 0.22f, each.right + 0.22f, each.high - into, each.high + 0.17f, 0.1f, 0.05f);
+            if (!each.isDoor) Beam(each.left - 0.1f, each.right + 0.1f, each.low - 0.07f, each.low + into, 0.1f, 0.08f);
         }
         builder.brush.rough = rough;
         builder.brush.material = materials.wall;
