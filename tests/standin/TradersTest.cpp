@@ -23,6 +23,7 @@ enum Ask : uint32_t {
     Disband = 0x0602,
     Recruit = 0x0604,
     AnswerOffer = 0x0606,
+    Return = 0x0608,
     ViewMember = 0x0701,
     Swear,
     AnswerOath,
@@ -154,6 +155,14 @@ protected:
         Say(*bo, Trade, static_cast<int64_t>(anna->id));
     }
 
+    void FoundFellowship(Trader& leader, int32_t looting = 0) {
+        PackBuffer wish;
+        ScriptRunner runner;
+        const OrnHandle name = NativeCall::NewObject(runner.Machine(), wpstring(u"Friends")).handle;
+        ASSERT_TRUE(wish.AppendObject(runner.Machine().Objects(), name) && wish.Append(1) && wish.Append(looting));
+        Call(leader, Found, wish);
+    }
+
     static int32_t NumberOf(const Being& being, uint32_t property, int32_t otherwise = 0) {
         (void)being.GetQualities().InqInt(property, otherwise);
         return otherwise;
@@ -172,6 +181,27 @@ protected:
             EXPECT_TRUE(oaths.TakeObject(objects, text));
         }
         return 0;
+    }
+    // The texts that he has read since the last time.
+    static std::set<std::string> TakeRead(Trader& who) {
+        ScriptRunner runner;
+        OrnObjectTable& objects = runner.Machine().Objects();
+        std::set<std::string> read;
+        while (const RefHandle<NetBlob> message = who.told.TakeFirst()) {
+            PackCursor cursor = PackCursor::ToUnPack(message->GetData());
+            uint32_t opcode = 0, function = 0;
+            int64_t whose = 0;
+            PackBuffer call;
+            OrnHandle said = NullHandle, words = NullHandle;
+            if (!PackFields(cursor, opcode, function) || !call.Serialize(cursor) || !call.TakeObject(objects, said))
+                continue;
+            PackBuffer& told = *NativeClass<PackBuffer>::From(*objects.EntryObject(said));
+            (void)told.Take(whose);  // an invitation begins with its leader
+            if (!told.TakeObject(objects, words)) continue;
+            if (const wpstring* const text = NativeClass<wpstring>::From(*objects.EntryObject(words)))
+                read.insert(text->ToNarrow().Text());
+        }
+        return read;
     }
     // In his packs, by their names.
     std::vector<std::string> Has(const Trader& who) {
@@ -511,14 +541,13 @@ TEST_F(TradersTest, OathsThatCharactersKeptThemselvesHold) {
 
 // She reads his word of the day, and he has had his part of what she has learned, though they never meet.
 TEST_F(TradersTest, AnOathIsOfUseToWhoIsAway) {
-    constexpr const char16_t* Words = u"Keep the light.";
+    const wpstring words = u"Keep the light.";
     const InstanceID vassal = anna->id, patron = bo->id;
     ScriptRunner runner;
-    OrnObjectTable& objects = runner.Machine().Objects();
     Say(*anna, Swear, static_cast<int64_t>(patron));
     Say(*anna, AnswerOath, 1);
     PackBuffer motto;
-    ASSERT_TRUE(motto.AppendObject(objects, NativeCall::NewObject(runner.Machine(), wpstring(Words)).handle));
+    ASSERT_TRUE(motto.AppendObject(runner.Machine().Objects(), NativeCall::NewObject(runner.Machine(), words).handle));
     Call(*bo, SetMotto, motto);
     bo->net.DisconnectAll();
     ASSERT_TRUE(Passes([&] { return !realm->Find(patron); }));
@@ -532,22 +561,10 @@ TEST_F(TradersTest, AnOathIsOfUseToWhoIsAway) {
     Start();
 
     Enter(anna, "anna", vassal);
-    while (anna->told.TakeFirst()) {
-    }
+    (void)TakeRead(*anna);
     Say(*anna, ViewMember, static_cast<int64_t>(vassal));
     Pass(1);
-    std::set<wpstring> read;
-    while (const RefHandle<NetBlob> message = anna->told.TakeFirst()) {
-        PackCursor cursor = PackCursor::ToUnPack(message->GetData());
-        uint32_t opcode = 0, function = 0;
-        PackBuffer call;
-        OrnHandle said = NullHandle, words = NullHandle;
-        if (!PackFields(cursor, opcode, function) || !call.Serialize(cursor) || !call.TakeObject(objects, said))
-            continue;
-        if (!NativeClass<PackBuffer>::From(*objects.EntryObject(said))->TakeObject(objects, words)) continue;
-        if (const wpstring* const text = NativeClass<wpstring>::From(*objects.EntryObject(words))) read.insert(*text);
-    }
-    EXPECT_TRUE(read.contains(wpstring(Words)));
+    EXPECT_TRUE(TakeRead(*anna).contains(words.ToNarrow().Text()));
     anna->net.DisconnectAll();
     ASSERT_TRUE(Passes([&] { return !realm->Find(vassal); }));
 
@@ -557,17 +574,69 @@ TEST_F(TradersTest, AnOathIsOfUseToWhoIsAway) {
     EXPECT_EQ(learned, 908);
 }
 
+// Whatever becomes of the one who is invited, or of the one who invites, both read it, and can ask and answer anew.
+TEST_F(TradersTest, NoInvitationIsLost) {
+    const InstanceID leader = anna->id, guest = bo->id;
+    const auto invite = [&] {
+        Say(*anna, Recruit, static_cast<int64_t>(guest));
+        Pass(0.2);
+        return TakeRead(*anna);
+    };
+    const auto isAsked = [&] { return TakeRead(*bo).contains("Friends"); };
+    const std::string asked = "ID_Fellowship_Asked";
+    FoundFellowship(*anna);
+    for (int i = 0; i < 2; i++) {
+        EXPECT_TRUE(invite().contains(asked));
+        EXPECT_TRUE(isAsked());
+    }
+    Say(*bo, AnswerOffer, 0);
+    Pass(0.2);
+    EXPECT_TRUE(TakeRead(*anna).contains("ID_Fellowship_Declined"));
+
+    // His client is killed while he thinks, and he comes back.
+    EXPECT_TRUE(invite().contains(asked));
+    bo.reset();
+    Pass(12);
+    EXPECT_TRUE(invite().contains("ID_Fellowship_Busy"));
+    Enter(bo, "bo", guest);
+    EXPECT_TRUE(TakeRead(*anna).contains("ID_Fellowship_Unanswered"));
+    EXPECT_TRUE(invite().contains(asked));
+    EXPECT_TRUE(isAsked());
+    Say(*bo, Return);  // he plays only now, and has missed it
+    Pass(0.2);
+    EXPECT_TRUE(isAsked());
+
+    // So is hers.
+    anna.reset();
+    Enter(anna, "anna", leader);
+    EXPECT_TRUE(TakeRead(*bo).contains("ID_Fellowship_Withdrawn"));
+    FoundFellowship(*anna);
+    EXPECT_TRUE(invite().contains(asked));
+    EXPECT_TRUE(isAsked());
+    Say(*bo, AnswerOffer, 1);
+
+    // They share what one of them learns.
+    const auto learned = [&](InstanceID who) {
+        int32_t experience = 0;
+        (void)realm->Find(who)->AsVisitor()->GetKept("learned").Take(experience);
+        return experience;
+    };
+    const int32_t before = learned(leader);
+    Being& crawler = *realm->Make("crawler");
+    crawler.GetQualities().SetInt(int_property::Harm, 59);
+    crawler.Put(realm->Find(guest)->GetPlace());
+    Say(*bo, Strike, static_cast<int64_t>(crawler.id));
+    Pass(2);
+    EXPECT_EQ(learned(leader), before + 40);
+    EXPECT_EQ(learned(guest), learned(leader));
+}
+
 TEST_F(TradersTest, CoinsGoToWhomTheFellowshipHasChosen) {
     enum Looting : int32_t { First, InTurn, ByLot, Leader, Needs };
     Enter(cy, "cy", InstanceID{0x20000000'00000003});
-    ScriptRunner runner;
     const auto found = [&](Looting looting) {
-        PackBuffer wish;
-        const OrnHandle name = NativeCall::NewObject(runner.Machine(), wpstring(u"Friends")).handle;
-        ASSERT_TRUE(wish.AppendObject(runner.Machine().Objects(), name) && wish.Append(int32_t{0}) &&
-                    wish.Append(int32_t{looting}));
         Say(*anna, Disband);
-        Call(*anna, Found, wish);
+        FoundFellowship(*anna, looting);
         for (std::optional<Trader>* const each : {&bo, &cy}) {
             Say(*anna, Recruit, static_cast<int64_t>((*each)->id));
             Say(**each, AnswerOffer, 1);
