@@ -249,7 +249,9 @@ int32_t ToolbarPanel::PlaceTalk(int32_t left, int32_t right) const {
     const UIElement* const shortcuts = UIManager::Get()->FindElement(Shortcuts);
     const int32_t highestBottom = leftSide->GetIntProperty(PrecludeHeight) + leftSide->GetHeight();
     const bool isLeftOpen = IsOpen(PanelGroup::Left), isRightOpen = IsOpen(PanelGroup::Right);
-    int32_t end = std::numeric_limits<int32_t>::max(), beside = left + leftSide->GetWidth() + Gap;
+    const int32_t beside = left + leftSide->GetWidth() + Gap;
+    int32_t end = std::numeric_limits<int32_t>::max();
+    bool isTaken = false;  // by the first one, unless the player has put that elsewhere
     for (const uint32_t name : Talk) {
         UIElement* const window = FindUnmoved(name);
         if (!window) continue;
@@ -263,7 +265,7 @@ int32_t ToolbarPanel::PlaceTalk(int32_t left, int32_t right) const {
         if (place.y + Little > highestBottom) {
             end = std::min(end, place.y);
         } else if (isLeftOpen || (isRightOpen && hasOneSide)) {
-            place.x = std::exchange(beside, left);
+            place.x = std::exchange(isTaken, true) ? left : std::max(place.x, beside);
             if (isRightOpen && !hasOneSide) size.width = std::min(size.width, right - Gap - place.x);
         }
         PlaceUnmoved(*window, platform::PixelRect::Of(place, size));

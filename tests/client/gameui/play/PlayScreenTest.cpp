@@ -354,7 +354,16 @@ TEST_F(PlayScreenTest, TheTalkGivesWayToMoreShortcuts) {
     Strike(action::OPTIONS);
     show(1);
     EXPECT_EQ(PlaceOf("ChatWindow1"), talk);
-    Find("ChatWindow1").MoveTo(100, 580);
+
+    UIElement& first = Find("ChatWindow1");
+    first.SetSize(first.GetWidth(), first.GetHeight() + 8);
+    show(4);
+    Strike(action::SKILLS);
+    RunFrame();
+    EXPECT_TRUE(Intersect(PlaceOf("ChatWindow1"), PlaceOf("ChatWindow2")).IsEmpty())
+        << "he has made the first one larger";
+    Strike(action::SKILLS);
+    first.MoveTo(100, 580);
     show(5);
     EXPECT_EQ(PlaceOf("ChatWindow1").Corner(), platform::Point(100, 580)) << "he wants it there";
 }
