@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "client/events/GameEventRegistry.h"
+#include "client/gameui/common/ShownName.h"
 #include "client/glue/calls/SelectionCalls.h"
 #include "client/glue/calls/SocialCalls.h"
 #include "client/qualities/records/CharacterTexts.h"
@@ -162,7 +163,7 @@ void AllegiancePage::Show(const AllegianceProfileAdaptor& allegiance) {
     viewed = member.object;
     viewedName = member.name;
     page->SetState(WithAllegiance);
-    SetPartText(UIName("AllegianceName"), allegiance.name);
+    ShowName(Part(UIName("AllegianceName")), allegiance.name);
     StringInfo size = InterfaceText("ID_Allegiance_Size");
     size.SetVariableUInt(StringHash("value"), allegiance.size);
     SetPartText(UIName("AllegianceSize"), size);

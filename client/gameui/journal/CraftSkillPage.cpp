@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/gameui/common/ShownName.h"
 #include "client/gameui/journal/SkillTexts.h"
 #include "client/glue/calls/CraftCalls.h"
 #include "client/glue/calls/SelectionCalls.h"
@@ -57,7 +58,7 @@ void ShowEntryName(const UIElement& element, const StringInfo& name, bool isEnab
     UIElement* const text = element.FindDescendantById(EntryName);
     if (!text) return;
     text->SetState(isEnabled ? EnabledState : NotYetState);
-    skill_text::ShowName(text, name);
+    ShowName(text, name);
 }
 
 // A recipe without one has its craft's.
@@ -306,7 +307,7 @@ void CraftSkillPage::ShowSelected() const {
     weenie_call::GetCraft(player, craft, record);
     weenie_call::GetCraftLevel(player, craft, level.base, level.current);
     if (UIElement* const icon = Part(CraftIcon)) icon->SetImage(record.icon, image_mode::BlendTiles);
-    skill_text::ShowName(Part(CraftName), record.name);
+    ShowName(Part(CraftName), record.name);
     if (UIElement* const text = Part(CraftLevel)) {
         text->SetState(level.State());
         text->SetText(level.ToText("ID_Craft_SkillLevelNormal", "ID_Craft_SkillLevelBuffed",

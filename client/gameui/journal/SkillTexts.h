@@ -1,10 +1,9 @@
 #pragma once
 
-// How levels and names are written on the pages of skills and crafts.
+// How levels are written on the pages of skills and crafts.
 
 #include "client/ui/UIElement.h"
 #include "client/ui/UITexts.h"
-#include "client/ui/elements/UIText.h"
 
 namespace skill_text {
 
@@ -24,14 +23,5 @@ struct Level {
         return text;
     }
 };
-
-// What is too long for its place is cut short, and whole under the mouse.
-inline void ShowName(UIElement* element, const StringInfo& name) {
-    if (!element) return;
-    element->SetText(name);
-    const bool isTooLong = element->MeasureText(name).width > element->GetWidth();
-    element->SetTooltipText(isTooLong ? name : StringInfo());
-    if (isTooLong && element->AsText()) element->AsText()->TruncateToFit(InterfaceText("ID_Ellipsis"));
-}
 
 }  // namespace skill_text

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/gameui/common/ShownName.h"
 #include "client/gameui/journal/SkillTexts.h"
 #include "client/glue/calls/SelectionCalls.h"
 #include "client/glue/calls/SkillCalls.h"
@@ -231,7 +232,7 @@ void SkillTreePage::ShowCategory(uint32_t newCategory) {
     DataID icon = 0;
     system_call::GetSkillName(machine, category, name);
     system_call::GetSkillIcon(machine, category, icon);
-    skill_text::ShowName(Part(SkillName), name);
+    ShowName(Part(SkillName), name);
     if (UIElement* const info = Part(SkillInfo)) info->SetText(LiteralText());
     if (UIElement* const picture = Part(SkillIcon)) picture->SetImage(icon, image_mode::BlendTiles);
     if (UIElement* const modify = Part(ModifyField)) modify->SetState(UIName("panel"));
@@ -361,7 +362,7 @@ void SkillTreePage::ShowLearned(const WeenieObject* player, const Node& node) {
     info.SetVariableUInt64(StringHash("value"), experience);
     info.SetVariableUInt64(StringHash("cost"), cost);
     if (UIElement* const text = Part(SkillInfo)) text->SetText(info);
-    skill_text::ShowName(Part(SkillName), NameAndLevel(node, LevelOf(player, node.id)));
+    ShowName(Part(SkillName), NameAndLevel(node, LevelOf(player, node.id)));
 
     UIElement* const raise = Part(RaiseButton);
     if (raise && !isLeaving) {
@@ -383,7 +384,7 @@ void SkillTreePage::ShowUnlearned(const WeenieObject* player, const Node& node) 
     info.SetVariableUInt(StringHash("value"), isHeritage ? heritagePoints : skillPoints);
     info.SetVariableUInt(StringHash("cost"), cost);
     if (UIElement* const text = Part(SkillInfo)) text->SetText(info);
-    skill_text::ShowName(Part(SkillName), node.name);
+    ShowName(Part(SkillName), node.name);
 
     UIElement* const train = Part(TrainButton);
     if (!train) return;
