@@ -30,6 +30,7 @@ ItemIcon::ItemIcon(UIElement& itsPlace, const DraggedItem& item)
     : shown(item), place(&itsPlace), icon(itsPlace.NeedDescendant(IconName)) {
     if (!icon) return;
     shown.WriteTo(*icon);
+    icon->SetBoolProperty(ui_property::TooltipsOn, true);
     ListenToElement(IconName, ui_message::MousePressTop);
     GameEventRegistry::Listen(*this, game_event::ObjectAppeared);
     if (WeenieObject* const player = PlayerWeenie()) {
@@ -51,6 +52,7 @@ ItemIcon::~ItemIcon() {
         icon->SetBoolProperty(ui_property::Dragable, false);
         icon->SetState(ui_state::Stateless);
         icon->ReleaseImage();
+        icon->SetBoolProperty(ui_property::TooltipsOn, false);  // what its place is for shows again
         icon->ClearTooltipText();
     }
     if (!place) return;

@@ -228,6 +228,28 @@ TEST_F(ThingsTest, SkillsRestInTheirFields) {
     EXPECT_EQ(ShortcutAt(3).GetIntProperty(shortcut_property::Kind), 0) << "he has forgotten it";
 }
 
+// So whoever wants to wear something knows where it belongs.
+TEST_F(ThingsTest, EmptyPlacesTellWhatTheyAreFor) {
+    const auto hint = [this](const char* slot) {
+        const platform::Point corner = Find(slot).GetScreenPlace();
+        Point({corner.x + 18, corner.y + 18});
+        Pass(1);
+        return UIManager::Get()->GetTooltip() ? TextOf("hint_text") : "";
+    };
+    Make(101);
+    FlatTable<uint32_t, InstanceID> worn(32);
+    constexpr uint32_t Torso = 2;
+    worn.Set(Torso, InstanceID{101});
+    Tell({});
+    EXPECT_EQ(hint("Torso_Slot"), "On the body");
+    TellWorn(worn);
+    EXPECT_EQ(hint("Head_Slot"), "On the head");
+    EXPECT_EQ(hint("Torso_Slot"), "flask of oil");
+    TellWorn();
+    EXPECT_EQ(hint("Head_Slot"), "On the head");
+    EXPECT_EQ(hint("Torso_Slot"), "On the body");
+}
+
 TEST_F(ThingsTest, ClickOnTheFigureSelectsWhatIsWornThere) {
     Make(101);
     FlatTable<uint32_t, InstanceID> worn(32);
