@@ -147,8 +147,7 @@ TEST_F(HttpTest, EndsWhatHasNoEnd) {
 TEST_F(HttpTest, WhoIsServedStays) {
     constexpr int Pieces = 30;
     server.Serve("/long", [](const auto&) {
-        return HttpReply{
-            .goesOn = [left = Pieces]() mutable { return std::string(left-- > 0 ? 1 << 20 : 0, 'x'); }};
+        return HttpReply{.goesOn = [left = Pieces]() mutable { return std::string(left-- > 0 ? 1 << 20 : 0, 'x'); }};
     });
     server.Serve("/", [](const auto&) { return HttpReply{}; });
     server.Start();
