@@ -132,12 +132,12 @@ uint32_t PresenceServer::Do(Person& asker, const PresenceNote& request, Presence
         case RemoveIgnored: return Change(own.ignored, inList(own.ignored), false);
         case SetFlags:
             asker.flags = request.number;
-            TellFriends(asker, LoggedIn | asker.flags);
+            if (!asker.hasLeftWorld) TellFriends(asker, LoggedIn | asker.flags);
             return 0;
         case SetLocation:
             asker.hasLeftWorld &= request.text.empty();
             if (request.number) asker.flags = request.number & ~uint32_t{LoggedIn};
-            TellFriends(asker, LoggedIn | asker.flags);
+            if (!asker.hasLeftWorld) TellFriends(asker, LoggedIn | asker.flags);
             // Whoever only tells how he is, stays where he is.
             return request.text.empty() ? 0 : Call(asker, request.text);
         case SendToRoom:

@@ -75,6 +75,9 @@ TEST_F(PresenceServerTest, WhoeverLooksAtHisCharactersIsAway) {
     Ask(ada, {.kind = PresenceNote::AddFriend, .name = u"Bo"});
     server.LeaveWorld("Bo");
     EXPECT_EQ(server.Answer({ada, {}}, 1).notes.at(0).number, 0u);
+    for (const auto kind : {PresenceNote::SetFlags, PresenceNote::SetLocation})
+        Ask(bo, {.kind = kind, .number = 1});
+    EXPECT_TRUE(server.Answer({ada, {}}, 1).notes.empty()) << "he tells how he is, and not that he has come";
     EXPECT_EQ(Ask(ada, {.kind = PresenceNote::ListFriends}).notes.at(0).people.at(0).presence, 0u);
     for (const char16_t* const name : {u"Bo", u"The Smith"}) {
         const PresencePost told = Ask(ada, {.kind = PresenceNote::SendToUser, .name = name, .text = u"hi"});
