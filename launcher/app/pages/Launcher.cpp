@@ -170,11 +170,12 @@ std::string Launcher::Language() const {
     return platform::ToUtf8(TextOf(App().Module(), PageLanguage));
 }
 
+// Who has no browser reads it here.
 void Launcher::OpenUrl(int32_t id) {
     opened = urls.OpenUrlExternally(id, opener) == 0 ? id : 0;
+    if (opened == 0) news.OpenUrlSetting(id);
 }
 
-// Who has no browser reads it here.
 void Launcher::CheckOpener() {
     if (opened == 0 || !opener.Wait(0)) return;
     const int32_t id = std::exchange(opened, 0);
