@@ -113,6 +113,12 @@ bool ChoiceOption::ReadText(const PString& text, uint32_t& id) const {
     return true;
 }
 
+bool ChoiceOption::IsToldBy(const PString& text) const {
+    int32_t id;
+    if (ReadWholeNumber(text, id)) return static_cast<uint32_t>(id) == GetValue();
+    return GetValueText().EqualsCase(text, false);
+}
+
 // The first in the table's order; the default when no choice stands for the value.
 uint32_t ChoiceOption::FindChoiceByEnum(uint32_t enumValue) const {
     for (const auto& choice : choices) {

@@ -48,6 +48,7 @@ private:
     bool Allows(const uint32_t& id) const override { return choices.Contains(id); }
     PString TextOf(const uint32_t& id) const override;
     bool ReadText(const PString& text, uint32_t& id) const override;
+    bool IsToldBy(const PString& text) const override;
     uint32_t FindChoiceByEnum(uint32_t enumValue) const;
 
     uint32_t enumGroup = 0;

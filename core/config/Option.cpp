@@ -93,7 +93,7 @@ bool Option::FindIniNames(uint32_t group, uint32_t key, PString& section, PStrin
            services.EnumValueToName(enumeration::Preferences, key, entry) && !section.IsEmpty() && !entry.IsEmpty();
 }
 
-bool Option::SaveToIni(const PString& path) const {
+bool Option::SaveToIni(const PString& path) {
     PString section, entry;
     if (!GetIniNames(section, entry)) return false;
     return KeepsEntry() ||
@@ -115,7 +115,7 @@ bool Option::LoadFromIni(const PString& path) {
     }
     MarkSaved();
     unsaved.reset();
-    if (text.Length() > LongestText) unsaved = GetValueText();
+    if (text.Length() > LongestText || (!text.IsEmpty() && !IsToldBy(text))) unsaved = GetValueText();
     return true;
 }
 

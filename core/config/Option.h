@@ -92,14 +92,17 @@ public:
         return FindIniNames(group, key, section, entry);
     }
     [[nodiscard]] static bool FindIniNames(uint32_t group, uint32_t key, PString& section, PString& entry);
-    [[nodiscard]] bool SaveToIni(const PString& path) const;
+    [[nodiscard]] bool SaveToIni(const PString& path);
     // An entry that is missing, or makes no sense, leaves the default. Whatever the value then is counts as saved.
     bool LoadFromIni(const PString& path);
     // For this run; the entry in the file stays as it is.
     void SetForThisRun(const PString& text);
-    // Whether saving would lose what the file has: more than could be read, or another value than that of this run.
-    // Once somebody changes the value, it is saved like any other.
-    bool KeepsEntry() const { return unsaved && *unsaved == GetValueText(); }
+    // Whether saving would lose what the file has: more than could be read, a choice that is not there today, or another
+    // value than that of this run. Once a change was saved, the value is like any other.
+    bool KeepsEntry() {
+        if (unsaved && *unsaved != GetValueText()) unsaved.reset();
+        return unsaved.has_value();
+    }
 
 protected:
     Option() = default;
@@ -116,6 +119,8 @@ protected:
     Option* Target() const { return target; }
     // The source dies: its value becomes this option's own.
     virtual void TakeValueOf(const Option& other) = 0;
+    // Whether the file's text, which was read, tells the present value. It may name a choice that there will be again.
+    virtual bool IsToldBy(const PString& /*text*/) const { return true; }
     // For the destructors of the classes, while there still is a value.
     void ReleaseViews();
 

@@ -250,6 +250,32 @@ TEST_F(PreferencesTest, AnOverrideHoldsForThisRunOnly) {
     EXPECT_EQ(Contents("Preferences.ini"), "[Sound]\nVolume=0.750000\n") << "the player has changed it";
 }
 
+// The sizes of a picture depend on the screen, and what may be seen on the language.
+TEST_F(PreferencesTest, AChoiceThatIsMissingTodayIsNotForgotten) {
+    for (const std::string chosen : {"GoreLevel_Fun", "9"}) {
+        Preferences::Destroy();
+        Preferences::Create();
+        ASSERT_TRUE(Preferences::GetInstance()->SetFilePath(Path()));
+        WriteFile("Preferences.ini", "[Video]\nGore=" + chosen + "\n");
+        ChoiceOption gore;
+        gore.SetEnumMapper(GoreLevels);
+        gore.AddChoice(1, {0, 0, u"low"}, 7);
+        gore.AddChoiceText(2, {0, 0, u"other"});
+        EXPECT_TRUE(gore.SelectAndDefault(1));
+        gore.SetKey(Video, Gore);
+        EXPECT_EQ(gore.GetValue(), 1u);
+        const auto save = [this] {
+            EXPECT_TRUE(Preferences::GetInstance()->SaveAll());
+            return Contents("Preferences.ini");
+        };
+        EXPECT_EQ(save(), "[Video]\nGore=" + chosen + "\n");
+        EXPECT_TRUE(gore.Select(2));
+        EXPECT_EQ(save(), "[Video]\nGore=2\n");
+        EXPECT_TRUE(gore.Select(1));
+        EXPECT_EQ(save(), "[Video]\nGore=GoreLevel_Low\n") << "the same value again, but now it was chosen";
+    }
+}
+
 TEST(Option, TakesOnlyTextsOfItsKind) {
     FloatOption volume;
     EXPECT_TRUE(volume.SetValueFromText("2.0")) << "the range binds nobody";
