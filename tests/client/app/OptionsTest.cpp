@@ -5,6 +5,7 @@
 #include "client/app/ClassFactory.h"
 #include "client/app/GameClientApplication.h"
 #include "client/data/ClientDatabase.h"
+#include "client/data/EnumNames.h"
 #include "client/data/text/StringInfo.h"
 #include "client/data/text/StringTableInfo.h"
 #include "client/events/GameEventRegistry.h"
@@ -18,6 +19,7 @@
 #include "core/config/OptionTable.h"
 #include "core/config/PreferencesFile.h"
 #include "core/config/StringOption.h"
+#include "core/ids/Enumerations.h"
 #include "platform/CodePage.h"
 #include "platform/Registry.h"
 #include "platform/win/Display.h"
@@ -124,10 +126,17 @@ TEST_F(OptionsTest, TheDataKnowEveryOption) {
             expectText(option->GetName(), entry);
             expectText({Option::TextTable, option->GetHelpToken(), {}}, entry);
             if (option->GetTypeId() != OptionType::Choice) continue;
+            const auto& chosen = static_cast<const ChoiceOption&>(*option);
             HashTable<uint32_t, TextReference> choices{32};
-            static_cast<const ChoiceOption&>(*option).CopyChoiceTexts(choices);
-            for (const auto& choice : choices)
+            chosen.CopyChoiceTexts(choices);
+            for (auto& choice : choices) {
                 expectText(choice.value, entry);
+                uint32_t word;
+                PString name;
+                if (chosen.GetChoiceInfo(choice.key, choice.value, word)) {
+                    EXPECT_TRUE(EnumValueToName(enumeration::OptionWords, word, name)) << entry.Text() << " " << word;
+                }
+            }
         }
     }
 }
