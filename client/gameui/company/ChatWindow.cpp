@@ -204,6 +204,7 @@ void ChatWindow::SendLine() {
     WeenieObject* const player = PlayerWeenie();
     if (text.IsEmpty() || !player) return;
     entry->Clear();
+    unsent.reset();
     if (player->SubmitCommandLine(Addressed(text)) == CommandResult::Unknown)
         player->ShowMessage(chat_channel::Error, InterfaceText("ID_Chat_UnknownCommand").ToString());
 }
@@ -244,6 +245,18 @@ void ChatWindow::StartReply() {
     SetEntryText(text);
 }
 
+// Behind the newest line that he has sent stands what he was typing.
+void ChatWindow::Recall(bool isOlder) {
+    CommandLine* const sent = CommandLine::Get();
+    wpstring text;
+    if (sent && (isOlder ? sent->Older(text) : sent->Newer(text))) {
+        if (!unsent) unsent = entry->GetText();
+        SetEntryText(text);
+    } else if (unsent) {
+        SetEntryText(*std::exchange(unsent, {}));
+    }
+}
+
 // --- keys -----------------------------------------------------------------------------------------------------------
 
 bool ChatWindow::HandleAction(uint32_t action) {
@@ -252,12 +265,11 @@ bool ChatWindow::HandleAction(uint32_t action) {
     const bool isUp = action == action::UP;
     if (isUp || action == action::DOWN) {
         if (!entry || UIManager::Get()->GetActiveElement() != entry) return false;
-        wpstring text;
         if (modifiers == 0) {
-            CommandLine* const typed = CommandLine::Get();
-            if (typed && (isUp ? typed->Older(text) : typed->Newer(text))) SetEntryText(text);
+            Recall(isUp);
         } else if (modifiers == 1 || modifiers == 2) {
             using namespace weenie_call;
+            wpstring text;
             const auto& next = modifiers == 2 ? isUp ? ListenerAbove : ListenerBelow
                                : isUp         ? SpeakerAbove
                                               : SpeakerBelow;

@@ -6,6 +6,7 @@
 // An empty entry bears a label that tells to whom one speaks. It goes when somebody writes, and is never sent.
 
 #include <map>
+#include <optional>
 
 #include "client/data/text/StringInfo.h"
 #include "client/gameui/company/ChatChannels.h"
@@ -73,6 +74,7 @@ private:
     void ShowLabel(const StringInfo& label);
     void ShowDevotedLabel();
     void SetEntryText(const wpstring& text);
+    void Recall(bool isOlder);
     void SendLine();
     wpstring Addressed(const wpstring& line) const;
     void ShowOpacity(float opacity);
@@ -89,6 +91,7 @@ private:
     uint32_t devotedChannel = chat_channel::Say;
     std::map<uint32_t, Style> styles;
     std::vector<Line> pending;
+    std::optional<wpstring> unsent;  // what he was typing, while the entry shows lines that he has sent
     bool isLabelShown = false;
     bool wasLabelEverShown = false;
     bool isLeaveWanted = false;

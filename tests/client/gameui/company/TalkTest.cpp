@@ -128,6 +128,19 @@ TEST_F(TalkTest, WhoeverLeavesTheEntryCanReturnAtOnce) {
     }
 }
 
+TEST_F(TalkTest, WhatIsBeingTypedStandsBehindTheLinesThatWereSent) {
+    for (const char16_t* const line : {u"/one", u"/two"})
+        (void)PlayerWeenie()->SubmitCommandLine(line);
+    TextIn("ChatWindow1", "ChatEntry").Activate();
+    TextIn("ChatWindow1", "ChatEntry").SetTextString(u"hel");
+    std::string seen;
+    for (const uint32_t key : {action::DOWN, action::UP, action::UP, action::DOWN, action::DOWN, action::DOWN}) {
+        Strike(key);
+        seen += EntryOf("ChatWindow1") + " ";
+    }
+    EXPECT_EQ(seen, "hel /two /one /two hel hel ");
+}
+
 TEST_F(TalkTest, OwnCommandsStandForWhatIsTypedOften) {
     WeenieObject& player = *PlayerWeenie();
     const auto expand = [&](wpstring text) {
