@@ -113,7 +113,7 @@ bool ClientDatabase::OpenLocalDat(uint32_t wantedLanguage) {
     desc.dataSetType = 3;
     desc.dataSetId = wantedLanguage;
     desc.flags = DatMayGrow;
-    desc.dataVersion = DataVersion;
+    // Of any data version: texts may be older than the other data.
     const bool isOpen = Open(Slot::Local, desc);
     language = isOpen ? wantedLanguage : 0;
     return isOpen;

@@ -44,7 +44,9 @@ protected:
             Store(file, dialects, Dialects);
             file.SetOwnerWord(Root);
         });
-        Make("local_English.dat", 3, English, [](DatFile&) {});
+        const auto nothing = [](DatFile&) {};
+        constexpr int32_t OtherVersion = 2;
+        Make("local_English.dat", 3, English, nothing, OtherVersion);
     }
 };
 

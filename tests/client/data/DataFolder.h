@@ -25,7 +25,7 @@ protected:
     }
 
     template <class Fill>
-    void Make(const char* name, uint32_t type, uint32_t id, Fill fill) {
+    void Make(const char* name, uint32_t type, uint32_t id, Fill fill, int32_t version = 3) {
         DatFile file;
         DatFileOpenDesc desc;
         desc.name = name;
@@ -35,7 +35,7 @@ protected:
         desc.flags = DatMayGrow | DatCreate;
         desc.blockSize = 256;
         desc.fileSize = 64 * 1024;
-        desc.dataVersion = 3;
+        desc.dataVersion = version;
         ASSERT_TRUE(file.Open(desc));
         fill(file);
         ASSERT_TRUE(file.Close());
