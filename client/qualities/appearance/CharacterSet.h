@@ -29,8 +29,8 @@ public:
 
     Entries entries;  // each character once
     Entries moreEntries;
-    int32_t slotLimit = 5;  // who lies beyond does not wait for deletion; 0 or less for no limit
     uint32_t word = 0;
+    int32_t slotLimit = 5;  // who lies beyond does not wait for deletion; 0 or less for no limit
     PString account;
     uint32_t usesRoomChat = 0;
     std::array<uint32_t, 2> raceRights{};  // some races are for those alone who have one
@@ -50,8 +50,8 @@ public:
     static void Members(Each each) {
         each("entries", Always, &CharacterSet::entries);
         each("more_entries", Always, &CharacterSet::moreEntries);
-        each("slot_limit", Always, &CharacterSet::slotLimit);
         each("word", Always, &CharacterSet::word);
+        each("slot_limit", Always, &CharacterSet::slotLimit);
         each("account", Always, &CharacterSet::account);
         each("uses_room_chat", Always, &CharacterSet::usesRoomChat);
         each("race_rights", Always, &CharacterSet::raceRights);

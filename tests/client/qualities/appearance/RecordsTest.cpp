@@ -91,6 +91,7 @@ TEST(AppearanceRecords, HoldEachCharacterOnce) {
     EXPECT_EQ(set.WaitsForDeletion(1), 2u);
     EXPECT_EQ(set.WaitsForDeletion(2), 0u);
     ExpectSound(set, "CharacterSet");
+    EXPECT_EQ(Packed(CharacterSet()), Words<uint32_t>({0, 0, 0, 5, 0, 0, 0, 0})) << "the limit is the fourth";
 }
 
 }  // namespace
