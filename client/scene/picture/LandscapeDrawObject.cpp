@@ -90,7 +90,7 @@ bool LandscapeDrawObject::EditVertex(uint32_t cellId, int32_t x, int32_t y, Land
 
 void LandscapeDrawObject::ApplyPendingEdits(LandEdit kind) {
     LandscapeGrid::ApplyPendingEdits(kind);
-    if (kind != LandEdit::Layers && Center()) OnCenterChanged(Center());
+    if (kind != LandEdit::C && Center()) OnCenterChanged(Center());
 }
 
 // --- the viewer -----------------------------------------------------------------------------------------------------

@@ -79,7 +79,7 @@ bool LandscapeBlock::Reload() {
 }
 
 void LandscapeBlock::OnEvent(LandEdit kind) {
-    if (!LandscapeBlockBase::OnEvent(kind) || kind == LandEdit::Layers || kind == LandEdit::Tables) return;
+    if (!LandscapeBlockBase::OnEvent(kind) || kind == LandEdit::C || kind == LandEdit::Tables) return;
     ReleaseContents();
     PrepareLinks();
 }

@@ -92,7 +92,7 @@ void LandscapeBlockBase::EditVertex(int32_t x, int32_t y, LandEdit kind, uint32_
         case LandEdit::Road: return landBlock->SetField(TerrainField::Road, x, y, value);
         case LandEdit::Terrain: return landBlock->SetField(TerrainField::Terrain, x, y, value);
         case LandEdit::Scene: return landBlock->SetField(TerrainField::Scene, x, y, value);
-        case LandEdit::Layers: return landBlock->SetField(TerrainField::Layers, x, y, value);
+        case LandEdit::C: return landBlock->SetField(TerrainField::C, x, y, value);
         default: return landBlock->ForgetPrepared();
     }
 }

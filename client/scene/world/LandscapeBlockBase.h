@@ -5,8 +5,8 @@
 #include "client/scene/land/LandBlock.h"
 #include "client/scene/world/LandCell.h"
 
-// What is changed of a vertex, and told to those who follow the land.
-enum class LandEdit : uint32_t { Height = 1, Road = 2, Terrain = 3, Scene = 4, Layers = 5, Surfaces = 6, Tables = 7 };
+// What is changed of a vertex, and told to those who follow the land. Nothing heeds C.
+enum class LandEdit : uint32_t { Height = 1, Road = 2, Terrain = 3, Scene = 4, C = 5, Surfaces = 6, Tables = 7 };
 
 class LandscapeBlockBase {
 public:

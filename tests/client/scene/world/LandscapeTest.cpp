@@ -81,6 +81,8 @@ TEST_F(LandscapeTest, EditsReachAllWhoShareAVertex) {
     for (const auto& [stepX, stepY] : {std::pair{6.f, 0.f}, {0.f, 6.f}, {-6.f, 0.f}, {0.f, -6.f}})
         EXPECT_NEAR(heightAt(x + stepX, y + stepY), 26, 0.01f) << stepX << " " << stepY;
     EXPECT_FALSE(Grid().EditVertex(0x09090001, 0, 0, LandEdit::Height, 32));
+    EXPECT_TRUE(Grid().EditVertex(Middle | 1, 0, 0, LandEdit::C, 3));
+    EXPECT_EQ(Find(2, 2)->Land()->GetLayerBits(0, 0), 0u) << "the sun reaches it as before";
 }
 
 std::vector<std::tuple<DataID, Vector, Vector>> ThingsOf(const LandscapeBlock& block) {
