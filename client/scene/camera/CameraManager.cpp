@@ -158,6 +158,11 @@ void CameraManager::LookFromAndAt(InstanceID object, uint32_t fromHook, uint32_t
     rig.SetLookAt({object, atHook}, hold, transition);
 }
 
+void CameraManager::LookAtAnchor(float hold, float transition) {
+    const CameraRig::Sight anchor{Target(), 0x40000005};
+    if (CameraRig::HasPart(anchor)) rig.SetLookAt(anchor, hold, transition);
+}
+
 void CameraManager::ReturnToTarget() {
     constexpr float Hold = 1;
     rig.SetLookFrom({}, Hold, 0);

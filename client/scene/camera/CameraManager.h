@@ -40,7 +40,7 @@ public:
     // Of one thing, from a certain part of it at another.
     void LookFromAndAt(InstanceID object, uint32_t fromHook, uint32_t atHook, float hold, float transition);
     // At a part of its own target, or out of one, that is there for this.
-    void LookAtAnchor(float hold, float transition) { rig.SetLookAt({Target(), 0x40000005}, hold, transition); }
+    void LookAtAnchor(float hold, float transition);
     void LookFromAnchor(float hold, float transition) { rig.SetLookFrom({Target(), 0x40000004}, hold, transition); }
     void ReturnToTarget();
     // Effects of an event, and looks at its source. Nothing without such settings.
@@ -80,7 +80,7 @@ public:
     float FieldOfView() const;
     // An event shows something, whatever stands in the way.
     bool IsLed() const { return rig.LookAt().object != Target(); }
-    bool IsFromAbove() const { return isOverhead || rig.LookAt().hook; }
+    bool IsFromAbove() const { return isOverhead || (rig.LookAt().hook && rig.LookFrom().object != InstanceID::Null); }
     // Not out of his own eyes, unless the player wants that.
     bool ShowsTarget() const;
     // Whither it looks.

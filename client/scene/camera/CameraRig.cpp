@@ -29,6 +29,12 @@ Vector CameraAim::WayFrom(const Frame& target) const {
 
 // --- what it looks at -----------------------------------------------------------------------------------------------
 
+bool CameraRig::HasPart(const Sight& sight) {
+    const ICameraSubject* const object = FindObject(sight.object);
+    Position place;
+    return object && object->FindHook(sight.hook, {}, place);
+}
+
 void CameraRig::SetOwnTarget(InstanceID target) {
     own = target;
     at = {target};
@@ -179,10 +185,11 @@ Position CameraRig::ChasePose(const CameraAim& aim, const ICameraSubject& target
     Position pose = PlaceOf(target, at.hook);
     const Vector foot = pose.frame.origin;
     const Vector way = aim.WayFrom(target.GetWorldPosition().frame);
-    if (aim.isFirstPerson) return OwnEyePose(pose, -way, target);
-    if (!at.hook) {
+    if (aim.isFirstPerson && !at.hook) return OwnEyePose(pose, -way, target);
+    if (!aim.isFirstPerson) {
         Vector& place = pose.frame.origin;
-        place += way * (target.GetSizeFactor() * aim.distance) + Vector{0, 0, height + target.GetHeight()} +
+        const float top = at.hook ? 0 : target.GetHeight();  // a part is looked at where it is
+        place += way * (target.GetSizeFactor() * aim.distance) + Vector{0, 0, height + top} +
                  target.GetWorldPosition().frame.GetRight() * aim.side;
         const Vector away = (place - foot).Horizontal();
         const float length = away.Length();

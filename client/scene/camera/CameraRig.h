@@ -41,6 +41,7 @@ public:
         uint32_t hook = 0;
         bool operator==(const Sight&) const = default;
     };
+    static bool HasPart(const Sight& sight);
 
     // --- what the player chose ---
     float height = 0;  // above the target's head

@@ -23,9 +23,15 @@ public:
         : Somebody(Position(0x00000001, Frame(place, {})), {{-0.3f, -0.2f, 0}, {0.3f, 0.2f, Tall}}) {}
     Vector GetVelocity() const override { return velocity; }
     void SetGaze(const Gaze& newGaze) override { gaze = newGaze; }
+    bool FindHook(uint32_t, const Vector&, Position& out) const override {
+        out = GetPosition();
+        out.frame.origin += neck.value_or(Vector());
+        return neck.has_value();
+    }
 
     Vector velocity;
     Gaze gaze;
+    std::optional<Vector> neck;
 };
 
 class CameraTest : public testing::Test, protected SceneObjects {
@@ -154,6 +160,19 @@ TEST_F(CameraTest, GoesOverToAnotherSightAndComesBack) {
     Pass(2);
     EXPECT_FALSE(camera->IsLed()) << "the player wanted his own view back";
     EXPECT_LT(view.Distance(home), 0.1f);
+}
+
+TEST_F(CameraTest, SeesAllOfHimWhileItLooksAtAPart) {
+    camera->RegisterOptions();
+    Pass(2);
+    const Vector usual = Away();
+    camera->LookAtAnchor(60, 0.5f);
+    Pass(1);
+    EXPECT_TRUE(Away().IsEqual(usual)) << "he has no such part";
+    hero->neck = {0, 0.1f, 1.5f};
+    camera->LookAtAnchor(60, 0.5f);
+    Pass(1);
+    EXPECT_TRUE((Away() - *hero->neck).IsEqual(usual - Vector{0, 0, Tall}));
 }
 
 TEST_F(CameraTest, EffectsAddUpAndEnd) {
