@@ -180,17 +180,19 @@ Position CameraRig::PoseOf(const CameraAim& aim, const Position& view) const {
     return pose;
 }
 
-Position CameraRig::ChasePose(const CameraAim& aim, const ICameraSubject& target) const {
+// Whatever it looks at, it stays on the side from which it sees its own target.
+Position CameraRig::ChasePose(const CameraAim& aim, const ICameraSubject& seen) const {
     constexpr float Nearest = 0.5f;
-    Position pose = PlaceOf(target, at.hook);
+    const ICameraSubject* const target = FindObject(own);
+    const Frame& axes = (target ? *target : seen).GetWorldPosition().frame;
+    Position pose = PlaceOf(seen, at.hook);
     const Vector foot = pose.frame.origin;
-    const Vector way = aim.WayFrom(target.GetWorldPosition().frame);
-    if (aim.isFirstPerson && !at.hook) return OwnEyePose(pose, -way, target);
+    const Vector way = aim.WayFrom(axes);
+    if (aim.isFirstPerson && !at.hook) return OwnEyePose(pose, -way, seen);
     if (!aim.isFirstPerson) {
         Vector& place = pose.frame.origin;
-        const float top = at.hook ? 0 : target.GetHeight();  // a part is looked at where it is
-        place += way * (target.GetSizeFactor() * aim.distance) + Vector{0, 0, height + top} +
-                 target.GetWorldPosition().frame.GetRight() * aim.side;
+        const float top = at.hook ? 0 : seen.GetHeight();  // a part is looked at where it is
+        place += way * (seen.GetSizeFactor() * aim.distance) + Vector{0, 0, height + top} + axes.GetRight() * aim.side;
         const Vector away = (place - foot).Horizontal();
         const float length = away.Length();
         if (length > 0 && length < Nearest) place += away * (Nearest / length - 1);

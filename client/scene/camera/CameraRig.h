@@ -78,7 +78,7 @@ private:
     void FollowRun(float seconds, const CameraAim& aim, const Vector& velocity);
     CameraAim Blend(const CameraAim& aim);
     Position PoseOf(const CameraAim& aim, const Position& view) const;
-    Position ChasePose(const CameraAim& aim, const ICameraSubject& target) const;
+    Position ChasePose(const CameraAim& aim, const ICameraSubject& seen) const;
     Position OwnEyePose(const Position& foot, const Vector& ahead, const ICameraSubject& target) const;
     float Progress() const;
 

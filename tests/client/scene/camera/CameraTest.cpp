@@ -143,12 +143,16 @@ TEST_F(CameraTest, TakesTheSameWayHoweverManyFramesThereAre) {
 TEST_F(CameraTest, GoesOverToAnotherSightAndComesBack) {
     camera->RegisterOptions();
     const Position home = Pass(3);
+    Position turned = other->GetPosition();
+    turned.SetHeading(Heading(90));
+    other->SetPosition(turned);
     camera->LookAt(Other, 3, 1);
     const Position begun = Pass(0.05f);
     EXPECT_LT(begun.Distance(home), 0.5f) << "it does not jump";
     EXPECT_TRUE(camera->IsLed());
     Pass(1);
     EXPECT_GT(view.Distance(home), 15);
+    EXPECT_TRUE(view.frame.GetForward().IsEqual(home.frame.GetForward())) << "it sees him from the hero's side";
     Pass(3.2f);
     EXPECT_FALSE(camera->IsLed());
     EXPECT_LT(view.Distance(home), 0.1f);
