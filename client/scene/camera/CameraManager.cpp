@@ -154,6 +154,7 @@ void CameraManager::ViewFrom(InstanceID object, float hold, float transition) {
 }
 
 void CameraManager::LookFromAndAt(InstanceID object, uint32_t fromHook, uint32_t atHook, float hold, float transition) {
+    if (!CameraRig::HasPart({object, fromHook})) return isFirstPerson ? void() : LookAt(object, hold, transition);
     rig.SetLookFrom({object, fromHook}, hold, transition);
     rig.SetLookAt({object, atHook}, hold, transition);
 }

@@ -37,7 +37,7 @@ public:
     void LookFrom(InstanceID object, float hold, float transition) { rig.SetLookFrom({object}, hold, transition); }
     // Out of it, whither it looks itself.
     void ViewFrom(InstanceID object, float hold, float transition);
-    // Of one thing, from a certain part of it at another.
+    // Of one thing, from a certain part of it at another. One without such parts is looked at as a whole.
     void LookFromAndAt(InstanceID object, uint32_t fromHook, uint32_t atHook, float hold, float transition);
     // At a part of its own target, or out of one, that is there for this.
     void LookAtAnchor(float hold, float transition);

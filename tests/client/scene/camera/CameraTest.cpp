@@ -153,6 +153,9 @@ TEST_F(CameraTest, GoesOverToAnotherSightAndComesBack) {
     Pass(1);
     EXPECT_GT(view.Distance(home), 15);
     EXPECT_TRUE(view.frame.GetForward().IsEqual(home.frame.GetForward())) << "it sees him from the hero's side";
+    const Position whole = view;
+    camera->LookFromAndAt(Other, 1, 2, 3, 1);
+    EXPECT_LT(Pass(0.5f).Distance(whole), 0.01f) << "he has no parts for a closer look";
     Pass(3.2f);
     EXPECT_FALSE(camera->IsLed());
     EXPECT_LT(view.Distance(home), 0.1f);
