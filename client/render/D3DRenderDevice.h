@@ -135,6 +135,7 @@ public:
         bool usesPointLights = true;
         RGBAColor ambient, specular;
         float power = 0;
+        RGBAColor tint;  // of what is drawn: in the device's colour already, but not in those of the vertices
     };
     void SetupFixedFunctions(const LightingPass& pass);
     // Fills the constants of a linked shader. The matrices are those of the stages that have one, in order.
@@ -180,7 +181,7 @@ private:
     void SendInitialStates();
     void ResetCachedState();
     void LoadFogConstants();
-    void SendLights(const LightingPass& pass);
+    void SendLights(const LightingPass& pass, const RGBAColor& tint);
     void SendFogColor();
 
     const uint32_t adapter;
@@ -201,6 +202,7 @@ private:
     };
     std::optional<Trial> trial;                       // what stood before it
     bool lastDirectional = false, lastPoint = false;  // kinds of light in the last pass
+    RGBAColor lastTint;
     RGBAColor ambientColor{0.1f, 0.2f, 0.3f, 1.0f};
 
     platform::BlendFactor sourceBlend, destinationBlend;

@@ -68,7 +68,7 @@ void D3DRenderDevice::SetupVertexShader(const VertexShader& shader, const Lighti
 
     const bool ambientFromVertex = pass.hasVertexColor && pass.takesAmbientFromVertex;
     const bool diffuseFromVertex = pass.hasVertexColor && pass.takesDiffuseFromVertex && !ambientFromVertex;
-    const RGBAColor surface = diffuseFromVertex ? RGBAColor() : Color4();
+    const RGBAColor surface = diffuseFromVertex ? pass.tint : Color4();
     static constexpr ShaderLight dark;
     for (const VertexShader::Register& each : shader.Registers()) {
         const auto light = [](const ShaderLight* found) -> const ShaderLight& { return found ? *found : dark; };

@@ -354,13 +354,16 @@ void D3DRenderDevice::SetupFixedFunctions(const LightingPass& pass) {
     Send(RenderState::DiffuseMaterialSource, source(diffuseFromVertex));
     Send(RenderState::AmbientMaterialSource, source(ambientFromVertex));
     Send(RenderState::Ambient, ambientFromVertex ? 0xFFFFFFFF : 0);
-    SendLights(pass);
+    SendLights(pass, diffuseFromVertex ? pass.tint : RGBAColor());
 }
 
 // Light 0 carries nothing but the ambient colour, and the others none of it.
-void D3DRenderDevice::SendLights(const LightingPass& pass) {
-    if (!lightsChanged && lastDirectional == pass.usesDirectionalLights && lastPoint == pass.usesPointLights) return;
+void D3DRenderDevice::SendLights(const LightingPass& pass, const RGBAColor& tint) {
+    if (!lightsChanged && lastDirectional == pass.usesDirectionalLights && lastPoint == pass.usesPointLights &&
+        lastTint == tint)
+        return;
     lightsChanged = false;
+    lastTint = tint;
     lastDirectional = pass.usesDirectionalLights;
     lastPoint = pass.usesPointLights;
 
@@ -376,6 +379,9 @@ void D3DRenderDevice::SendLights(const LightingPass& pass) {
         if (count >= capabilities.maxLights) break;
         platform::GraphicsLight own = light;
         CopyColor({0, 0, 0, 1}, own.ambient);
+        own.diffuse[0] *= tint.r;
+        own.diffuse[1] *= tint.g;
+        own.diffuse[2] *= tint.b;
         graphics->SetLight(count, own);
         graphics->EnableLight(count++, true);
     }

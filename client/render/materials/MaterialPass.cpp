@@ -111,7 +111,8 @@ bool SetupMaterialPass(D3DRenderDevice& device, MaterialLayer& layer, uint32_t v
         .usesPointLights = !(layer.features & shader_feature::NoPointLights),
         .ambient = layer.ambient,
         .specular = layer.specular,
-        .power = layer.power.Evaluate(GameClock::GameTime())};
+        .power = layer.power.Evaluate(GameClock::GameTime()),
+        .tint = color};
     if (entry) {
         device.SetupVertexShader(*entry->vertexShader, pass, {matrices, matrixCount});
     } else {

@@ -43,6 +43,7 @@ protected:
         std::vector<platform::GraphicsLight> lights;
         uint32_t features;
         bool hasFog;
+        RGBAColor color{1, 1, 0.9f, 1};
     };
     static std::vector<uint32_t> Draw(const Case& each) {
         D3DRenderDevice& device = Create();
@@ -59,7 +60,7 @@ protected:
             device.SetFog(each.hasFog, {0.8f, 0.6f, 0.5f, 1}, 2, 3.5f);
             for (const platform::GraphicsLight& light : each.lights)
                 device.AddLight(light);
-            EXPECT_TRUE(vertices.DrawIndexed(indices, {.material = material, .color = {1, 1, 0.9f, 1}})) << each.name;
+            EXPECT_TRUE(vertices.DrawIndexed(indices, {.material = material, .color = each.color})) << each.name;
             device.EndScene();
             picture = BackBuffer();
         }
@@ -87,11 +88,14 @@ TEST_F(TwoWays, ShadersLightLikeFixedFunctions) {
         {"sun and lamp in fog", {lamp, sun}, 0, true},
         {"highlights", {sun, lamp}, Specular, false},
         {"the vertices' colour", {sun, lamp}, VertexDiffuse, false},
+        {"their colour, tinted", {sun, lamp}, VertexDiffuse, false, {0.2f, 1, 0.5f, 1}},
         {"baked light", {sun}, VertexAmbient, true},
         {"no light", {}, 0, false},
     };
+    std::vector<uint32_t> before;
     for (const Case& each : cases) {
         const std::vector<uint32_t> linked = Draw(each);
+        EXPECT_NE(linked, std::exchange(before, linked)) << each.name;
         UseFixedFunctions();
         const std::vector<uint32_t> fixed = Draw(each);
         platform::ForgetGraphicsAdapters();
