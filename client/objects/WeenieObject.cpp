@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "client/data/DataNames.h"
+#include "client/data/Database.h"
 #include "client/data/text/CommandLine.h"
 #include "client/objects/ObjectMaintainer.h"
 #include "client/objects/WeenieCalls.h"
@@ -38,6 +39,13 @@ DataID BaseOf(const GameObjectDescription& description) {
     if (description.entityDataId) return EntityData(FirstEntityQualities, description.entityDataId);
     const bool hasClass = description.weenieClass != NoClass;
     return hasClass ? FirstClassQualities | (static_cast<uint32_t>(description.weenieClass) & 0xFFFF) : 0;
+}
+
+// The stored object that its script begins as. Few classes have one, so the server is not asked for theirs.
+DataID ScriptOf(const GameObjectDescription& description) {
+    if (description.entityDataId) return EntityData(FirstEntityScript, description.entityDataId);
+    const QualifiedDataID ofClass(OrnProgram::DataIdOfClass(description.weenieClass), data_type::ScriptClassData);
+    return GetDatabase() && GetDatabase()->Exists(ofClass) ? ofClass.id : 0;
 }
 
 // What the name of a marker is made of.
@@ -86,6 +94,7 @@ std::unique_ptr<WeenieObject> WeenieObject::Create(InstanceID id, const gmWeenie
 void WeenieObject::CollectDependencies(const gmWeenieDesc& given, QualifiedDataIDSet& out) {
     const GameObjectDescription description = Describe(InstanceID::Null, given);
     out.Add(BaseOf(description), data_type::Qualities);
+    out.Add(ScriptOf(description), data_type::ScriptClassData);
     out.Add(description.entityDataId, data_type::EntityDesc);
 }
 

@@ -4,6 +4,7 @@
 #include "client/glue/library/ConversationData.h"
 #include "client/glue/library/ScriptClassData.h"
 #include "client/glue/library/ScriptLibraryData.h"
+#include "client/objects/WeenieObject.h"
 #include "client/qualities/Qualities.h"
 #include "client/script/OrnObjectGraph.h"
 #include "client/script/ScriptCall.h"
@@ -91,6 +92,25 @@ TEST_F(ClassData, BringsBackTheOneObjectOfAClass) {
     saved.CollectDependencies(0x47000000, needed);
     ASSERT_EQ(needed.Count(), 1u) << "the object is asked what it needs";
     EXPECT_EQ(needed.begin()->id, 0x47000005u);
+}
+
+// So it can prepare what it needs.
+TEST_F(ClassData, IsLoadedBeforeItsThingAppears) {
+    ScriptClassData stored;
+    database.Put(OrnProgram::DataIdOfClass(300), stored);
+    const struct {
+        uint32_t weenieClass;
+        DataID entity, script;
+    } things[] = {{300, 0, 0x7000012C}, {301, 0, 0}, {300, 0x47000005, 0x71000005}};
+    for (const auto& [weenieClass, entity, script] : things) {
+        gmWeenieDesc thing;
+        thing.SetHeaderWord1(weenieClass);
+        thing.SetHeaderWord2(entity);
+        QualifiedDataIDSet needed;
+        WeenieObject::CollectDependencies(thing, needed);
+        const auto found = std::ranges::find(needed, data_type::ScriptClassData, &QualifiedDataID::type);
+        EXPECT_EQ(found == needed.end() ? 0 : found->id, script);
+    }
 }
 
 TEST_F(ClassData, IsSavedByScripts) {
