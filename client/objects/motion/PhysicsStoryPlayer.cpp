@@ -39,9 +39,9 @@ void PhysicsStoryPlayer::OnMotionEvent(uint32_t kind) {
     RunDueHooks();
 }
 
-void PhysicsStoryPlayer::OnUpdate(uint32_t ofRequest, bool isFinished) {
+void PhysicsStoryPlayer::OnUpdate(uint32_t ofRequest, bool isBrokenOff) {
     if (ofRequest != request) return;
-    if (isFinished) {
+    if (isBrokenOff) {
         Finish();
     } else {
         RunToEnd();

@@ -15,8 +15,9 @@ public:
     // Of the object's motions: each beat is a step.
     static constexpr uint32_t Beat = 0x40000002;
     void OnMotionEvent(uint32_t kind);
-    // The motion has ended, or was broken off.
-    void OnUpdate(uint32_t request, bool isFinished);
+    // The motion has ended, and what is left of the story comes at once. A motion that is broken off, or cannot begin,
+    // takes the rest with it.
+    void OnUpdate(uint32_t request, bool isBrokenOff);
 
     bool Serialize(PackCursor& cursor) override { return story.Serialize(cursor); }
 

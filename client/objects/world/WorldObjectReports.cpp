@@ -115,6 +115,6 @@ void WorldObject::CameraFocus(InstanceID other, uint32_t fromHook, uint32_t atHo
 // --- what its body tells it -----------------------------------------------------------------------------------------
 
 void WorldObject::ReportMotionStatus(uint32_t request, uint32_t status) {
-    if (story) story->Player().OnUpdate(request, status == motion_status::Done);
+    if (story) story->Player().OnUpdate(request, status != motion_status::Done);
     if (owner) owner->OnMotionResult(request, status);
 }

@@ -85,7 +85,7 @@ TEST_F(StoryTest, HooksComeWithTheirSteps) {
     EXPECT_GT(stage.request, 0x7FFFFFFFu) << "those below are numbers of the server and of scripts";
     player.OnUpdate(stage.request - 1, true);
     EXPECT_TRUE(player.IsPlaying());
-    player.OnUpdate(stage.request, false);  // broken off: what is left comes at once
+    player.OnUpdate(stage.request, false);  // ended: what is left comes at once
     EXPECT_EQ(stage.Take(), "hook 99 ends 5 ");
     player.OnUpdate(stage.request, false);
     EXPECT_EQ(stage.Take(), "");

@@ -172,6 +172,40 @@ TEST_F(StepsTest, AnswersWhatItIsAskedToPlay) {
     guard.SetOwner(nullptr);
 }
 
+// Whoever cannot throw, or is kept from it, throws nothing.
+TEST_F(StepsTest, GoesThroughAStoryAsFarAsItsMotionLets) {
+    struct Teller final : IObjectOwner {
+        void OnStoryHook(uint32_t, const StoryHookData&) override { hooks++; }
+        int hooks = 0;
+    } teller;
+    WorldObject& guard = *course.Add(GuardInMail);
+    ASSERT_TRUE(guard.EnterWorldAt(course.Above(green, 0), true));
+    guard.SetOwner(&teller);
+    StoryHookData told;  // by the first beat of the motion, which has none
+    told.kind = 1;
+    told.order = 1;
+    constexpr uint32_t Unknown = 99;
+    const struct {
+        const char* what;
+        uint32_t motion;
+        bool isStopped;
+        int hooks;
+    } cases[] = {
+        {"ended", motion::Greet, false, 1}, {"broken off", motion::Greet, true, 0}, {"impossible", Unknown, false, 0}};
+    for (const auto& [what, motion, isStopped, hooks] : cases) {
+        PhysicsStory story;
+        story.motion.motion = motion;
+        story.hooks.insert(told);
+        teller.hooks = 0;
+        guard.Story().Play(story);
+        Run(0.3f);
+        if (isStopped) guard.VisualCommand(motion);
+        Run(6);
+        EXPECT_EQ(teller.hooks, hooks) << what;
+    }
+    guard.SetOwner(nullptr);
+}
+
 TEST_F(StepsTest, TakesALookThatNamesOnlyAnother) {
     VisualDesc look;
     look.parent = GuardInMail;
