@@ -16,8 +16,8 @@ namespace {
 
 enum class Movement : uint32_t {
     Ahead = 0x40000001,
-    TurnLeft = 0x40000003,
-    TurnRight = 0x40000004,
+    TurnRight = 0x40000003,
+    TurnLeft = 0x40000004,
     Right = 0x40000005,
     Left = 0x40000006,
     Jump = 0x40000007,
