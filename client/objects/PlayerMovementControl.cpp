@@ -84,6 +84,7 @@ void PlayerMovementControl::SetPlayerTarget(InstanceID target) {
 
 void PlayerMovementControl::OnMotionPress() {
     WorldObject* const object = Controlled();
+    if (object) (void)object->ResetSequencer();
     if (object && object->GetMovementController()) object->GetMovementController()->CancelMoveTo();
 }
 

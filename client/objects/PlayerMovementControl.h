@@ -32,7 +32,7 @@ public:
     // Whom the player selects: his object looks at it, if he wishes that, and the server learns of it.
     void SetPlayerTarget(InstanceID target);
 
-    // Whoever goes by himself stops.
+    // Whoever goes by himself stops. What he plays until he is moved ends, even if it holds him.
     void OnMotionPress() override;
     // A key to turn: the object's script hears of it.
     void NotifyMotionState() override;

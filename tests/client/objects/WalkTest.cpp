@@ -12,6 +12,7 @@
 #include "client/scene/world/WorldCell.h"
 #include "core/GameClock.h"
 #include "core/ids/Actions.h"
+#include "core/ids/Motions.h"
 #include "platform/StandingClock.h"
 #include "tests/platform/Sandbox.h"
 #include "tools/place/LandPlaces.h"
@@ -233,6 +234,21 @@ TEST_F(WalkTest, HeRunsFallsAndJumps) {
     view.Reset(true);
     EXPECT_EQ(ObjectMaintainer::Get()->PlayerID(), InstanceID::Null);
     Step();
+}
+
+TEST_F(WalkTest, AKeyFreesHimFromWhatMayEnd) {
+    ASSERT_NO_FATAL_FAILURE(PutDown(PlaceNamed("green"), 0));
+    for (const bool mayEnd : {false, true}) {
+        BehaviorParams sits(motion::Sit);
+        sits.hold = 1;
+        sits.clearable = mayEnd;
+        ASSERT_TRUE(body->ApplyEffectRecord(sits));
+        const Vector begin = Seen();
+        Walk({action::MOVE_FORWARD}, 2);
+        EXPECT_EQ((Seen() - begin).Length() > 1, mayEnd);
+        Walk({}, 0.5f);
+        (void)body->VisualCommand(motion::Sit);
+    }
 }
 
 // Up the winding stair of the tower, by keys. The view never drops, and nobody falls into the shaft.
