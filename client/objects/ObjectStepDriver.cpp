@@ -36,6 +36,7 @@ void ObjectStepDriver::VariableStep(float seconds) {
     objects.ForEachEntry([&](const ObjectEntry& entry) {
         if (WorldObject* const object = entry.GetWorldObject()) object->UpdateAnimation(seconds);
     });
+    objects.bodies.AnimateShared(seconds);
 }
 
 void ObjectStepDriver::PlayerSteps::FixedStep(float seconds) {

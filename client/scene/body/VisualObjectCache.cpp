@@ -18,6 +18,13 @@ RefHandle<VisualObject> VisualObjectCache::GetVisualObject(IBodyOwner* owner, Da
     return made;
 }
 
+void VisualObjectCache::AnimateShared(float seconds) {
+    for (const auto& node : shared) {
+        const MotionSequencer* const sequencer = node.value->GetSequencer();
+        if (sequencer && sequencer->Table()) node.value->Animate(seconds, true);
+    }
+}
+
 RefHandle<VisualObject> VisualObjectCache::CreateVisualObject(IBodyOwner* owner, const VisualDesc& description) {
     auto made = RefHandle<VisualObject>::Adopt(new VisualObject(owner, surroundings));
     return made->ApplyDescription(description) ? made : RefHandle<VisualObject>();

@@ -19,6 +19,8 @@ public:
     RefHandle<VisualObject> CreateVisualObject(IBodyOwner* owner, const VisualDesc& description);
 
     uint32_t SharedCount() const { return shared.Count(); }
+    // Once a frame: no owner would do it. All who share a body move alike.
+    void AnimateShared(float seconds);
 
     // Of the bodies that are made from now on.
     BodySurroundings surroundings;

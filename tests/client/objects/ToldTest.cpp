@@ -171,6 +171,20 @@ TEST_F(ToldTest, ThingsFadeBeforeTheyGo) {
     EXPECT_NEAR(spear->GetVisual()->GetOpacity(), 0.5f, 0.3f);
 }
 
+TEST_F(ToldTest, WhatStandsInTheLandMovesWithItsLike) {
+    EntityDesc guard;
+    guard.sourceId = 0x1F000002;  // guard.vd
+    const std::unique_ptr<IWorldObject> made = Objects().CreateWorldObjectFromDesc(guard);
+    const auto* const thing = dynamic_cast<const WorldObject*>(made.get());
+    ASSERT_TRUE(thing && thing->GetVisual()->IsShared());
+    constexpr uint32_t Chest = 1;
+    Frame before, after;
+    ASSERT_TRUE(thing->GetVisual()->FindPartPlace(Chest, before));
+    Run(0.5);
+    ASSERT_TRUE(thing->GetVisual()->FindPartPlace(Chest, after));
+    EXPECT_GT((after.origin - before.origin).Length(), 0);
+}
+
 TEST_F(ToldTest, WhatIsToldToBeIsSeenFromAfar) {
     constexpr DataID Arrow = 0x472EE916, PlainArrow = 0x047762D1;  // arrow.entity, arrow.set
     for (const DataID each : {Arrow, PlainArrow}) {
