@@ -21,6 +21,10 @@ bool IsEqual(const CollideProperty& property) {
     return property.state == CollideProperty::State::Equal;
 }
 
+void DropGone(std::vector<CollideProperty>& properties) {
+    std::erase_if(properties, [](const CollideProperty& each) { return each.state == IsGone; });
+}
+
 void SetAll(std::vector<CollideProperty>& properties, CollideProperty::State state) {
     for (CollideProperty& each : properties)
         each.state = state;
@@ -288,9 +292,12 @@ void CollisionTracker::ReportGround(CollisionProfile& out) {
     ReportMaterial(water, out.properties[CollisionProfile::Water]);
     ReportMaterial(floor, out.properties[CollisionProfile::Floor]);
     ApplyGroundKey();
-    if (std::exchange(hasOwnChanged, 0))
+    if (std::exchange(hasOwnChanged, 0)) {
+        Merge(ownProperties, owner.CollectProperties());
+        DropGone(ownProperties);
         std::ranges::copy_if(ownProperties, std::back_inserter(out.properties[CollisionProfile::Self]),
                              std::not_fn(IsEqual));
+    }
     wasGroundReported = hasGround;
 }
 
@@ -305,7 +312,7 @@ void CollisionTracker::ReportMaterial(Material& material, Properties& out) {
     }
     const auto told = FetchData<PMatDesc>(material.current);
     if (!told) return;
-    (void)Merge(material.properties, told->Properties());
+    Merge(material.properties, told->Properties());
     for (const CollideProperty& each : material.properties) {
         if (IsEqual(each)) continue;
         out.push_back(each);
@@ -314,7 +321,7 @@ void CollisionTracker::ReportMaterial(Material& material, Properties& out) {
         const bool isTold = each.state != IsGone && each.property.Value().Get(key);
         material.key = isTold ? static_cast<uint32_t>(key) : IMotionController::NoGroundKey;
     }
-    std::erase_if(material.properties, [](const CollideProperty& each) { return each.state == IsGone; });
+    DropGone(material.properties);
     material.loaded = material.current;
 }
 
@@ -324,8 +331,7 @@ void CollisionTracker::ReportAllAsGone(Properties& properties, Properties& out) 
     properties.clear();
 }
 
-bool CollisionTracker::Merge(Properties& properties, const PropertyCollection& told) {
-    bool hasChanged = false;
+void CollisionTracker::Merge(Properties& properties, const PropertyCollection& told) {
     SetAll(properties, IsGone);
     for (const PropertyGroup& group : told.Groups()) {
         for (const BaseProperty& property : group.properties) {
@@ -336,17 +342,14 @@ bool CollisionTracker::Merge(Properties& properties, const PropertyCollection& t
                 properties.push_back(made);
                 properties.back().state = IsNew;
                 lastNumber++;
-                hasChanged = true;
             } else if (found->property.Equals(property)) {
                 found->state = CollideProperty::State::Equal;
             } else {
                 found->property = property;
                 found->state = CollideProperty::State::Accepted;
-                hasChanged = true;
             }
         }
     }
-    return hasChanged;
 }
 
 // Water counts before what lies under it.
@@ -361,12 +364,6 @@ void CollisionTracker::ForgetContact(InstanceID id) {
     for (auto& [number, set] : watched)
         set.isForced |= set.object == id;
     (void)owner.SetUpdateContacts(true);
-}
-
-void CollisionTracker::RefreshObjectProperties(const PropertyCollection* properties) {
-    hasOwnChanged |= Merge(ownProperties, properties ? *properties : PropertyCollection());
-    const auto isGone = [](const CollideProperty& each) { return each.state == IsGone; };
-    hasOwnChanged |= std::erase_if(ownProperties, isGone) > 0;
 }
 
 // --- as bytes -------------------------------------------------------------------------------------------------------

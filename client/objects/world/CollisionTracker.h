@@ -46,8 +46,8 @@ public:
     [[nodiscard]] bool ProduceProfile(CollisionProfile& out, bool ends = false, bool forgets = false);
     // The other has lost it; the next profile tells.
     void ForgetContact(InstanceID id);
-    // The object's own properties have changed.
-    void RefreshObjectProperties(const PropertyCollection* properties);
+    // What the object is told to be, or the place where it stands, has changed.
+    void RefreshObjectProperties() { hasOwnChanged = true; }
     bool IsSettled() const { return contacts.IsEmpty() && watched.IsEmpty(); }
 
     // What all together do to an object that moves in this way (motion_state).
@@ -87,8 +87,8 @@ private:
     void ReportGround(CollisionProfile& out);
     void ReportMaterial(Material& material, Properties& out);
     void ReportAllAsGone(Properties& properties, Properties& out);
-    // True when something has changed. What `told` lacks is marked as gone.
-    bool Merge(Properties& properties, const PropertyCollection& told);
+    // What `told` lacks is marked as gone.
+    void Merge(Properties& properties, const PropertyCollection& told);
     void ApplyGroundKey();
 
     WorldObject& owner;

@@ -316,6 +316,8 @@ public:
     const PropertyCollection* GetGroupProperties() const { return groupProperties.get(); }
     // What the place where it stands is told to be.
     const PropertyCollection* GetCellProperties() const { return cellProperties.get(); }
+    // Both.
+    PropertyCollection CollectProperties() const;
 
     // --- what the server says ---
     // Newer ones win over older ones: of positions, of places where it was put, of journeys, of the player's movements.
@@ -465,6 +467,7 @@ private:
     void TellOwnSpeeds();
     VisualObjectCache* Bodies() const { return known ? known->Bodies() : nullptr; }
     bool ApplyPropertyGroup(uint32_t kind, const BaseProperty& property);
+    void TellProperties();
 
     // --- motion ---
     bool IsNearPlayer();

@@ -118,11 +118,21 @@ bool WorldObject::ApplyDescGroups(const PropertyCollection& properties) {
         for (const BaseProperty& property : group.properties)
             isWhole &= ApplyPropertyGroup(group.id, property);
     }
-    if (tracker) {
-        tracker->RefreshObjectProperties(groupProperties.get());
-        SetUpdateContacts(true);
-    }
+    TellProperties();
     return isWhole;
+}
+
+void WorldObject::TellProperties() {
+    if (!tracker) return;
+    tracker->RefreshObjectProperties();
+    SetUpdateContacts(true);
+}
+
+PropertyCollection WorldObject::CollectProperties() const {
+    PropertyCollection all;
+    if (groupProperties) all.Merge(*groupProperties);
+    if (cellProperties) all.Merge(*cellProperties);
+    return all;
 }
 
 bool WorldObject::ApplyPropertyGroup(uint32_t kind, const BaseProperty& told) {

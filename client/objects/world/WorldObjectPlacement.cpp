@@ -37,6 +37,7 @@ void WorldObject::LoadCellProperties(const CellBase& from) {
     from.CollectProperties(*cellProperties, position);
     const BaseProperty* const pull = cellProperties->Find(Gravity);
     if (Vector told; pull && pull->Value().Get(told) && told.IsFinite()) gravity = told;
+    TellProperties();
 }
 
 // What stands outdoors and never moves does not reach into rooms: a house would stand in its own.

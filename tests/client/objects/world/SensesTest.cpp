@@ -108,6 +108,19 @@ TEST_F(SensesTest, WhatIsTouchedPushes) {
     EXPECT_EQ(his.ownProperties, 1u);  // what it is itself is told as well
 }
 
+// All of the land that one can enter is told the same.
+TEST_F(SensesTest, WhatAPlaceIsToldToBeIsToldToWhoComes) {
+    WorldObject& walker = PutDown(green);
+    walker.LeaveWorld();
+    walker.SetOwner(&mine);
+    ASSERT_TRUE(walker.EnterWorldAt(course.Above(green, 0), true));
+    Run(0.5f);
+    EXPECT_EQ(mine.ownProperties, 1u);
+    ASSERT_TRUE(walker.PlaceAt(course.Above(green + Vector{0, 30, 0}, 0), true));
+    Run(0.5f);
+    EXPECT_EQ(mine.ownProperties, 1u);
+}
+
 // Only what is harder than a jump of his own is a fall.
 TEST_F(SensesTest, WhoJumpsHigherFallsNoDeeper) {
     WorldObject& jumper = PutDown(green);
