@@ -19,6 +19,8 @@ public:
     // --- where it is, and how it moves ---
     virtual const Position& GetPosition() const = 0;
     virtual CellBase* GetCell() const { return nullptr; }
+    // What is out of the world sounds no more.
+    virtual bool IsHeard() const { return true; }
     virtual Vector GetScale() const { return {1, 1, 1}; }
     virtual Vector GetReportedVelocity() const { return {}; }  // in its own axes, as the next two
     virtual Vector GetLocalVelocity() const { return {}; }

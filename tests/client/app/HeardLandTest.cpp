@@ -6,6 +6,7 @@
 #include "client/data/FetchData.h"
 #include "client/data/names/DIDNameService.h"
 #include "client/objects/world/PlainObjects.h"
+#include "client/objects/world/WorldObject.h"
 #include "client/scene/hearing/WorldSound.h"
 #include "client/scene/sky/GameTime.h"
 #include "client/scene/world/SceneBase.h"
@@ -122,6 +123,22 @@ TEST_F(HeardLandTest, DoorsAreHeardByWhoGoesThroughThem) {
     EXPECT_THAT(Listen(inside, 3), Not(HasSubstr("door"))) << "he was set there";
     Listen(AtDoor(mine, 0, false), 1);
     EXPECT_THAT(Listen(AtDoor(mine, 0, true), 3), Not(HasSubstr("door"))) << "it has none";
+}
+
+TEST_F(HeardLandTest, AThingIsHeardOnlyWhileItIsThere) {
+    constexpr DataID MillWheel = 0x1FA02308;
+    constexpr uint32_t Running = 0x1007;
+    const Position ear = PlaceAt("green", -2, 30);
+    Listen(ear, 1);
+    const auto wheel =
+        WorldObject::CreateFromDID(&dynamic_cast<PlainObjects&>(scene.Objects()), MillWheel, InstanceID{1}, true, true);
+    ASSERT_TRUE(wheel && wheel->PlayEffect(Running, 1));
+    for (int times = 0; times < 2; times++) {
+        EXPECT_THAT(Listen(ear, 1), Not(HasSubstr("mill_wheel.sif")));
+        ASSERT_TRUE(wheel->EnterWorld({PlaceAt("green", 2, 30), SetPositionStruct::Unchecked}));
+        EXPECT_THAT(Listen(ear, 1), ContainsRegex("begins .* mill_wheel.sif"));
+        wheel->LeaveWorld();
+    }
 }
 
 }  // namespace
