@@ -135,7 +135,8 @@ std::vector<wpstring> VaskClient::NamesOf(uintptr_t count, uintptr_t names) cons
 
 online::Result VaskClient::OnEvent(const VaskEvent& event) {
     if ((event.id & ClassMask) == Result) return OnResult(event);
-    return (event.id & ClassMask) == Notice ? OnNotice(event) : Internal;
+    if ((event.id & ClassMask) != Notice) return Internal;
+    return OnNotice(event.hasData ? event : VaskEvent{.id = event.id});
 }
 
 online::Result VaskClient::OnResult(const VaskEvent& event) {

@@ -65,6 +65,7 @@ TEST_F(VaskClientTest, TellsWhatHappens) {
         {{.id = 0x430C, .first = 2, .second = Word(friends)}, "Eva 9; Bo@Elsewhere 0; "},
         {{.id = 0x430C}, ""},
         {{.id = 0x430D, .first = Word(u"Eva@Home"), .second = 1}, "Eva 1; "},
+        {{.hasData = false, .id = 0x430D, .first = 1, .second = 1}, " 0; "},
         {{.id = 0x5316, .first = 4, .second = Word(u"Eva"), .b = Word(u"one\ntwo"), .c = Word(&note)},
          "4 Eva: one two 3; "},
         {{.id = 0x5317, .first = Word(u"Eva"), .a = Word(u"hush")}, "Eva whispers hush; "},
