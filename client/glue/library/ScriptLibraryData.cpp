@@ -2,6 +2,7 @@
 
 #include "client/data/FetchData.h"
 #include "client/data/names/DataIDNameDirectory.h"
+#include "client/services/CrashReporter.h"
 
 static const DataClass scriptLibraryData(ScriptLibraryData::Type, NewDataObject<ScriptLibraryData>);
 
@@ -20,8 +21,11 @@ bool ScriptLibraryData::Serialize(PackCursor& cursor) {
         return cursor.Copy(bytes.data(), bytes.size());
     }
     auto read = std::make_shared<OrnLibraryLoader>();
+    read->fileName.Format("0x%08x", GetID());
     std::vector<uint8_t> bytes(static_cast<size_t>(cursor.Remaining()));
-    if (!cursor.Copy(bytes.data(), bytes.size()) || !read->ReadBytestream(bytes)) return false;
-    library = std::move(read);
-    return true;
+    const bool isRead = cursor.Copy(bytes.data(), bytes.size()) && read->ReadBytestream(bytes);
+    for (const PString& message : read->messages)
+        CrashReporter::DebugPrint("Scripts: %s", message);
+    if (isRead) library = std::move(read);
+    return isRead;
 }

@@ -1,5 +1,7 @@
 // Objects of scripts among the data: what the one object of a class holds from the beginning, and what scripts save.
 
+#include <gmock/gmock.h>
+
 #include "client/glue/GameScriptHost.h"
 #include "client/glue/library/ConversationData.h"
 #include "client/glue/library/ScriptClassData.h"
@@ -8,9 +10,11 @@
 #include "client/qualities/Qualities.h"
 #include "client/script/OrnObjectGraph.h"
 #include "client/script/ScriptCall.h"
+#include "client/services/ReportFile.h"
 #include "core/ids/Maps.h"
 #include "core/ids/ScriptLibraries.h"
 #include "tests/client/glue/Scripts.h"
+#include "tests/platform/Sandbox.h"
 #include "tests/support/MemoryDatabase.h"
 
 namespace {
@@ -133,6 +137,21 @@ TEST_F(ClassData, DescriptionsAreAsked) {
     EXPECT_EQ(host.LoadDescription(7), 5);
     EXPECT_EQ(host.LoadDescription(8), 0) << "there is none";
     EXPECT_EQ(host.LoadEntityDescription(0x47000009), 1);
+}
+
+using LibraryData = Sandbox;
+
+TEST_F(LibraryData, SaysWhyItIsRefused) {
+    const auto library = std::make_shared<OrnLibraryLoader>();
+    library->properties = {{"$pyx", "12"}};
+    ScriptLibraryData stored;
+    stored.library = library;
+    std::vector<uint8_t> bytes(stored.GetPackSize());
+    stored.Pack(bytes);
+    ASSERT_TRUE(ReportFile::SetPath(In("log").c_str()));
+    EXPECT_FALSE(ScriptLibraryData().UnPack(bytes));
+    ReportFile::SetPath("");
+    EXPECT_THAT(Contents("log"), testing::HasSubstr("File's version is 12"));
 }
 
 TEST(Conversations, KeepTheFirstOfAKey) {
