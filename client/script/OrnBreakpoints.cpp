@@ -129,6 +129,11 @@ bool OrnBreakpoints::StopsAt(OrnContext& context) {
     return true;
 }
 
+// Where the instruction is marked no more, nobody asks about it now, and the next stop there would be missed.
+void OrnBreakpoints::GoOn(const OrnContext& context) {
+    if ((*context.ip & 0xFF) != static_cast<uint32_t>(OrnOperation::Break)) stopped = nullptr;
+}
+
 bool OrnBreakpoints::EndsStep(const OrnContext& context, uint32_t place) const {
     if (!step) return false;
     // Whose function has ended altogether, is out of it.

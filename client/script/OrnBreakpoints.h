@@ -63,6 +63,8 @@ public:
 
     // Asked by the machine in front of each marked instruction.
     bool StopsAt(OrnContext& context);
+    // Told by it before a stopped context goes on.
+    void GoOn(const OrnContext& context);
 
 private:
     struct Line {

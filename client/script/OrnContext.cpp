@@ -21,6 +21,7 @@ OrnResult OrnContext::StopTooDeep() const {
 
 OrnResult OrnContext::Debug() {
     while (OrnDebugConsole(machine).Run(*this)) {
+        machine.Breakpoints().GoOn(*this);
         const OrnResult result = Execute();
         if (result != OrnResult::DebugBreak) return result;
     }

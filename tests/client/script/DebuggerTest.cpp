@@ -113,6 +113,7 @@ TEST_F(DebuggerTest, StopsWhereItIsTold) {
         return lines;
     };
     EXPECT_EQ(places({"g"}), "9 ");
+    EXPECT_EQ(places({"p", "g"}), "9 10 ");
     EXPECT_EQ(places({"p", "p", "g"}), "9 10 11 ");
     EXPECT_EQ(places({"n", "n", "n", "next outof", "g"}), "9 10 16 17 11 ");
     EXPECT_EQ(places({"next function", "g"}), "9 16 ");
