@@ -92,6 +92,7 @@ public:
     OrnCallFrame* frame;
     uint32_t waitNative;  // the id of the native function that suspended the context, or 0
     uint32_t id;          // within its process; 0 without one
+    uint32_t waits = 0;   // how often it was remembered by somebody who has an answer for it, see ScriptWait
     OrnProcess* process;
     uint32_t refusedArgument;  // which of its arguments the native function at hand could not use, from 1 on; or 0
     bool isAbandoned;          // its process went away while it ran: it stops as soon as it can

@@ -41,15 +41,6 @@ std::unique_ptr<OrnProcess> OrnProcess::ForClassName(OrnInterpreter& machine, co
     return object == NullHandle ? nullptr : std::make_unique<OrnProcess>(machine, object);
 }
 
-void OrnProcess::Renumber(OrnContext& context) {
-    Forget(context);
-    do {
-        TakeId();
-    } while (isAround && FindContext(lastId));
-    context.id = lastId;
-    contexts.push_back(&context);
-}
-
 std::weak_ptr<OrnProcess> OrnProcess::Remember() {
     if (!self) self.reset(this, [](OrnProcess*) {});
     return self;

@@ -35,8 +35,6 @@ public:
     // Null when the next serial id is still in use.
     OrnContext* AcquireContext();
     void RemoveContext(OrnContext* context);
-    // The context goes on under the next serial id.
-    void Renumber(OrnContext& context);
     OrnContext* FindContext(uint32_t id) const;
 
     // For whoever may outlive the process.

@@ -6,12 +6,11 @@ namespace {
 
 class Wake final : public DeferredCall {
 public:
-    Wake(std::weak_ptr<OrnProcess> whose, uint32_t contextId, std::function<bool(OrnContext&)> whatIsFirst)
-        : process(std::move(whose)), id(contextId), prepare(std::move(whatIsFirst)) {}
+    Wake(const ScriptWait& whoWaits, std::function<bool(OrnContext&)> whatIsFirst)
+        : wait(whoWaits), prepare(std::move(whatIsFirst)) {}
 
     void Run(double) override {
-        const OrnProcess* const owner = process.lock().get();
-        OrnContext* context = owner ? owner->FindContext(id) : nullptr;
+        OrnContext* context = wait.FindContext();
         if (!context || !context->waitNative || context->Machine().IsRunning(*context)) return;
         const bool goesOn = !prepare || prepare(*context);
         // The process may be gone afterwards.
@@ -20,8 +19,7 @@ public:
     }
 
 private:
-    const std::weak_ptr<OrnProcess> process;
-    const uint32_t id;
+    const ScriptWait wait;
     const std::function<bool(OrnContext&)> prepare;
 };
 
@@ -44,13 +42,13 @@ private:
 
 ScriptWait::ScriptWait(OrnContext& running) {
     if (!running.process) return;  // what initialises an object cannot wait; the machine says so
-    running.process->Renumber(running);
     process = running.process->Remember();
     context = running.id;
+    wait = ++running.waits;
 }
 
 void ScriptWait::Push(double due, Preparation prepare) const {
-    DeferredCalls().Push(MakeRef<Wake>(process, context, std::move(prepare)), due);
+    DeferredCalls().Push(MakeRef<Wake>(*this, std::move(prepare)), due);
 }
 
 void PostFunctionCall(OrnProcess& process, uint32_t functionId) {

@@ -19,13 +19,16 @@
 class ScriptWait {
 public:
     ScriptWait() = default;
-    // The context gets a new number, by which nobody knows it who was asked before.
+    // Who was asked before has no answer for it any more.
     explicit ScriptWait(OrnContext& running);
 
     // False when the script, or the object that it belongs to, has ended meanwhile.
-    bool IsAwaited() const {
+    bool IsAwaited() const { return FindContext() != nullptr; }
+    // The script that waits, or null.
+    OrnContext* FindContext() const {
         const std::shared_ptr<OrnProcess> owner = process.lock();
-        return owner && owner->FindContext(context);
+        OrnContext* const found = owner ? owner->FindContext(context) : nullptr;
+        return found && found->waits == wait ? found : nullptr;
     }
     // The script goes on when this game time has come. 0: at once.
     void Continue(double due = 0) const { Push(due, {}); }
@@ -44,7 +47,7 @@ private:
     void Push(double due, Preparation prepare) const;
 
     std::weak_ptr<OrnProcess> process;
-    uint32_t context = 0;
+    uint32_t context = 0, wait = 0;
 };
 
 // Calls a function of the process's object, without arguments, in a later pass of the frame. It may wait.

@@ -41,6 +41,7 @@ class Thing : Weenie = 7
     }
     void Nap(double seconds) = 2 { Sleep(seconds); Say("awake"); }
     void Twice() = 3 { Nap(1); Nap(1); }
+    void Change() { int id = ScriptVM.ContextId(); Sleep(0); Say("" + (ScriptVM.ContextId() - id)); }
     void Ask(StringInfo text) = 4 { wpstring answer = "none"; WaitForText(text, ref answer); Say(answer); }
     void LookAround() { LRHash found; RequestDetection(new DetectionParameters, ref found); Say("" + found.Count()); }
     int Pose() = 8 { int status; WaitForStyle(1, ref status); return status; }
@@ -186,6 +187,9 @@ TEST_F(WeenieNatives, SleepUntilTheirTime) {
     DeferredCalls().RunDue(now + 2);
     EXPECT_EQ(Said(), "awake;awake;awake;") << "whoever sleeps again may wake in the same pass";
     EXPECT_EQ(thing->GetScriptProcess()->Contexts().size(), 0u);
+    EXPECT_EQ(Call("Change"), OrnResult::Suspend);
+    DeferredCalls().RunDue(now);
+    EXPECT_EQ(Said(), "0;") << "whoever wakes is still the same";
 
     EXPECT_EQ(Nap(2), OrnResult::Suspend);
     thing->OnLeaving(true);
