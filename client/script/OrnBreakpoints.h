@@ -65,6 +65,10 @@ public:
     bool StopsAt(OrnContext& context);
     // Told by it before a stopped context goes on.
     void GoOn(const OrnContext& context);
+    // And when it has ended: its place will be another script's.
+    void Forget(const OrnContext& context) {
+        if (stepper == &context) stepper = nullptr;
+    }
 
 private:
     struct Line {

@@ -117,6 +117,8 @@ TEST_F(DebuggerTest, StopsWhereItIsTold) {
     EXPECT_EQ(places({"p", "p", "g"}), "9 10 11 ");
     EXPECT_EQ(places({"n", "n", "n", "next outof", "g"}), "9 10 16 17 11 ");
     EXPECT_EQ(places({"next function", "g"}), "9 16 ");
+    EXPECT_EQ(places({"next outof"}), "9 ");
+    EXPECT_EQ(places({"g", "g"}), "3 9 ") << "out of the outermost function lies the next script";
     EXPECT_EQ(places({"b add purse.orn 17", "g", "? coins", "g"}), "9 17 ");
     EXPECT_THAT(replies, HasSubstr("13 (0xd)"));
     EXPECT_EQ(places({"b remove all", "b process 77 add 17", "g", "g"}), "9 ");
