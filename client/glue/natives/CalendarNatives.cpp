@@ -12,10 +12,10 @@ constexpr NativeFunction CalendarAsk = Plain<[](Receiver) {
     return calendar ? ask(*calendar) : Result();
 }>;
 
-// The day on which it began.
-int32_t SeasonValue(const GameTime& calendar) {
-    const auto season = static_cast<size_t>(calendar.Now().season);
-    return season < calendar.seasons.size() ? calendar.seasons[season].startDay : 0;
+// Of the time of day.
+uint32_t PeriodWord(const GameTime& calendar) {
+    const auto period = static_cast<size_t>(calendar.Now().period);
+    return period < calendar.periods.size() ? calendar.periods[period].word : 0;
 }
 double DayFraction(const GameTime& calendar) {
     return calendar.DayFraction();
@@ -44,7 +44,7 @@ bool WriteTexts(wpstring& date, wpstring& time, Format&& format) {
 }
 
 constexpr NativeMethod Methods[] = {
-    {1, "GetSeasonValue", CalendarAsk<int32_t, SeasonValue, StaticReceiver>},
+    {1, "GetPeriodWord", CalendarAsk<uint32_t, PeriodWord, StaticReceiver>},
     {2, "GetDayFraction", CalendarAsk<double, DayFraction>},
     {3, "GetDayLength", CalendarAsk<float, DayLength>},
     {4, "GetDayOfYear", CalendarAsk<int32_t, DayOfYear>},

@@ -18,8 +18,8 @@ public:
 
     // Both begin with an entry for the first part of the day or the year, whose own beginning is 0 whatever it says.
     struct Period {
-        float start = 0;  // a fraction of the day
-        uint32_t word = 0;
+        float start = 0;    // a fraction of the day
+        uint32_t word = 0;  // by which scripts know it
         uint32_t name = 0;  // token of a text
 
         bool Serialize(PackCursor& cursor);

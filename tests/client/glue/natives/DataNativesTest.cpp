@@ -3,6 +3,7 @@
 #include "client/data/properties/PropertyDescriptorTable.h"
 #include "client/glue/records/PlacesTable.h"
 #include "client/physics/paths/PathMap.h"
+#include "client/scene/sky/GameTime.h"
 #include "core/ids/Maps.h"
 #include "core/ids/Singles.h"
 #include "tests/client/glue/Scripts.h"
@@ -72,6 +73,15 @@ TEST_F(DataNatives, KnowPropertiesAndNames) {
          "t.GetPlace(\"inn\", ref p) as int * 1000;",
          113},
     });
+}
+
+TEST_F(DataNatives, TellTheTimeOfDay) {
+    const auto calendar = MakeRef<GameTime>();
+    calendar->periods = {{0, 7, 0}};
+    calendar->seasons = {{0, 3}};
+    GameTime::SetCurrent(calendar);
+    ExpectAnswers({{"return GameTime.GetPeriodWord() as int;", 7}});
+    GameTime::SetCurrent({});
 }
 
 TEST_F(DataNatives, FindWays) {
