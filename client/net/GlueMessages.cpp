@@ -64,8 +64,8 @@ bool SendTarget(InstanceID target) {
     return SendMessage(queue_id::ObjectGlue, MessageId::Target, target);
 }
 
-bool SendLook(float aside, float up) {
-    return SendMessage(queue_id::ObjectGlue, MessageId::Look, aside, up);
+bool SendLook(float pitch, float heading) {
+    return SendMessage(queue_id::ObjectGlue, MessageId::Look, pitch, heading);
 }
 
 bool SendMovement(PackObj& movement) {

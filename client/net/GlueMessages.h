@@ -23,8 +23,8 @@
 [[nodiscard]] bool SendObjectRequest(InstanceID object);
 // Whom the player looks at; null for nobody.
 [[nodiscard]] bool SendTarget(InstanceID target);
-// How far he looks to the side, and up.
-[[nodiscard]] bool SendLook(float aside, float up);
+// How far he looks up, and to the side.
+[[nodiscard]] bool SendLook(float pitch, float heading);
 [[nodiscard]] bool SendMovement(PackObj& movement);
 // The world is seen where the server has put him.
 [[nodiscard]] bool SendSceneDrawn();

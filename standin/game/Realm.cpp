@@ -405,8 +405,8 @@ bool Realm::Hear(Session& client, const Message& message) {
             if (Being* const being = Find(other)) realm_call::LookedAt.Begin(being->Script(), {visitor->Handle()});
             return true;
         case LookAt: {
-            float aside = 0, up = 0;
-            if (PackFields(cursor, aside, up)) visitor->LookAside(aside, up);
+            float pitch = 0, heading = 0;
+            if (PackFields(cursor, pitch, heading)) visitor->LookAside(pitch, heading);
             return true;
         }
         case ScriptCall:
