@@ -305,9 +305,11 @@ void ChatWindow::SetZ(uint32_t z) {
     if (window) window->SetZ(z);
 }
 
-void ChatWindow::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t message, uintptr_t) {
+void ChatWindow::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t message, uintptr_t data) {
     if (elementId == toggle) return SetActive(!IsActive());
     if (!window || sender->GetTopAncestor() != window) return;
+    // The wheel holds no bar: nobody will let it go.
+    if (message == ui_message::MousePress && ui_action::IsWheel(data)) return;
     if (IsEntryFocused()) owner.SetCurrentWindow(*this);
     if (elementId == name) {
         GameEventRegistry::Tell(game_event::LayoutChanged);

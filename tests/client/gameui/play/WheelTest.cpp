@@ -44,6 +44,19 @@ TEST_F(WheelTest, SelectsNobodyAndTurnsNoPage) {
     EXPECT_EQ(TextOf("PageNumberText"), "1 of 3");
 }
 
+// Over few lines, which need no bar, and over what stops the talk.
+TEST_F(WheelTest, StopsNoTalk) {
+    const UIText& log = *Find("ChatLog").AsText();
+    for (const char* const place : {"ChatLog", "ChatWindowLock"}) {
+        TurnOver(place);
+        for (int i = 0; i < 40; i++)
+            TellPlayer(game_event::ChatArrived, 0x10u, LiteralText(u"They talk."));
+        RunFrame();
+        ASSERT_GT(log.GetContentSize().height, log.GetHeight());
+        EXPECT_EQ(log.GetScrollY(), log.GetContentSize().height - log.GetHeight()) << place;
+    }
+}
+
 // Wherever the mouse is: over a button, and over a section, which is a list in the list and higher than it.
 TEST_F(WheelTest, ShowsAllOfTheOptions) {
     constexpr int32_t Picture = 1;  // the longest section
