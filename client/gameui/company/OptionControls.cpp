@@ -82,8 +82,10 @@ void OptionCheckbox::OnElementMessage(uint32_t, UIElement* sender, uint32_t, uin
 
 OptionSlider::OptionSlider(OptionsHost& page) : TypedOptionControl(page, UIName("OptionSlider")), bar(Part(SliderBar)) {
     ListenToElement(SliderBar, ui_scroll::NewPosition);
-    ListenToElement(SliderLeft, ui_message::MousePress);
-    ListenToElement(SliderRight, ui_message::MousePress);
+    for (const UIName arrow : {SliderLeft, SliderRight}) {
+        ListenToElement(arrow, ui_message::MousePressTop);
+        ListenToElement(arrow, ui_message::MousePress);
+    }
 }
 
 float OptionSlider::GetShown() const {
@@ -104,9 +106,10 @@ void OptionSlider::Show(const float& value) {
         bar->SetFloatProperty(ui_scroll::Position[0], (std::clamp(value, least, most) - least) / (most - least));
 }
 
-void OptionSlider::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t, uintptr_t data) {
+void OptionSlider::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t message, uintptr_t data) {
     constexpr float Step = 0.1f;
     if (!IsOwn(sender) || ui_action::IsWheel(data)) return;
+    if (message == ui_message::MousePress && data) return;  // a button says so twice of a click, once of a key
     if (elementId != SliderBar) {
         float least = 0, most = 0;
         option.GetRange(least, most);

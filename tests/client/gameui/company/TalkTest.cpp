@@ -202,6 +202,24 @@ TEST_F(TalkTest, OptionsHoldOnceTheyAreApplied) {
     EXPECT_EQ(box->GetProperty(ui_property::Highlighted), !was);
 }
 
+TEST_F(TalkTest, AnArrowMovesItsSliderByATenth) {
+    Strike(action::OPTIONS);
+    Find("CharacterTab").SetState(ui_state::Open);
+    UIElement& section = *Find("CharacterList").AsListBox()->GetItem(0);
+    UIElement* const header = section.FindDescendantById(UIName("TreeHeader"));
+    UIManager::Get()->SendElementMessage(header->GetId(), header, ui_message::MouseReleaseOn, 0);
+    Find("CharacterList").AsListBox()->ScrollToEnd();
+    RunFrame();
+    UIElement* const bar = section.FindDescendantById(UIName("SliderBar"));
+    const auto moves = [&](const char* arrow) {
+        const float before = bar->GetFloatProperty(UIName("x_position"));
+        Click(section.FindDescendantById(UIName(arrow))->GetScreenPlace() + platform::Point{5, 5}, action::CLICK_LEFT);
+        return bar->GetFloatProperty(UIName("x_position")) - before;
+    };
+    EXPECT_NEAR(moves("SliderLeft"), -0.1f, 0.001f);
+    EXPECT_NEAR(moves("SliderRight"), 0.1f, 0.001f);
+}
+
 TEST_F(TalkTest, APictureThatIsNotSeenGoesBack) {
     struct Display final : PreferenceListener {
         void OnPreferencesChanged(const OptionList&) override {}
