@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr uint32_t ShownButton = UIName("normal_pressed");
+constexpr uint32_t ShownButton = UIName("normal_pressed"), LetGo = UIName("mouse_release_off");
 
 struct PackWindow {
     UIName field;
@@ -37,6 +37,7 @@ InventoryPackPanel::InventoryPackPanel(UIController& parent) : UIPanelController
         if (field && player)
             places += pack.list->Init(player->GetID(), field, places, static_cast<uint32_t>(packs.size()) - 1);
         ListenToElement(names.button, Released);
+        ListenToElement(names.button, LetGo);
         ListenToElement(names.button, ui_message::StopDragItem);
         if (!pack.button) continue;
         pack.button->SetDragInFilter(DraggedItem::IsItemOrCoins);
@@ -74,6 +75,7 @@ void InventoryPackPanel::OnElementMessage(uint32_t elementId, UIElement*, uint32
     if (pressed == std::end(Packs)) return;
     const auto index = static_cast<size_t>(pressed - Packs);
     if (message == Released) return ShowPack(index);
+    if (message == LetGo) return ShowPack(shown);  // it was only held
     if (const UIElement* const dropped = AcceptedDrop(data)) DropOn(index, *dropped);
 }
 

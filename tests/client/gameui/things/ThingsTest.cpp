@@ -228,6 +228,31 @@ TEST_F(ThingsTest, SkillsRestInTheirFields) {
     EXPECT_EQ(ShortcutAt(3).GetIntProperty(shortcut_property::Kind), 0) << "he has forgotten it";
 }
 
+TEST_F(ThingsTest, TheOpenPacksButtonStaysDown) {
+    const auto down = [] {
+        std::vector<std::string> found;
+        for (const char* const each : {"PackMainButton", "PackOneButton", "PackTwoButton", "PackThreeButton"}) {
+            if (Find(each).GetStateId() == UIName("normal_pressed")) found.emplace_back(each);
+        }
+        return found;
+    };
+    const auto reach = [this](const char* element) {
+        Point(Find(element).GetScreenPlace() + platform::Point{5, 5});
+        RunFrame();
+    };
+    const auto press = [&](const char* from, const char* to) {
+        reach(from);
+        Press(action::CLICK_LEFT);
+        reach(to);
+        Release(action::CLICK_LEFT);
+        reach("InventoryField");
+    };
+    press("PackOneButton", "PackOneButton");
+    EXPECT_THAT(down(), ElementsAre("PackOneButton"));
+    press("PackTwoButton", "InventoryField");
+    EXPECT_THAT(down(), ElementsAre("PackOneButton"));
+}
+
 // So whoever wants to wear something knows where it belongs.
 TEST_F(ThingsTest, EmptyPlacesTellWhatTheyAreFor) {
     const auto hint = [this](const char* slot) {
