@@ -25,7 +25,8 @@ void Exchange(uint32_t& heard, const SoundDescriptor& sound) {
     SoundSystem* const system = SoundSystem::Get();
     if (!system) return;
     if (heard) system->StopSound(heard, FadeSeconds);
-    heard = sound.id ? system->PlaySound(sound) : 0;
+    heard = 0;
+    if (sound.id) (void)system->PlaySound(sound, &heard);
 }
 
 // As much of the screen as the layout gives it on its own. On a smaller screen it keeps its size, and fits.

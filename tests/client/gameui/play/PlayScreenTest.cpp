@@ -7,6 +7,7 @@
 #include "client/qualities/records/gmActInfo.h"
 #include "client/render/RenderDevice.h"
 #include "client/render/SurfaceRect.h"
+#include "client/sound/SoundSystem.h"
 #include "client/ui/UITexts.h"
 #include "core/document/PFileParser.h"
 #include "tests/client/gameui/play/PlayTest.h"
@@ -431,6 +432,58 @@ TEST_F(PlayScreenTest, AStoryIsToldUntilItsEndOrHeHasEnough) {
     Pass(3);
     EXPECT_EQ(told(), "nothing");
     EXPECT_TRUE(World().IsEnabled());
+}
+
+// It comes before the land that is heard by it, and goes after it.
+struct Ears {
+    Ears() {
+        platform::WriteEnvironment("PLATFORM_SOUND", file.c_str());
+        EXPECT_TRUE(sound.Init());
+    }
+    ~Ears() {
+        for (const char* const ending : {"", ".txt"})
+            (void)platform::DeleteFile(file + ending);
+    }
+
+    const std::string file =
+        platform::Format("%s/heard-%u.wav", platform::TemporaryFolder().c_str(), platform::CurrentProcessId());
+    SoundSystem sound;
+};
+
+class HeardStory : protected Ears, public PlayTest {
+protected:
+    // What sounds at the end of that time.
+    std::string Listen(int seconds) {
+        for (int step = 0; step < 4 * seconds; step++) {
+            Pass(0.25);
+            sound.Update(World().GetViewPosition(), {});
+        }
+        std::string all;
+        constexpr uint32_t MostHandles = 100;
+        for (uint32_t handle = 1; handle < MostHandles; handle++) {
+            const SoundVoice* const voice = sound.FindVoice(handle);
+            const std::string told = voice ? voice->Describe().Text() : "";
+            if (told.ends_with("dB")) all += told + '\n';
+        }
+        return all;
+    }
+};
+
+TEST_F(HeardStory, EndsWithItsSounds) {
+    using testing::AllOf, testing::HasSubstr, testing::Not;
+    ASSERT_TRUE(sound.StartEngine());
+    EXPECT_THAT(Listen(2), HasSubstr("village.mif"));
+    gmKeyframe frame;
+    frame.duration = 3;
+    frame.SetAudioTrackByName(u"lantern.mif");
+    gmSceneInfo scene;
+    scene.playable = 1;
+    scene.AddKeyframe(frame);
+    gmSceneInfoList scenes;
+    scenes.Append(scene);
+    TellPlayer(game_event::ScenesShown, scenes);
+    EXPECT_THAT(Listen(2), HasSubstr("lantern.mif"));
+    EXPECT_THAT(Listen(5), AllOf(HasSubstr("village.mif"), Not(HasSubstr("lantern.mif"))));
 }
 
 // --- whom he selects ------------------------------------------------------------------------------------------------
