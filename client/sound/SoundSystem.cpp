@@ -211,19 +211,17 @@ void SoundSystem::Update(const Position& listener, const Vector& velocity) {
     if (playing.empty()) return;
 
     std::ranges::stable_sort(playing, {}, [](const auto& voice) { return voice->GetPriorityKey(); });
-    SoundVoice& first = *playing.front();
-    if (!first.IsExclusive()) {
+    if (!playing.front()->IsExclusive()) {
         SetMusicVolume(musicVolume.GetValue());
         Schedule(false);
         Schedule(true);
         return;
     }
-    for (const auto& voice : playing) {
-        if (voice.Get() != &first) voice->SetActive(false);
-    }
     SetMusicVolume(0);
-    if (!first.IsPlaying()) first.Start();
-    first.SetActive(true);
+    for (const auto& voice : playing) {
+        if (voice->IsExclusive() && !voice->IsPlaying()) voice->Start();
+        voice->SetActive(voice->IsExclusive());
+    }
 }
 
 // First those that are too far away, or too many, make room; then the others begin.

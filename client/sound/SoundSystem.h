@@ -3,7 +3,7 @@
 // The client's sounds and music: whoever wants to hear something asks here, and gets a handle by which to stop it.
 //
 // Nobody waits for data: what is not in memory begins in a later frame. Effects are limited in number, the nearest go
-// first; unique ones are heard once at a time; an exclusive one silences all others. Without an audio engine all is
+// first; unique ones are heard once at a time; exclusive ones silence all others. Without an audio engine all is
 // silent, and the client runs all the same.
 
 #include <map>

@@ -134,8 +134,10 @@ void StoryPanel::Show(const gmKeyframe& keyframe) {
     if (image && picture) image->SetImage(picture, image_mode::Blend);
     if (keyframe.HasSubtitle()) subtitle = keyframe.subtitle;
     if (text) text->SetText(subtitle);
-    if (keyframe.HasAudio()) Exchange(music, {.id = keyframe.audioTrack, .kind = SoundKind::UniqueMusic});
-    if (keyframe.HasVoice()) Exchange(voice, {.id = keyframe.voiceTrack, .kind = SoundKind::UniqueEffect});
+    // The world, which goes on meanwhile, is not heard beside it.
+    if (keyframe.HasAudio())
+        Exchange(music, {.id = keyframe.audioTrack, .kind = SoundKind::Exclusive, .group = SoundGroup::PlayerMusic});
+    if (keyframe.HasVoice()) Exchange(voice, {.id = keyframe.voiceTrack, .kind = SoundKind::Exclusive});
     if (isNewPicture) Enter(Frames[shown]);
 }
 

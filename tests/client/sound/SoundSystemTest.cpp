@@ -95,12 +95,14 @@ TEST_F(SoundSystemTest, UniqueSoundsAreHeardOnce) {
     EXPECT_NE(second, 77u);
 }
 
-TEST_F(SoundSystemTest, AnExclusiveSoundSilencesAllOthers) {
+TEST_F(SoundSystemTest, ExclusiveSoundsSilenceAllOthers) {
     const uint32_t loop = Play({.id = AddSound(1, 2, SifData::Loops)});
     const uint32_t music = Play({.id = AddMusic(1, 2, MifData::Loops), .group = SoundGroup::Music});
     Pass(1);
     const uint32_t alone = Play({.id = AddSound(2, 1), .volume = 0.1f, .kind = SoundKind::Exclusive});
+    const uint32_t beside = Play({.id = AddSound(3, 1), .volume = 0, .kind = SoundKind::Exclusive});
     Pass(0.8);
+    EXPECT_EQ(TimeOf("begins", beside), TimeOf("begins", alone)) << "they are heard together";
     const double others = Loudness(0.5, 0.9).left, only = Loudness(1.4, 1.8).left;
     EXPECT_LT(only, others / 4);
     Pass(1.5);

@@ -469,20 +469,21 @@ protected:
     }
 };
 
-TEST_F(HeardStory, EndsWithItsSounds) {
+TEST_F(HeardStory, IsHeardAloneUntilItEnds) {
     using testing::AllOf, testing::HasSubstr, testing::Not;
     ASSERT_TRUE(sound.StartEngine());
     EXPECT_THAT(Listen(2), HasSubstr("village.mif"));
     gmKeyframe frame;
     frame.duration = 3;
     frame.SetAudioTrackByName(u"lantern.mif");
+    frame.SetVoiceTrackByName(u"bell.sif");
     gmSceneInfo scene;
     scene.playable = 1;
     scene.AddKeyframe(frame);
     gmSceneInfoList scenes;
     scenes.Append(scene);
     TellPlayer(game_event::ScenesShown, scenes);
-    EXPECT_THAT(Listen(2), HasSubstr("lantern.mif"));
+    EXPECT_THAT(Listen(2), AllOf(HasSubstr("lantern.mif"), HasSubstr("bell.sif"), Not(HasSubstr("village.mif"))));
     EXPECT_THAT(Listen(5), AllOf(HasSubstr("village.mif"), Not(HasSubstr("lantern.mif"))));
 }
 
