@@ -109,6 +109,8 @@ void ShortcutPanel::SetActive(bool on) {
 // --- the shortcuts --------------------------------------------------------------------------------------------------
 
 void ShortcutPanel::OnOptions() {
+    const bool isAtOnce = weenie_call::ScrollsShortcutsAtOnce(PlayerWeenie());
+    if (list) list->SetBoolProperty(ui_property::SmoothMovement, !isAtOnce);  // which its own buttons follow, too
     Reload();
     FitRows();
 }
@@ -340,9 +342,8 @@ void ShortcutPanel::ShowMeters() {
 // --- the view -------------------------------------------------------------------------------------------------------
 
 void ShortcutPanel::ShowPage(uint32_t page) {
-    const bool isAtOnce = weenie_call::ScrollsShortcutsAtOnce(PlayerWeenie());
     const auto row = static_cast<int32_t>(page % (Fields / PerRow));
-    list->SetIntProperty(isAtOnce ? ui_list::View[1] : ui_list::GoalView[1], row * bar->GetIntProperty(RowHeight));
+    list->SetIntProperty(ui_list::GoalView[1], row * bar->GetIntProperty(RowHeight));
 }
 
 void ShortcutPanel::ShowPageNumber() const {

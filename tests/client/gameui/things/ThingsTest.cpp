@@ -1,6 +1,7 @@
 // What the player has, in his windows: a server tells what lies where, and he moves it.
 
 #include "client/gameui/common/DraggedItem.h"
+#include "client/glue/calls/OptionCalls.h"
 #include "client/glue/calls/SelectionCalls.h"
 #include "client/glue/calls/ShortcutCalls.h"
 #include "client/glue/containers/Collections.h"
@@ -199,6 +200,19 @@ TEST_F(ThingsTest, ShortcutsWaitForTheServer) {
     Tell({});
     TellWorn();
     EXPECT_EQ(ShortcutAt(2).GetIntProperty(shortcut_property::Kind), 0) << "he has none any more";
+}
+
+TEST_F(ThingsTest, PagesOfShortcutsTurnAsHeLikes) {
+    const auto turn = [this] {
+        const platform::Point corner = Find("shortcuts_down").GetScreenPlace();
+        Click({corner.x + 9, corner.y + 6}, action::CLICK_LEFT);
+        return Find("ShortcutListBox").GetIntProperty(ui_list::View[1]);
+    };
+    EXPECT_LT(turn(), 40) << "it is on its way";
+    Pass(1);
+    weenie_call::SetScrollsShortcutsAtOnce(PlayerWeenie(), true);
+    TellPlayer(game_event::OptionsChanged);
+    EXPECT_EQ(turn(), 80);
 }
 
 TEST_F(ThingsTest, SkillsRestInTheirFields) {
