@@ -44,6 +44,11 @@ bool IsSkill(const SkillUINode& node) {
     return node.kind == SkillUINode::Skill;
 }
 
+// How its element looks: as a skill, or as the way into another tree and back.
+uint32_t StateOf(const SkillUINode& node) {
+    return IsSkill(node) ? UIName("skill") : node.kind == SkillUINode::Plus ? UIName("plus") : UIName("minus");
+}
+
 void Examine(uint32_t kind, uint32_t subject) {
     ExaminationRequest request;
     request.kind = kind;
@@ -263,6 +268,7 @@ void SkillTreePage::AddNode(const Node& node) {
 
 void SkillTreePage::ShowNode(const Node& node) {
     UIElement* const element = ElementOf(node);
+    if (element) element->SetState(StateOf(node));
     UIElement* const icon = element ? element->FindDescendantById(NodeIcon) : nullptr;
     if (!icon) return;
     StringInfo hint = node.name;

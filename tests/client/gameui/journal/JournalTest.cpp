@@ -263,9 +263,11 @@ TEST_F(SkillTest, TheWayBackLeadsThroughTheTreesThatHeCameFrom) {
     Send(Find("NoncombatButton"), "mouse_press");
     ASSERT_TRUE(Node(Travel));
     EXPECT_FALSE(Node(Sword));
+    EXPECT_TRUE(IsSeen("skill_leads_on"));
     Send(*Node(Travel), "mouse_press_top", action::CLICK_LEFT);
     EXPECT_TRUE(Node(Run));
     ASSERT_TRUE(Node(Back));
+    EXPECT_TRUE(IsSeen("skill_leads_back"));
     Send(*Node(Back), "mouse_press_top", action::CLICK_LEFT);
     EXPECT_TRUE(Node(Herbs));
     EXPECT_TRUE(IsSeen("ExaminationField")) << "what he chooses is examined";
