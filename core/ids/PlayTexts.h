@@ -20,6 +20,7 @@
 
 namespace string_table
 {
+  const uint32_t Allegiance = 0x41000001; // 1090519041
   const uint32_t Resurrection = 0x4100000A; // 1090519050
   const uint32_t Gestures = 0x4100001C; // 1090519068
   const uint32_t Help = 0x4100004E; // 1090519118

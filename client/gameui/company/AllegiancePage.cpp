@@ -11,6 +11,7 @@
 #include "client/ui/UITexts.h"
 #include "client/ui/elements/UIText.h"
 #include "core/ids/Layouts.h"
+#include "core/ids/PlayTexts.h"
 
 namespace {
 
@@ -241,7 +242,8 @@ void AllegiancePage::AddMessage(const StringInfo& message) {
     UIText* const text = row ? row->AsText() : nullptr;
     if (!text) return;
     const bool isThere = !message.ToString().IsEmpty() && (message.IsLiteral() || message.GetToken());
-    StringInfo words = InterfaceText(isThere ? "ID_MotD" : "ID_NoMotD");
+    StringInfo words;
+    words.Set(StringHash(isThere ? "ID_MotD" : "ID_NoMotD"), string_table::Allegiance);
     if (isThere) words.SetVariableStringInfo(StringHash("MESSAGE"), message);
     text->SetText(words);
     text->LayOutText();

@@ -142,13 +142,16 @@ TEST_F(CompanyTest, OneWalksTheTreeOfOaths) {
     allegiance.entries[AllegianceProfileAdaptor::Patron].name =
         LiteralText(u"Bertram the Miller's Eldest and Dearest Son");
     allegiance.name = LiteralText(u"House of Bertram the Miller's Son");
+    allegiance.message = LiteralText(u"Light");
     TellPlayer(game_event::AllegianceChanged, allegiance);
-    const UIElement& row = *Find("MemberListBox").AsListBox()->GetItem(0);
+    const UIListBox& rows = *Find("MemberListBox").AsListBox();
+    const UIElement& row = *rows.GetItem(0);
     UIText& patron = *row.FindDescendantById(UIName("MemberMiscText"))->AsText();
     EXPECT_GT(patron.GetLineCount(), 1u);
     EXPECT_GE(patron.GetHeight(), patron.GetContentSize().height) << "a long name is seen whole";
     EXPECT_GE(row.GetHeight(), patron.GetY() + patron.GetHeight());
     EXPECT_EQ(Find("AllegianceName").GetTooltipText().ToString(), allegiance.name.ToString());
+    EXPECT_EQ(rows.GetItem(rows.Count() - 1)->AsText()->GetText(), wpstring(u"The word of the day: Light"));
 
     TellPlayer(game_event::AllegianceChanged, AllegianceProfileAdaptor());
     EXPECT_EQ(Find("AllegiancePage").GetStateId(), UIName("noallegiance"));
