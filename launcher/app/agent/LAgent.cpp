@@ -124,4 +124,10 @@ bool LAgent::RequestGameServer(const std::u16string& product, const std::u16stri
     return client && !Failed(client->RequestServerInfo(name.c_str(), world.c_str(), server_kind::Game, GameServer));
 }
 
+bool LAgent::TakeWorlds(std::vector<LWorldCandidate> told) {
+    if (told.empty() && !worlds.empty()) return false;
+    worlds = std::move(told);
+    return true;
+}
+
 }  // namespace launcher

@@ -44,6 +44,9 @@ public:
     bool RequestPatchServerInfo(const std::u16string& product);
     bool RequestWorldList(const std::u16string& product);
     bool RequestGameServer(const std::u16string& product, const std::u16string& world);
+    // As the service tells them. False when it stays with those that are there: a service that suddenly knows of none
+    // may just be beginning, and the player is choosing.
+    bool TakeWorlds(std::vector<LWorldCandidate> told);
 
     std::vector<LWorldCandidate> worlds;          // as the service told them last
     std::vector<LCharacterCandidate> characters;  // the same; none where it tells of worlds alone

@@ -81,8 +81,7 @@ void ZR2Launcher::OnWorldListResult(Result result, IWorldEnumerator* list, int32
                           .isSpecial = (marks & world_mark::Special) != 0});
         item->Release();
     }
-    agent.worlds = std::move(worlds);
-    if (CurrentPhase()) CurrentPhase()->OnWorldsChanged(agent);
+    if (agent.TakeWorlds(std::move(worlds)) && CurrentPhase()) CurrentPhase()->OnWorldsChanged(agent);
 }
 
 void ZR2Launcher::OnServerInfoResult(Result result, const char16_t* host, const char* ticket,

@@ -121,6 +121,14 @@ TEST(WorldsTest, ShowsThoseOfAContinentTheHostileOnesLast) {
     EXPECT_EQ(shown(Continent::Test), u"Shadow: ");
 }
 
+TEST(WorldsTest, StayWhenTheServiceSuddenlyKnowsOfNone) {
+    LAgent agent;
+    EXPECT_TRUE(agent.TakeWorlds({})) << "an account without worlds is told so";
+    EXPECT_TRUE(agent.TakeWorlds({{.name = u"Lanthorp"}}));
+    EXPECT_FALSE(agent.TakeWorlds({}));
+    EXPECT_EQ(agent.worlds.size(), 1u);
+}
+
 TEST(SettingsTest, ReadsTextsOfOldFiles) {
     EXPECT_EQ(DecodeText("J\xC3\xB6rg"), u"J\u00F6rg");
     EXPECT_EQ(DecodeText("J\xF6rg"), u"J\u00F6rg");
