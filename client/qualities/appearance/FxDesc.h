@@ -12,7 +12,7 @@
 #include "core/math/Vector.h"
 #include "core/math/Waveform.h"
 
-// What it leaves on the ground.
+// What it leaves on the ground, as long as it is wide: something between two sizes, by chance.
 struct FxMark {
     ColorWord color;
     Vector offset;  // in the axes of its place
@@ -21,8 +21,8 @@ struct FxMark {
     uint32_t wordA = 0;   // nothing heeds it, nor wordB
     float lifetime = 1;   // seconds
     uint32_t wordB = 0;
-    float width = 0.1f;  // metres
-    float length = 1;
+    float smallest = 0.1f;  // metres
+    float largest = 1;
 
     bool Serialize(PackCursor& cursor) { return PackMembers(cursor, *this); }
     template <class Each>
@@ -159,8 +159,8 @@ void FxMark::Members(Each each) {
     each("word_a", Always, &FxMark::wordA);
     each("lifetime", Always, &FxMark::lifetime);
     each("word_b", Always, &FxMark::wordB);
-    each("width", Always, &FxMark::width);
-    each("length", Always, &FxMark::length);
+    each("smallest", Always, &FxMark::smallest);
+    each("largest", Always, &FxMark::largest);
 }
 
 template <class Each>

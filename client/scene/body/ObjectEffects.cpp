@@ -71,10 +71,10 @@ void ObjectEffects::Begin(const FxDesc& effect, Playing& begun) {
     if (effect.hasMark) {
         Position marked = there;
         marked.frame.origin += there.frame.LocalToGlobalVec(effect.mark.offset);
-        const Vector size{effect.mark.length, effect.mark.width, 1};
+        const float size = RandomFloat(effect.mark.smallest, effect.mark.largest);
         (void)host.LeaveMark(marked, {.materialId = effect.mark.material,
                                       .lifetime = effect.mark.lifetime,
-                                      .size = size,
+                                      .size = {size, size, size},
                                       .direction = there.frame.LocalToGlobalVec(effect.mark.direction),
                                       .color = effect.mark.color});
     }

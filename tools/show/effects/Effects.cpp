@@ -289,7 +289,7 @@ private:
             const Vector place = OnGround(Vector{16, 0, 0} + way * far + Vector{way.y, -way.x, 0} * side);
             const DecalRequest print{.materialId = FindDataIDByNameOfType("footprint.mi", MaterialInstance::Type),
                                      .lifetime = 8,
-                                     .size = {0.34f, 0.17f, 0.5f},
+                                     .size = {0.68f, 0.68f, 0.68f},
                                      .direction = way,
                                      .color = {1, 1, 1, 0.55f}};
             if (!marks.CreateDecal(Position(Cell, Frame(place, {})), print)) std::fprintf(stderr, "no mark\n");

@@ -173,7 +173,7 @@ struct Roof final : MarkedGround {
 TEST_F(EffectsTest, MarksFollowTheGround) {
     const Roof roof;
     DecalManager marks;
-    DecalRequest request{.materialId = IdOf("footprint.mi", MaterialInstance::Type), .lifetime = 10, .size = {2, 1, 3}};
+    DecalRequest request{.materialId = IdOf("footprint.mi", MaterialInstance::Type), .lifetime = 10, .size = {4, 4, 3}};
     EXPECT_FALSE(marks.CreateDecal(At({}), request)) << "there is no ground";
     marks.SetGround(&roof);
     EXPECT_FALSE(marks.CreateDecal(Position(), request));

@@ -37,6 +37,7 @@ public:
     bool RemoveAttachment(uint32_t system) override { return attached.erase(system) > 0; }
     bool LeaveMark(const Position& there, const DecalRequest& mark) override {
         marks.emplace_back(there.frame.origin.y, mark.lifetime);
+        markSize = mark.size;
         return true;
     }
     void ChangeMaterials(uint32_t, DataID modifier, DataID) override { changes.push_back(modifier); }
@@ -54,6 +55,7 @@ public:
     uint32_t last = 0;
     float lit = 0;
     std::vector<std::pair<float, float>> marks;
+    Vector markSize;
     std::vector<DataID> changes;
     bool isSeen = true;
     std::map<DataID, float> worn;
@@ -78,6 +80,8 @@ protected:
         onBoards.hasMark = 1;
         onBoards.mark.material = Print;
         onBoards.mark.lifetime = 7;
+        onBoards.mark.smallest = 0.2f;
+        onBoards.mark.largest = 0.4f;
         onBoards.mark.offset = {0, 0.5f, 0};
         step.variants.Insert(0x505, onBoards);
         add(Step, step);
@@ -104,6 +108,8 @@ TEST_F(ObjectEffectsTest, BeginTogetherAndAreTakenBack) {
         EXPECT_FALSE(effects.Apply(99, 1, Nobody));
         EXPECT_TRUE(effects.Apply(Step, 1, Nobody));
         EXPECT_EQ(body.marks, (std::vector<std::pair<float, float>>{{11.5f, 7}})) << "at the foot, as it is on boards";
+        const auto [along, across, above] = body.markSize;
+        EXPECT_TRUE(along >= 0.2f && along <= 0.4f && across == along && above == along);
 
         // Twice the same is one; what others have changed stays.
         EXPECT_TRUE(effects.Apply(Glow, 1, Mage) && effects.Apply(Frost, 0.5f, Nobody) && effects.Apply(Glow, 1, Mage));
