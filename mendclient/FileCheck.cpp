@@ -100,11 +100,11 @@ void FileCheck::Remove(const PSWideString& name) {
 
 FileStage FileCheck::Classify(const PatchFile& file) {
     const FilePath game = settings.game.Joined(file.Name());
+    if (file.OnlyWhenMissing() && IsThere(game)) return FileStage::None;
     if (file.IsToDelete()) {
         if (!IsThere(game)) return FileStage::None;
         return IsThere(settings.patch.Joined(file.Name())) ? FileStage::Download : FileStage::Apply;
     }
-    if (file.OnlyWhenMissing() && IsThere(game)) return FileStage::None;
     if (HasHash(game, file.FinalHash())) return FileStage::None;
     if (HasHash(settings.patch.Joined(file.Name()), file.FinalHash())) return FileStage::Apply;
     const bool isThereAhead = file.HasTextA() && HasHash(settings.forward.Joined(file.Name()), file.DownloadHash());

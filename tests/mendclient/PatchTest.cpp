@@ -75,9 +75,14 @@ TEST_P(ProtocolTest, BringsEveryKindOfFileUpToDate) {
                         {"excluded.txt", "of no use"}});
     WriteFile("shelf/patch.ini",
               "[secret.txt]\nsealed=yes\n[later.txt]\nearly=yes\n[own.dat]\nonlywhenmissing=yes\n"
-              "[old/gone.txt]\ndeleted=yes\n[never/was.txt]\ndeleted=yes\n");
+              "[old/gone.txt]\ndeleted=yes\n[never/was.txt]\ndeleted=yes\n"
+              "[his.txt]\nonlywhenmissing=yes\ndeleted=yes\n");
     WriteFile("exclusionlist.txt", "something\r\nEXCLUDED.txt\r\n");
-    Put("game", {{"same.txt", "same"}, {"Changed.txt", "old"}, {"old/gone.txt", "x"}, {"own.dat", "changed by him"}});
+    Put("game", {{"same.txt", "same"},
+                 {"Changed.txt", "old"},
+                 {"old/gone.txt", "x"},
+                 {"own.dat", "changed by him"},
+                 {"his.txt", "made by him"}});
 
     PatchHost host("game", GetParam());
     ASSERT_EQ(Update(host, GetParam()), Ok);
@@ -86,7 +91,8 @@ TEST_P(ProtocolTest, BringsEveryKindOfFileUpToDate) {
                          {"deep/down/new file 100%#?.txt", large},
                          {"secret.txt", "the weir holds"},
                          {"empty.txt", ""},
-                         {"own.dat", "changed by him"}};
+                         {"own.dat", "changed by him"},
+                         {"his.txt", "made by him"}};
     EXPECT_EQ(Game(), expected);
     EXPECT_EQ(host.files, 5);
     EXPECT_EQ(host.applied, 5);
