@@ -29,6 +29,7 @@ struct Dialect {
     uint16_t confirmPortStep;   // from the port of a server to the one that takes confirmations
     FragmentSize (*measure)(std::span<const uint8_t> bytes);
     std::array<uint32_t, 2> clockAhead{};  // the error by which a server is told that our clock runs too fast
+    bool flushesProbes = false;            // whether times and reports go alone when a connection ends
 };
 
 // What a fragment adds to the sum of its packet's content.

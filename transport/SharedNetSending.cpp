@@ -156,12 +156,13 @@ void SharedNet::PlaceFragments(Peer& peer) {
 void SharedNet::TransmitNewPackets(Peer& peer) {
     PlaceHeaders(peer);
     PlaceFragments(peer);
+    const bool probesWait = peer.state <= PeerState::Connected || !dialect.flushesProbes;
     size_t sent = 0;
     for (; sent < peer.pending.size(); sent++) {
         OutgoingPacket& outgoing = *peer.pending[sent];
         // Times and reports wait for company.
         const uint32_t content = outgoing.Header().flags & (packet_flag::Fragments | packet_flag::Kinds);
-        if ((content & (FirstProbe - 1)) == 0 && sent + 1 == peer.pending.size()) break;
+        if (probesWait && (content & (FirstProbe - 1)) == 0 && sent + 1 == peer.pending.size()) break;
         if (!SendPacket(peer, outgoing, 0)) break;
         if (outgoing.Holds(HeaderKind::NetErrorDisconnect)) SetState(peer, PeerState::Closed);
         if (outgoing.isReliable) {

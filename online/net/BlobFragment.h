@@ -41,6 +41,7 @@ inline constexpr transport::Dialect OnlineDialect{
     .confirmPortStep = 0,
     .measure = MeasureFragment,
     .clockAhead = {platform::TextHash(std::string_view("ID_ConnectionError_RunningSpeedhack")), 0},
+    .flushesProbes = true,
 };
 
 }  // namespace online

@@ -154,7 +154,7 @@ TEST_F(NetTest, LogsInTalksAndLeaves) {
     Wait(5);
     EXPECT_GE(statistics, 2);
     queues.toThread.Push(CloseOthers{});
-    EXPECT_TRUE(Until([&] { return server->Clients().empty(); }, 30));
+    EXPECT_TRUE(Until([&] { return server->Clients().empty(); }, 2.5)) << "once it has confirmed everything";
     queues.toThread.Push(ShutDown{});
     EXPECT_TRUE(Until([&] { return other->Clients().empty() && Happened(NetEventKind::AllGone); }, 2));
     ASSERT_EQ(closures.size(), 2u);
