@@ -52,6 +52,14 @@ PSString TextOf(const platform::SocketAddress& address) {
     return PSString::Format("%s - Port:%s", text.substr(0, colon), text.substr(colon + 1));
 }
 
+// Of "main,spare:7310", where the port counts for the first name, too.
+std::string FirstServer(std::string_view servers) {
+    const size_t comma = servers.find(','), colon = servers.find(':');
+    std::string first(servers.substr(0, comma));
+    if (comma < colon && colon != servers.npos) first += servers.substr(colon);
+    return first;
+}
+
 ErrorId ErrorOf(transport::SocketFault fault) {
     if (fault == transport::SocketFault::None) return {};
     return ErrorId::Named(fault == transport::SocketFault::BadServerAddress ? "ID_NetError_BadServerAddress"
@@ -167,7 +175,7 @@ ErrorId Net::Connect(const ConnectParameters& parameters) {
 void Net::Handle(StartLogin) {
     Post(LoginStarted{});
     const transport::SocketFault found =
-        transport::FindServer(serverName.CString(), defaultPort, defaultPort, loginServer);
+        transport::FindServer(FirstServer(serverName), defaultPort, defaultPort, loginServer);
     if (found != transport::SocketFault::None) return FailLogin(ErrorOf(found));
     isConnecting = true;
     attempts = 0;

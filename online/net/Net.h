@@ -17,7 +17,7 @@
 namespace online {
 
 struct ConnectParameters {
-    PSString server;  // "host" or "host:port"
+    PSString server;  // "host", "host:port" or "host,others:port"
     uint16_t defaultPort = 0;
     transport::SocketBinding binding;
     SmartBuffer loginData;  // required

@@ -64,7 +64,7 @@ protected:
 
     ErrorId Connect() {
         ConnectParameters parameters;
-        parameters.server = "10.0.0.1:7308";
+        parameters.server = "10.0.0.1,spare:7308";
         const std::vector<uint8_t> login(20);
         parameters.loginData = BufferOf(login);
         return net->Connect(parameters);
