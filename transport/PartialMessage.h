@@ -18,6 +18,7 @@ public:
     // False when the fragment does not fit the others, or was there before.
     [[nodiscard]] bool Add(uint32_t index, uint32_t fragmentCount, std::span<const uint8_t> bytes);
     uint32_t Received() const { return received; }
+    uint32_t Expected() const { return count; }
     bool IsComplete() const { return received == count; }
     // Of a complete message.
     std::vector<uint8_t> Take();

@@ -175,8 +175,10 @@ void FragmentAssembler::SkipMissing(const Key& key, Stream& stream, double now) 
         const BlobID& id = next->second.blob->id;
         uint64_t idBits;
         std::memcpy(&idBits, &id, sizeof(idBits));
-        ReportNetwork("Skipping partial data. Got %d frags, BlobID: 0x%016I64X, Target: 0x%016I64XSender: 0x%016I64X\n",
-                      next->second.message.Received(), idBits, key.first, uint64_t{next->second.blob->recipient});
+        const transport::PartialMessage& partial = next->second.message;
+        ReportNetwork(
+            "Skipping partial data. Got %d of %d frags, BlobID: 0x%016I64X, Target: 0x%016I64XSender: 0x%016I64X\n",
+            partial.Received(), partial.Expected(), idBits, key.first, uint64_t{next->second.blob->recipient});
         records.erase(next);
         stream.expected++;
     }

@@ -119,7 +119,10 @@ bool Net::Iterate() {
         std::visit([this](const auto& each) { Handle(each); }, message);
         isBusy = true;
     }
-    (void)ReadPackets();  // a port that failed is read again in the next turn
+    // A port that failed is read again in the next turn.
+    if (!ReadPackets())
+        network_log::Report(network_log::Network, "SharedNet::ReadNextPacket recvfrom error: %d\n",
+                            static_cast<int32_t>(platform::LastError()));
     if (iteration % Publish == 0) {
         double sum = 0;
         int64_t count = 0;
