@@ -234,7 +234,7 @@ void ClientNet::ResetAfterSwitch() {
 
 uint16_t ClientNet::NextSequence(uint16_t queueId) {
     const bool isGlue = queueId == queue_id::ObjectGlue || queueId == queue_id::SecretObjectGlue;
-    return isGlue ? ++glueSequence : ++sequence;
+    return isGlue ? ++glueSequence : queueId == queue_id::Data ? ++dataSequence : ++sequence;
 }
 
 // --- connections ---

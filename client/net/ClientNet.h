@@ -135,6 +135,7 @@ private:
 
     uint16_t sequence = 0;
     uint16_t glueSequence = 0;  // of messages about objects
+    uint16_t dataSequence = 0;  // and of those about data files
 
     transport::NetStatSample sample;
     transport::NetStatistics statistics;

@@ -51,6 +51,19 @@ TEST_F(MessagesTest, SayWhatThePlayerDoesBeforeHeIsInTheWorld) {
     EXPECT_EQ(std::memcmp(words.data(), expected.data(), words.size()), 0);
 }
 
+TEST_F(MessagesTest, AreNumberedByTheirKind) {
+    ASSERT_TRUE(Connect().IsSuccess());
+    ASSERT_TRUE(Until([&] { return isConnected; }));
+    std::vector<uint64_t> kinds;  // each with its number, in front of the serial
+    characters->hear = [&](Session&, Message& message) { kinds.push_back(message.id >> 32); };
+    using namespace queue_id;
+    for (const uint16_t queue : {Chat, Data, ObjectGlue, SecretGlue, Data, SecretObjectGlue, SecretCharacter})
+        ASSERT_TRUE(GlueMessageSender({1}, queue));
+    ASSERT_TRUE(Until([&] { return kinds.size() == 7; }, 5));
+    EXPECT_EQ(kinds, (std::vector<uint64_t>{0x03000001, 0x23000001, 0x01000001, 0x03000002, 0x23000002, 0x01000002,
+                                            0x03000003}));
+}
+
 TEST_F(MessagesTest, SayWhatBecomesOfObjects) {
     ASSERT_TRUE(Connect().IsSuccess());
     EXPECT_FALSE(SendSceneDrawn()) << "nobody is connected yet";
