@@ -60,7 +60,7 @@ public:
     const wpstring& GetConnectionText() const override { return connection.GetText(); }
     int32_t GetWidth() const { return width; }
     int32_t GetHeight() const { return height; }
-    const PString& GetAccount() const override { return account; }
+    const PString& GetAccount() const { return account; }
     void SetAccount(const PString& name);
     const wpstring& GetHost() const override { return host; }
     void SetHost(const wpstring& name) { host = name; }

@@ -69,8 +69,7 @@ GameScreenManager::GameScreenManager(WorldView& worldView, const UIStage& stage,
                    [this, &download] { return std::make_unique<DataPatchScreen>(*this, program, download); });
     RegisterScreen(Characters, [this] { return std::make_unique<CharacterSelectionScreen>(*this, program); });
     RegisterScreen(MakeCharacter, [this] { return std::make_unique<AvatarSelectionScreen>(*this, newcomers); });
-    RegisterScreen(ShapeCharacter,
-                   [this] { return std::make_unique<AvatarModificationScreen>(*this, newcomers, program); });
+    RegisterScreen(ShapeCharacter, [this] { return std::make_unique<AvatarModificationScreen>(*this, newcomers); });
     RegisterScreen(Play, [this] { return std::make_unique<PlayScreen>(*this, program, gamePanels); });
     RequestScreen(Intro);
     download.AddObserver(*this);

@@ -26,7 +26,6 @@ public:
     virtual uint32_t GetCryptoErrorCode() const = 0;
 
     // --- who plays ---
-    virtual const PString& GetAccount() const = 0;
     // Whom the command line names. Only the first who asks is told; empty for nobody.
     virtual wpstring TakeCharacterName() = 0;
 

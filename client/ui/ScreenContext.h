@@ -20,6 +20,8 @@ public:
     // Empty before the server has told it.
     const CharacterSet& GetCharacterSet() const { return characters; }
     bool HasCharacterSet() const { return hasCharacters; }
+    // As the server calls it, and wants to hear it with whatever is asked about the characters.
+    const PString& GetAccount() const { return characters.account; }
     void OnCharacterSet(const CharacterSet& set) override;
     // What the server said since, of one that is there already.
     void SetWaitsForDeletion(InstanceID character, uint32_t waits);

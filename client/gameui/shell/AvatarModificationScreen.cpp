@@ -74,9 +74,8 @@ const AvatarModificationScreen::Button AvatarModificationScreen::Buttons[] = {
     {UIName("RandomizeAllButton"), &AvatarModificationScreen::RandomizeAll},
 };
 
-AvatarModificationScreen::AvatarModificationScreen(UIScreenManager& screens, CharacterGen& newcomers,
-                                                   IProgram& ofProgram)
-    : UIScreen(screens), rules(newcomers), program(ofProgram) {
+AvatarModificationScreen::AvatarModificationScreen(UIScreenManager& screens, CharacterGen& newcomers)
+    : UIScreen(screens), rules(newcomers) {
     field = FindElement(layout::ShapeCharacter, Field);
     (void)FindElement(layout::ShapeCharacter, Torch);
     for (const Button& each : Buttons)
@@ -290,7 +289,7 @@ void AvatarModificationScreen::GoBack() {
 }
 
 void AvatarModificationScreen::AskName() {
-    if (!nameQuestion) nameQuestion = std::make_unique<NameConfirmationPanel>(*this, rules, program, character);
+    if (!nameQuestion) nameQuestion = std::make_unique<NameConfirmationPanel>(*this, rules, character);
 }
 
 void AvatarModificationScreen::EndAskingName() {

@@ -12,12 +12,11 @@
 #include "client/qualities/records/gmCharGenResult.h"
 #include "client/ui/UIScreen.h"
 
-class IProgram;
 class NameConfirmationPanel;
 
 class AvatarModificationScreen final : public UIScreen {
 public:
-    AvatarModificationScreen(UIScreenManager& screens, CharacterGen& rules, IProgram& program);
+    AvatarModificationScreen(UIScreenManager& screens, CharacterGen& rules);
     ~AvatarModificationScreen() override;
 
 private:
@@ -53,7 +52,6 @@ private:
     void EndAskingName();
 
     CharacterGen& rules;
-    IProgram& program;
     gmCharGenResult character;
     UILink<> field;
     UILink<UIViewport> viewport;

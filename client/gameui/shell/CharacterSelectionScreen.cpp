@@ -274,7 +274,7 @@ void CharacterSelectionScreen::Enter() {
     if (character->id == InstanceID::Null) return Say("ID_Character_Err_InvalidID");
     if (character->name.IsEmpty()) return Say("ID_Character_Err_NoName");
     if (character->waitsForDeletion) return Say("ID_Character_Err_EnterWDel");
-    if (!SendEnterWorld(character->id, program.GetAccount())) return Say("ID_Character_Err_Unknown");
+    if (!SendEnterWorld(character->id, GetScreenContext()->GetAccount())) return Say("ID_Character_Err_Unknown");
     Leave(screen_name::Play);
 }
 
@@ -315,7 +315,7 @@ void CharacterSelectionScreen::OnPopupAnswered(uint32_t popup, bool isYes) {
     if (popup != question || question == 0) return;
     question = 0;
     const InstanceID character = std::exchange(toDelete, InstanceID::Null);
-    if (isYes && SendDeleteCharacter(program.GetAccount(), character)) return;  // the server answers
+    if (isYes && SendDeleteCharacter(GetScreenContext()->GetAccount(), character)) return;  // the server answers
     OnContextChanged();
     if (isYes) Say("ID_Character_Err_Unknown");
 }
@@ -324,7 +324,8 @@ void CharacterSelectionScreen::Restore() {
     const CharacterEntry* const character = GetSelected();
     if (!character) return Say("ID_Character_Err_NoChacter");
     PackedName name(character->name);
-    if (!SendRestoreCharacter(character->id, name, program.GetAccount())) return Say("ID_Character_Err_Unknown");
+    if (!SendRestoreCharacter(character->id, name, GetScreenContext()->GetAccount()))
+        return Say("ID_Character_Err_Unknown");
     SetBusy(true);
 }
 

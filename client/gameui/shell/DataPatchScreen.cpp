@@ -165,6 +165,6 @@ void DataPatchScreen::OnContextChanged() {
     done = total;
     ShowProgress();
     const CharacterEntry* const character = FindNamedCharacter();
-    const bool isEntering = character && SendEnterWorld(character->id, program.GetAccount());
+    const bool isEntering = character && SendEnterWorld(character->id, GetScreenContext()->GetAccount());
     GetScreenManager()->RequestScreen(isEntering ? screen_name::Play : screen_name::Characters);
 }

@@ -7,7 +7,6 @@
 #include "client/gameui/shell/ShellNames.h"
 #include "client/net/GlueMessages.h"
 #include "client/qualities/records/CharacterTexts.h"
-#include "client/services/IProgram.h"
 #include "client/ui/UIScreenManager.h"
 #include "client/ui/elements/UIText.h"
 #include "core/ids/Layouts.h"
@@ -50,9 +49,8 @@ const char* TokenOf(const Answer (&answers)[Count], uint32_t code, const char* o
 
 }  // namespace
 
-NameConfirmationPanel::NameConfirmationPanel(UIController& parent, CharacterGen& newcomers, IProgram& ofProgram,
-                                             gmCharGenResult& newcomer)
-    : UIPanelController(parent), rules(newcomers), program(ofProgram), character(newcomer) {
+NameConfirmationPanel::NameConfirmationPanel(UIController& parent, CharacterGen& newcomers, gmCharGenResult& newcomer)
+    : UIPanelController(parent), rules(newcomers), character(newcomer) {
     field = FindElement(layout::NameCharacter, NamingField);
     if (!field) return;
     if (UIElement* const buttons = field->FindDescendantById(Buttons)) buttons->SetState(ForPlayers);
@@ -104,7 +102,7 @@ void NameConfirmationPanel::Create(bool wantsToEnter) {
         Say(InterfaceText(fault));
         return SetBusy(false);
     }
-    if (!SendCreateCharacter(program.GetAccount(), character, false)) return Say(InterfaceText(Unknown));
+    if (!SendCreateCharacter(GetScreenContext()->GetAccount(), character, false)) return Say(InterfaceText(Unknown));
     entersThen = wantsToEnter;
     Say(InterfaceText("ID_Wait_PleaseWait"));
     SetBusy(true);
@@ -135,7 +133,8 @@ void NameConfirmationPanel::OnCharacterAdded(uint32_t result, const CharacterEnt
 void NameConfirmationPanel::OnMade(const CharacterEntry& made) {
     GetScreenContext()->Select(made.id);
     if (!entersThen) return GetScreenManager()->RequestScreen(screen_name::Characters);
-    if (SendEnterWorld(made.id, program.GetAccount())) return GetScreenManager()->RequestScreen(screen_name::Play);
+    if (SendEnterWorld(made.id, GetScreenContext()->GetAccount()))
+        return GetScreenManager()->RequestScreen(screen_name::Play);
     Say(InterfaceText(Unknown));
     SetBusy(false);
 }

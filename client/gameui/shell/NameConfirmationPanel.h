@@ -8,13 +8,12 @@
 #include "client/qualities/records/gmCharGenResult.h"
 #include "client/ui/UIController.h"
 
-class IProgram;
 class UIText;
 
 class NameConfirmationPanel final : public UIPanelController, private GameEventListener {
 public:
     // The character gets the name.
-    NameConfirmationPanel(UIController& parent, CharacterGen& rules, IProgram& program, gmCharGenResult& character);
+    NameConfirmationPanel(UIController& parent, CharacterGen& rules, gmCharGenResult& character);
     ~NameConfirmationPanel() override;
 
 private:
@@ -29,7 +28,6 @@ private:
     void SetBusy(bool on);
 
     CharacterGen& rules;
-    IProgram& program;
     gmCharGenResult& character;
     UILink<> field;
     UILink<UIText> name;

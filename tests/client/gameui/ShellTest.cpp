@@ -74,7 +74,6 @@ protected:
     const wpstring& GetHost() const override { return host; }
     int32_t GetPort() const override { return 7304; }
     uint32_t GetCryptoErrorCode() const override { return 0; }
-    const PString& GetAccount() const override { return account; }
     wpstring TakeCharacterName() override { return std::exchange(wantedCharacter, {}); }
 
     // --- the player ---
@@ -131,7 +130,6 @@ protected:
 
     NetErrorRecord connectError;
     wpstring connectionText = u"localhost closed the connection", host = u"localhost", wantedCharacter;
-    PString account = "traveller";
     bool hasQuit = false;
     uint32_t seen = 0;  // screen
 };
@@ -164,6 +162,22 @@ TEST_F(ShellTest, TheRightCharacterIsDeletedAndComesBack) {
     EXPECT_FALSE(IsGhosted("EnterButton"));
     Press("EnterButton");
     EXPECT_TRUE(Comes("play"));
+}
+
+TEST_F(ShellTest, TheAccountHasTheNameThatTheServerGaveIt) {
+    Begin();
+    set.account = "Traveller@Lanthorp";
+    events.Fire(game_event::CharacterSet, set);
+    standin::Bytes heard;
+    characters->hear = [&](standin::Session&, standin::Message& message) { heard = message.data; };
+    Press("DeleteButton");
+    Press("YesButton");
+    ASSERT_TRUE(Until([&] { return !heard.empty(); }, 5));
+    PackCursor cursor = PackCursor::ToUnPack(heard);
+    uint32_t message = 0;
+    PString account;
+    ASSERT_TRUE(PackFields(cursor, message, account));
+    EXPECT_EQ(account, set.account);
 }
 
 TEST_F(ShellTest, KeysLeadFromTheCharactersThroughAllButtons) {

@@ -70,7 +70,6 @@ private:
     const wpstring& GetHost() const override { return nobody; }
     int32_t GetPort() const override { return 0; }
     uint32_t GetCryptoErrorCode() const override { return 0; }
-    const PString& GetAccount() const override { return account; }
     wpstring TakeCharacterName() override { return {}; }
 
     void OnLandReady() override { hasArrived = true; }
@@ -91,6 +90,5 @@ private:
     std::unique_ptr<GameScreenManager> screens;
     uint64_t heard = 0;  // messages so far
     wpstring nobody;
-    PString account = "traveller";
     bool hasQuit = false, hasArrived = false;
 };
