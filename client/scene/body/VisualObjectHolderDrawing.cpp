@@ -137,6 +137,7 @@ bool VisualObjectHolder::DrawAll(const BodyDraw& draw, float leastDistance) {
     if (isSeen) {
         const PartDraw part{
             .detail = DetailAt(draw),
+            .list = draw.detail.row,
             .pass = MaterialPassAt(draw, *Setup()),
             .color = color,
             .shadesItself = draw.view.isDynamic && reach == ThingReach::Own && away < ShadedWithin && color.a >= 1};
@@ -162,7 +163,7 @@ bool VisualObjectHolder::DrawAll(const BodyDraw& draw, float leastDistance) {
 void VisualObjectHolder::AddShadowAll(const BodyDraw& draw) {
     ForEach([&](const VisualObjectHolder& each) {
         if (!each.Setup() || !each.isShown) return;
-        const PartDraw part{.detail = each.DetailAt(draw)};
+        const PartDraw part{.detail = each.DetailAt(draw), .list = draw.detail.row};
         each.ForEachPart(draw.matrix, draw.frame.FrameNumber(), [&](const PartArray& mesh, const Matrix4& place) {
             (void)mesh.AddShadow(draw.frame, place, part);
         });

@@ -2,9 +2,13 @@
 // them.
 
 #include "client/anim/AnimSystemTable.h"
+#include "client/render/frame/RenderFrame.h"
 #include "client/scene/body/LookAtController.h"
 #include "client/scene/body/VisualObjectCache.h"
 #include "core/GameClock.h"
+#include "core/config/ChoiceOption.h"
+#include "core/config/OptionTable.h"
+#include "core/config/Preferences.h"
 #include "core/ids/Maps.h"
 #include "core/ids/MotionParameters.h"
 #include "tests/client/anim/Stage.h"
@@ -330,6 +334,37 @@ TEST_F(BodyTest, FadeAsTheirParametersSay) {
     // Small things end at 20 metres; others as their setup says, and farther away when they are larger.
     EXPECT_EQ(body->GetDrawDistance({.scale = {0.01f, 0.01f, 0.01f}}), 20);
     EXPECT_GT(body->GetDrawDistance({.scale = {2, 2, 2}}), body->GetDrawDistance({}) * 1.9f);
+}
+
+TEST_F(BodyTest, ShowTheLevelsOfTheChosenDetail) {
+    Preferences::Create();
+    const auto body = Make();
+    ASSERT_TRUE(body);
+    PartArray& mesh = body->Root().GetParts().back()->Mesh();
+    mesh.data->levels->SetCount(2);
+    for (uint32_t i = 0; i < 2; i++) {
+        DynamicBufferArray& level = mesh.data->levels->levels[i];
+        ASSERT_TRUE(level.Resize(1));
+        level.entries[0].id = i;
+        level.lists = i == 0 ? 4 : 3;  // the finer one for the best detail alone
+    }
+    mesh.data->levels->RebuildLists();
+    for (const uint32_t chosen : {0u, 1u, 2u}) {
+        ChoiceOption(OptionNamed("ModelDetail")).Select(chosen);
+        mesh.materials->entries = std::vector<PartMaterial>(2);
+        for (PartMaterial& each : mesh.materials->entries) {
+            each.instance = MakeRef<MaterialInstance>();
+            each.instance->SetMaterial(MakeRef<Material>());
+        }
+        RenderFrame frame;
+        body->Draw(frame, {.position = owner.position});
+        const auto isDrawn = [&mesh](size_t level) {
+            return mesh.materials->entries[level].instance->Drawn() != nullptr;
+        };
+        EXPECT_EQ(isDrawn(0), chosen == 2) << chosen;
+        EXPECT_EQ(isDrawn(1), chosen != 2) << chosen;
+    }
+    Preferences::Destroy();
 }
 
 TEST_F(BodyTest, LookAtWhatTheyHeed) {
