@@ -35,12 +35,13 @@ bool ObjectSight::IsDrawn(const WorldObject* object) {
            (object->Has(object_flag::DrawnA) || object->Has(object_flag::DrawnB));
 }
 
-bool ObjectSight::Project(const WorldObject& object, BoxHistory& history, platform::PixelRect& seen) const {
+bool ObjectSight::Project(const WorldObject& object, const BBox& newest, BoxHistory& history,
+                          platform::PixelRect& seen) const {
     constexpr float Nearest = 0.05f;  // metres
     constexpr float Farthest = 8;     // beside the picture, in halves of it
     const Position& place = object.GetWorldPosition();
     if (place.cellId == 0 || eye.cellId == 0) return false;
-    const BBox box = history.Add(object.GetScaledBox(), averagedFrames);
+    const BBox box = history.Add(newest, averagedFrames);
 
     // Its own axes, as the viewer sees them: to the right, ahead, and up.
     const auto turned = [&](const Vector& axis) { return eye.GlobalToLocalVec(place.LocalToGlobalVec(axis)); };
@@ -68,7 +69,7 @@ bool ObjectSight::Project(const WorldObject& object, BoxHistory& history, platfo
 bool ObjectSight::ProjectLabel(const WorldObject& object, BoxHistory& history, platform::Size size, int32_t rise,
                                platform::PixelRect& place) const {
     platform::PixelRect seen;
-    if (!Project(object, history, seen)) return false;
+    if (!Project(object, object.GetScaledBox(), history, seen)) return false;
     const platform::PixelRect room = Room();
     const auto within = [](int32_t wanted, int32_t least, int32_t most) {
         return std::clamp(wanted, least, std::max(least, most));

@@ -36,9 +36,9 @@ public:
 
     // Whether it could be seen at all: it stands in the world, and is not hidden.
     static bool IsDrawn(const WorldObject* object);
-    // The rectangle around it. False when that lies beside the screen: then it tells on which side, also of what is
-    // behind the viewer.
-    bool Project(const WorldObject& object, BoxHistory& history, platform::PixelRect& seen) const;
+    // The rectangle around the mean of its boxes. False when that lies beside the screen: then it tells on which side,
+    // also of what is behind the viewer.
+    bool Project(const WorldObject& object, const BBox& newest, BoxHistory& history, platform::PixelRect& seen) const;
     // Where a label of that size hangs above it, or so much higher. It is not cut by the edge of the screen.
     bool ProjectLabel(const WorldObject& object, BoxHistory& history, platform::Size size, int32_t rise,
                       platform::PixelRect& place) const;

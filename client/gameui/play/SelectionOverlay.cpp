@@ -230,7 +230,7 @@ void SelectionOverlay::UpdateSelection() {
         return;
     }
     PixelRect seen;
-    sight.Project(*object, history, seen) ? ShowReticle(seen) : ShowIndicator(seen);
+    sight.Project(*object, object->GetPosedBox(), history, seen) ? ShowReticle(seen) : ShowIndicator(seen);
 }
 
 int32_t SelectionOverlay::HeightOfLabels() const {

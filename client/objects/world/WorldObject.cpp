@@ -193,10 +193,14 @@ void WorldObject::SetScale(const Vector& newScale) {
 }
 
 BBox WorldObject::GetScaledBox() const {
-    BBox box;
-    if (!visual || visual->GetBoundingBox().IsEmpty()) return box;
+    return visual ? Scaled(visual->GetBoundingBox()) : BBox();
+}
+
+BBox WorldObject::Scaled(const BBox& box) const {
+    BBox scaled;
+    if (box.IsEmpty()) return scaled;
     const Vector whole = GetEffectiveScale();
-    box.AddPoint(visual->GetBoundingBox().min.ScaledBy(whole));
-    box.AddPoint(visual->GetBoundingBox().max.ScaledBy(whole));
-    return box;
+    scaled.AddPoint(box.min.ScaledBy(whole));
+    scaled.AddPoint(box.max.ScaledBy(whole));
+    return scaled;
 }

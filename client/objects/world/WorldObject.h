@@ -190,6 +190,7 @@ public:
     }
     BBox GetBoundingBox() const { return visual ? visual->GetBoundingBox() : BBox(); }
     BBox GetScaledBox() const override;
+    BBox GetPosedBox() const { return visual ? Scaled(visual->GetPosedBox()) : BBox(); }  // as it moves, and scaled
 
     // --- how it moves ---
     Vector GetVelocity() const override { return velocity; }
@@ -457,6 +458,7 @@ private:
     };
 
     void SetSeen(uint32_t flag, bool on);
+    BBox Scaled(const BBox& box) const;
 
     // --- creation ---
     using Sources = std::vector<DataID>;

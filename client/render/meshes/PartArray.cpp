@@ -50,7 +50,8 @@ void DegradeLevels::RebuildLists() {
 // --- where it is ----------------------------------------------------------------------------------------------------
 
 void PartArray::GetBounds(BBox& box) const {
-    if (vertices) vertices->Bounds().AddTo(box);
+    std::vector<Vector> places;
+    if (vertices) (vertices->FollowsBones() ? vertices->FindPlaces(places) : vertices->Bounds()).AddTo(box);
 }
 
 void PartArray::GetSavedBounds(BBox& box) const {

@@ -74,7 +74,7 @@ public:
     virtual ~PartArray() = default;
 
     bool HasVertices() const { return vertices && vertices->Count() > 0; }
-    // These make the box grow.
+    // These make the box grow; the first has the bones as they stand.
     void GetBounds(BBox& box) const;
     void GetSavedBounds(BBox& box) const;
     // Of what stops bodies; false when nothing does.

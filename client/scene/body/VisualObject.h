@@ -64,6 +64,7 @@ public:
     // --- its size, with its own scale, but without its owner's ---
     const Vector& GetScale() const { return scale; }
     const BBox& GetBoundingBox() const;  // of its meshes and of what stops bodies, without any scale
+    BBox GetPosedBox() const;            // of its meshes as its movements have them: who sits is lower
     float GetRadius() const;
     float GetHeight() const;
     // How high and how deep a step it takes.

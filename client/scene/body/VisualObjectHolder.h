@@ -139,6 +139,8 @@ public:
     // --- its shape ---
     // Of the meshes, where they are now.
     void AccumulateBounds(BBox& box) const;
+    // Also of skins, which follow their bones. That takes longer.
+    void AccumulatePosedBounds(BBox& box) const;
     // How far the ray goes before it meets a triangle of this one or of any below. False, and 1, when it meets none.
     bool PickNearest(const Ray& ray, float& distance, DataID& mesh) const;
 

@@ -187,6 +187,17 @@ void VisualObjectHolder::UpdateAttachmentsAll(const BodyDraw& draw, float intens
 
 // --- who points at it -----------------------------------------------------------------------------------------------
 
+void VisualObjectHolder::AccumulatePosedBounds(BBox& box) const {
+    ForEachPart({}, 0, [&box](const PartArray& mesh, const Matrix4& place) {
+        BBox own;
+        mesh.GetBounds(own);
+        for (int i = 0; i < 8 && !own.IsEmpty(); i++) {
+            const Vector corner = own.GetCorner(i);
+            box.AddPoint(place.Row(0) * corner.x + place.Row(1) * corner.y + place.Row(2) * corner.z + place.Row(3));
+        }
+    });
+}
+
 bool VisualObjectHolder::PickParts(const Ray& ray, float& distance, DataID& mesh) const {
     PlaceParts();
     const Bones bones(*this, 0);

@@ -15,6 +15,12 @@ const BBox& VisualObject::GetBoundingBox() const {
     return box;
 }
 
+BBox VisualObject::GetPosedBox() const {
+    BBox posed;
+    root.ForEach([&posed](const VisualObjectHolder& each) { each.AccumulatePosedBounds(posed); });
+    return posed.IsEmpty() ? GetBoundingBox() : posed;
+}
+
 float VisualObject::GetRadius() const {
     if (Setup() && !Setup()->cylinders.empty()) return Setup()->cylinders[0].radius * scale.z;
     const Vector half = GetBoundingBox().GetHalfSize();

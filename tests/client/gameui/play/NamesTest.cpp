@@ -5,6 +5,7 @@
 #include "client/objects/world/WorldObject.h"
 #include "client/qualities/records/InterfaceRecords.h"
 #include "core/document/PFileParser.h"
+#include "core/ids/Motions.h"
 #include "tests/client/gameui/play/PlayTest.h"
 
 using testing::ElementsAre;
@@ -69,6 +70,18 @@ TEST_F(NamesTest, SelectWhoseTheyAre) {
         break;
     }
     EXPECT_EQ(weenie_call::Selected(PlayerWeenie()), Guard);
+}
+
+TEST_F(NamesTest, WhoSitsIsFramedAsHeSits) {
+    Select(Guard);
+    Pass(0.5);
+    const auto top = [] { return Find("TargettingReticle").GetRootLayer()->Area().top; };
+    const int32_t standing = top();
+    BehaviorParams sits(motion::Sit);
+    sits.repeatCount = 1'000'000;
+    ASSERT_TRUE(Who(Guard).GetWorldObject()->ApplyEffectRecord(sits));
+    Pass(4);
+    EXPECT_GT(top(), standing + 10);
 }
 
 TEST_F(NamesTest, AnArrowPointsToWhomThePlayerDoesNotSee) {
