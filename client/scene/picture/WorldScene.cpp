@@ -270,9 +270,9 @@ void WorldScene::FinishPick() {
 }
 
 void WorldScene::DrawEffects() {
-    constexpr uint32_t Off = 0, Simple = 1;
-    const uint32_t shadows = ChoiceOf(OptionNamed("DynamicObjectShadows"));
-    if (shadows != Off) marks->AddBlobShadows(picture, drawList.objects, shadows == Simple);
+    constexpr uint32_t Off = 0;
+    if (ChoiceOf(OptionNamed("DynamicObjectShadows")) != Off)
+        marks->AddBlobShadows(picture, drawList.objects, !picture.shadows.IsWanted());
     marks->marks.ExpireAll();
     marks->marks.Draw(picture);
     if (!land->IsViewerUnderwater() && IsChosen(OptionNamed("LightCoronas")))
