@@ -499,6 +499,7 @@ private:
     void ResetMotionState();
     void NoteContacts(const CollisionInfo& met);
     void Touch(WorldObject& other);
+    void NoteImpact(const CollisionInfo& met, const Vector& normal);
     void TellContacts(bool isLeaving);
     bool Touches(const DetectionVolume& space) const;
     void ReportShape(const Position& from, DetectionReportGroup& group) const;

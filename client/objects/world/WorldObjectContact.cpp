@@ -56,7 +56,7 @@ void WorldObject::ApplyTransition(const Transition& move) {
     NoteContacts(met);
     const bool hasLanded = !stoodSafely && IsOnWalkable() && move.path.placementMode == PlacementMode::Moving;
     if (tracker && hasLanded) {
-        tracker->SetEnvironmentContact(contact.plane.normal, velocity);
+        NoteImpact(met, contact.plane.normal);
         SetUpdateContacts(true);
     }
     CollisionResponse(met, stoodSafely);

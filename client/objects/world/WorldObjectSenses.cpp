@@ -19,7 +19,7 @@ void WorldObject::NoteContacts(const CollisionInfo& met) {
         other->Touch(*this);
     }
     if (!tracker) return;
-    if (met.isCollisionNormalValid && !IsStatic()) tracker->SetEnvironmentContact(met.collisionNormal, velocity);
+    if (met.isCollisionNormalValid && !IsStatic()) NoteImpact(met, met.collisionNormal);
     Plane surface;
     const Vector& feet = position.frame.origin;
     const bool isInWater = cell && cell->GetWaterPlane(surface) && surface.Distance(feet) < 0;
@@ -42,6 +42,13 @@ void WorldObject::Touch(WorldObject& other) {
     if (!tracker || !SetUpdateContacts(true)) return;
     tracker->RecordContact(other);
     if (tracker->IsPushed()) SetUpdateMotion(true);
+}
+
+// Whoever it has hit feels it as hard.
+void WorldObject::NoteImpact(const CollisionInfo& met, const Vector& normal) {
+    tracker->SetEnvironmentContact(normal, velocity);
+    auto* const hit = dynamic_cast<WorldObject*>(met.lastCollidedObject);
+    if (hit && hit->tracker && !hit->IsStatic()) hit->tracker->SetEnvironmentContact(normal, velocity);
 }
 
 void WorldObject::UpdateContacts(float) {

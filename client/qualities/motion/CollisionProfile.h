@@ -49,7 +49,7 @@ public:
     std::array<std::vector<CollideProperty>, OwnerCount> properties;
     Part impactState = Part::Unset;
     Part bodyState = Part::Unset;
-    // Against what is no object.
+    // How hard it hit something, or was hit.
     Vector impactNormal;
     float impactSpeed = 0;
     std::array<float, 4> body{};  // nobody sets it

@@ -137,6 +137,14 @@ TEST_F(SensesTest, WhoJumpsHigherFallsNoDeeper) {
     EXPECT_GT(mine.falls, 0u);
 }
 
+TEST_F(SensesTest, WhoIsFallenOnFeelsHowHard) {
+    PutDown(green).SetOwner(&his);
+    PutDown(green, 4).SetOwner(&mine);
+    Run(2);
+    EXPECT_EQ(mine.falls, 1u);
+    EXPECT_EQ(his.falls, 1u);
+}
+
 TEST_F(SensesTest, NoticesWhoIsInTheVolumeAndInSight) {
     const Position middle = course.Above(green, 0);
     WorldObject* const cottage = course.Add(Cottage);
