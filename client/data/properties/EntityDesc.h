@@ -15,7 +15,7 @@ public:
     EntityDesc(const EntityDesc& other) : DataObject() { Assign(other); }
     EntityDesc& operator=(const EntityDesc& other) { return Assign(other), *this; }
 
-    uint32_t kind = 0;  // of the things on a land block: who makes them
+    uint32_t kind = 0;  // of things on a land block, and in scenes of the interface: who makes them
     InstanceID instanceId = InstanceID::Null;
     // A setup, a visual description, another entity, or a small number.
     uint32_t sourceId = 0;

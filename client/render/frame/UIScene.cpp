@@ -19,11 +19,9 @@ bool UIScene::Serialize(PackCursor& cursor) {
     return DataObject::Serialize(cursor) && PackFields(cursor, descriptions, fogColor, fogEnabled, fogStart, fogEnd);
 }
 
-void UIScene::CollectDependencies(uint32_t, QualifiedDataIDSet& out) const {
-    for (const UISceneElementDesc& each : descriptions) {
-        if (each.model) out.Add(QualifiedDataID(each.model, TypeOfDataID(each.model)));
-        each.properties.CollectDataIDs(out);
-    }
+void UIScene::CollectDependencies(uint32_t requestKind, QualifiedDataIDSet& out) const {
+    for (const EntityDesc& each : descriptions)
+        each.CollectDependencies(requestKind, out);
 }
 
 void UIScene::Reset() {
@@ -32,7 +30,7 @@ void UIScene::Reset() {
 }
 
 bool UIScene::CreateElements(SceneMakers& makers) {
-    for (const UISceneElementDesc& each : descriptions) {
+    for (const EntityDesc& each : descriptions) {
         std::unique_ptr<UISceneElement> element = UISceneElement::Create(each, makers);
         if (!element) return false;
         AddElement(std::move(element));

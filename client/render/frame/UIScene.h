@@ -42,7 +42,7 @@ public:
     bool IsPicking() const { return isPickRequested; }  // no picture has answered yet
     const std::vector<PickEntry>& PickResults() const { return pickResults; }
 
-    std::vector<UISceneElementDesc> descriptions;
+    std::vector<EntityDesc> descriptions;
     RGBAColor fogColor{0.5f, 0.5f, 0.5f, 1};
     uint32_t fogEnabled = 0;
     float fogStart = -1, fogEnd = -1;

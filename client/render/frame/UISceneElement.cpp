@@ -2,12 +2,7 @@
 
 #include "client/data/EnumNames.h"
 #include "core/GameClock.h"
-#include "core/PackFields.h"
 #include "core/ids/Enumerations.h"
-
-bool UISceneElementDesc::Serialize(PackCursor& cursor) {
-    return PackFields(cursor, kind, name, frame, target, duration, model, animate, properties);
-}
 
 // --- ids ------------------------------------------------------------------------------------------------------------
 
@@ -29,29 +24,27 @@ void SceneInstanceIds::GiveBack(InstanceID id) {
 
 // --- elements -------------------------------------------------------------------------------------------------------
 
-std::unique_ptr<UISceneElement> UISceneElement::Create(const UISceneElementDesc& description, SceneMakers& makers) {
+std::unique_ptr<UISceneElement> UISceneElement::Create(const EntityDesc& description, SceneMakers& makers) {
     std::unique_ptr<UISceneElement> element;
     switch (description.kind) {
-        case UISceneElementKind::Model:
-        case UISceneElementKind::Character: {
+        case scene_element::Model:
+        case scene_element::Character: {
             const InstanceID id = makers.ids.Take();
-            std::unique_ptr<SceneModel> model = makers.models.CreateModel(description.model, id);
+            std::unique_ptr<SceneModel> model = makers.models.CreateModel(description.sourceId, id);
             if (!model) {
                 makers.ids.GiveBack(id);
                 return nullptr;
             }
-            auto made = std::make_unique<ModelElement>(std::move(model), id, makers.ids);
-            made->SetAnimated(description.animate != 0);
-            element = std::move(made);
+            element = std::make_unique<ModelElement>(std::move(model), id, makers.ids);
             break;
         }
-        case UISceneElementKind::Camera: {
+        case scene_element::Camera: {
             auto made = std::make_unique<CameraElement>();
             if (!made->camera.ReadFrom(description.properties)) return nullptr;
             element = std::move(made);
             break;
         }
-        case UISceneElementKind::Light: {
+        case scene_element::Light: {
             auto made = std::make_unique<LightElement>();
             if (!made->light->ReadFrom(description.properties)) return nullptr;
             element = std::move(made);
@@ -61,7 +54,6 @@ std::unique_ptr<UISceneElement> UISceneElement::Create(const UISceneElementDesc&
     }
     element->SetIdFromName(description.name);
     element->SetFrame(description.frame);
-    if (description.duration > 0) element->MoveTo(description.target, description.duration);
     return element;
 }
 
@@ -101,7 +93,7 @@ void ModelElement::SetFrame(const Frame& newFrame) {
 void ModelElement::Update() {
     UISceneElement::Update();
     const double now = GameClock::GameTime();
-    if (isAnimated) model->Animate(now - updateTime);
+    model->Animate(now - updateTime);
     updateTime = now;
 }
 

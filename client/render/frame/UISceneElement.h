@@ -5,29 +5,18 @@
 #include <memory>
 #include <vector>
 
+#include "client/data/properties/EntityDesc.h"
 #include "client/render/Light.h"
 #include "client/render/frame/CameraView.h"
 #include "client/render/frame/SceneModel.h"
 
-enum class UISceneElementKind : uint32_t {
-    Model = 0x40000001,
-    Camera = 0x40000005,
-    Light = 0x40000006,
-    Character = 0x40000007,
-};
-
-struct UISceneElementDesc {
-    UISceneElementKind kind = UISceneElementKind::Model;
-    PString name;
-    Frame frame;
-    Frame target;
-    double duration = 0;  // of the way there, in seconds; 0: it stays
-    DataID model = 0;
-    uint32_t animate = 1;
-    PropertyCollection properties;  // of the camera, or the light
-
-    bool Serialize(PackCursor& cursor);
-};
+// What the kind of a description (EntityDesc.h) makes of it.
+namespace scene_element {
+constexpr uint32_t Model = 0x40000001;
+constexpr uint32_t Camera = 0x40000005;
+constexpr uint32_t Light = 0x40000006;
+constexpr uint32_t Character = 0x40000007;
+}  // namespace scene_element
 
 // The ids of the things in scenes, which are few.
 class SceneInstanceIds {
@@ -53,7 +42,7 @@ public:
     virtual ~UISceneElement() = default;
 
     // Null for a kind that is none, and for what cannot be made.
-    static std::unique_ptr<UISceneElement> Create(const UISceneElementDesc& description, SceneMakers& makers);
+    static std::unique_ptr<UISceneElement> Create(const EntityDesc& description, SceneMakers& makers);
 
     virtual void SetFrame(const Frame& newFrame) { frame = newFrame; }
     const Frame& GetFrame() const { return frame; }
@@ -88,14 +77,12 @@ public:
     void Update() override;
     void Draw(RenderFrame& frame) override { model->Draw(frame); }
     bool AddShadow(RenderFrame& frame) override { return model->AddShadow(frame); }
-    void SetAnimated(bool on) { isAnimated = on; }
     SceneModel& Model() { return *model; }
 
 private:
     std::unique_ptr<SceneModel> model;
     const InstanceID instance;
     SceneInstanceIds& ids;
-    bool isAnimated = true;
     double updateTime;
 };
 

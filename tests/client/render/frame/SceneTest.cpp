@@ -63,24 +63,30 @@ TEST_F(UISceneTest, ElementsAreMadeShownPickedAndMoved) {
         UISceneCache cache(balls);
         RefHandle<UIScene> scene = MakeRef<UIScene>();
         scene->SetID(0x21000005);
-        for (const float distance : {9.0f, 5.0f}) {
-            UISceneElementDesc& ball = scene->descriptions.emplace_back();
-            ball.frame.origin = {0, distance, 0};
-        }
-        scene->descriptions.back().duration = 10;
-        scene->descriptions.back().target.origin = {0, 25, 0};
-        scene->descriptions.emplace_back().kind = UISceneElementKind::Camera;
+        EntityDesc ball;
+        ball.kind = scene_element::Model;
+        ball.frame.origin = {0, 9, 0};
+        scene->descriptions.push_back(ball);
+        scene->descriptions.emplace_back().kind = scene_element::Camera;
 
         // As it is stored.
         std::vector<uint8_t> bytes(4096);
         PackCursor out = PackCursor::ToPack(bytes);
         ASSERT_TRUE(scene->Serialize(out));
         bytes.resize(static_cast<size_t>(out.Position()));
+        std::array<uint32_t, 4> words;
+        std::memcpy(words.data(), bytes.data(), sizeof words);
+        EXPECT_THAT(words, ElementsAre(0x21000005, 2, 0x12, scene_element::Model))
+            << "things are stored as entities are";
         const RefHandle<UIScene> read = MakeRef<UIScene>();
         PackCursor in = PackCursor::ToUnPack(bytes);
         ASSERT_TRUE(read->Serialize(in));
-        ASSERT_EQ(read->descriptions.size(), 3u);
+        ASSERT_EQ(read->descriptions.size(), 2u);
         ASSERT_TRUE(read->CreateElements(cache.Makers()));
+        ball.frame.origin = {0, 5, 0};
+        std::unique_ptr<UISceneElement> moving = UISceneElement::Create(ball, cache.Makers());
+        moving->MoveTo(Frame({0, 25, 0}, {}), 10);
+        read->AddElement(std::move(moving));
         auto eye = std::make_unique<CameraElement>();
         eye->SetId(7);
         read->AddElement(std::move(eye));
@@ -117,11 +123,11 @@ TEST_F(UISceneTest, ElementsAreMadeShownPickedAndMoved) {
         EXPECT_EQ(balls.last->frame.origin.y, 25);
 
         UIScene broken;
-        broken.descriptions.emplace_back().model = 666;
+        ball.sourceId = 666;
+        broken.descriptions = {ball};
         EXPECT_FALSE(broken.CreateElements(cache.Makers()));
-        broken.descriptions[0] = {};
-        broken.descriptions[0].kind = static_cast<UISceneElementKind>(3);
-        EXPECT_FALSE(broken.CreateElements(cache.Makers()));
+        broken.descriptions = {EntityDesc()};
+        EXPECT_FALSE(broken.CreateElements(cache.Makers())) << "of no kind";
         EXPECT_TRUE(cache.Remove(0x21000005));
         EXPECT_FALSE(cache.Remove(0x21000005));
         for (uint32_t i = 0; i < SceneInstanceIds::Count; i++)
@@ -135,7 +141,7 @@ TEST_F(UISceneTest, OneThatOutlivesItsCacheHoldsNothing) {
     Create();
     Balls balls;
     const RefHandle<UIScene> scene = MakeRef<UIScene>();
-    scene->descriptions.emplace_back();
+    scene->descriptions.emplace_back().kind = scene_element::Model;
     {
         UISceneCache cache(balls);
         ASSERT_TRUE(scene->CreateElements(cache.Makers()));

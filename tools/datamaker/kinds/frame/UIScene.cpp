@@ -24,24 +24,24 @@ void ReadNumber(const PFileNode& block, const char* name, float& out) {
     if (node && (!value || !value->GetFloat(out))) node->ReportError("this needs a number");
 }
 
-bool ReadEye(const PFileNode& node, UISceneElementDesc& made) {
+bool ReadEye(const PFileNode& node, EntityDesc& made) {
     CameraView camera;
     Vector target;
     ReadVector(node, "looks", target);
     ReadNumber(node, "wide", camera.fieldOfView);
-    made.kind = UISceneElementKind::Camera;
+    made.kind = scene_element::Camera;
     made.frame.SetFacing(target - made.frame.origin);
     camera.current.frame = made.frame;
     return camera.Describe(made.properties);
 }
 
-bool ReadLight(const PFileNode& node, UISceneElementDesc& made) {
+bool ReadLight(const PFileNode& node, EntityDesc& made) {
     Light light;
     Vector color{1, 1, 1};
     float strength = 1;
     ReadVector(node, "color", color);
     ReadNumber(node, "strong", strength);
-    made.kind = UISceneElementKind::Light;
+    made.kind = scene_element::Light;
     light.kind = LightKind::Directional;
     light.direction = (made.frame.origin * -1).Normalized();
     light.diffuse = light.specular = {color.x, color.y, color.z, 1};
@@ -52,13 +52,14 @@ bool ReadLight(const PFileNode& node, UISceneElementDesc& made) {
 bool FillScene(DataMaker& maker, PFileNode& document, UIScene& scene) {
     bool isGood = true;
     for (const RefHandle<PFileNode>& node : document.Children()) {
-        UISceneElementDesc made;
+        EntityDesc made;
         if (const PFileNode* const name = node->FindChild("name")) made.name = name->GetChildString(0);
         ReadVector(*node, "at", made.frame.origin);
         if (node->ValueIs("thing")) {
             const PFileNode* const model = node->FindChild("model");
-            made.model = model ? maker.IdOf(model->GetChildString(0).AsView()) : 0;
-            isGood &= made.model != 0;
+            made.kind = scene_element::Model;
+            made.sourceId = model ? maker.IdOf(model->GetChildString(0).AsView()) : 0;
+            isGood &= made.sourceId != 0;
         } else if (node->ValueIs("eye")) {
             isGood &= ReadEye(*node, made) || maker.Fail("the properties of cameras are not described");
         } else if (node->ValueIs("light")) {
