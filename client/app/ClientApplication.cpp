@@ -313,11 +313,12 @@ std::unique_ptr<NetAuthenticator> ClientApplication::PrepareLogin() {
 
 NetErrorRecord ClientApplication::Connect() {
     const PreferencesFile& file = *PreferencesFile::GetInstance();
-    const uint32_t localPort = outgoingPort != 0 ? outgoingPort : file.ReadUInt(OptionNamed("LocalPort"));
+    const bool isPortNamed = outgoingPort != 0;  // on the command line; then no other one will do
+    const uint32_t localPort = isPortNamed ? outgoingPort : file.ReadUInt(OptionNamed("LocalPort"));
     const NetErrorRecord error =
         net->Connect(static_cast<uint16_t>(port), host, PrepareLogin(),
                      {file.ReadString(OptionNamed("LocalAddress")).ToWide(),
-                      file.ReadBool(OptionNamed("FindLocalPort")), static_cast<uint16_t>(localPort)});
+                      !isPortNamed && file.ReadBool(OptionNamed("FindLocalPort")), static_cast<uint16_t>(localPort)});
     isConnected = isConnected || error.IsSuccess();
     if (!error.IsSuccess()) connection.Tell(error);
     return error;

@@ -94,7 +94,7 @@ NetErrorRecord ClientNet::OpenSocket(uint16_t serverPort, const wpstring& host, 
     auto socket = std::make_unique<platform::UdpSocket>();
     const transport::SocketFault opened = transport::OpenClientSocket(
         *socket, {binding.addressMask.ToNarrow().Text(), binding.searchesPort, binding.port});
-    port = std::move(socket);
+    if (opened == transport::SocketFault::None) port = std::move(socket);
     return ErrorOf(opened);
 }
 

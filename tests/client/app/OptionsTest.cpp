@@ -22,6 +22,7 @@
 #include "core/ids/Enumerations.h"
 #include "platform/CodePage.h"
 #include "platform/Registry.h"
+#include "platform/UdpSocket.h"
 #include "platform/win/Display.h"
 #include "platform/win/MessageBox.h"
 #include "tests/platform/Sandbox.h"
@@ -156,6 +157,24 @@ TEST_F(OptionsTest, KoreanNamesArriveWhole) {
     }
     ClassFactory::Destroy();
     platform::SetDefaultCodePage(1252);
+}
+
+// A firewall may let no other through.
+TEST_F(OptionsTest, TheConnectionLeavesByTheNamedPort) {
+    SetVariable("PROJECT_DAT", SAMPLE_DATA);
+    platform::UdpSocket holder;
+    ASSERT_TRUE(holder.Open() && holder.Bind({0, 0}));
+    ClassFactory::Create();
+    {
+        Client client;
+        ASSERT_TRUE(client.Take({"--outport", std::to_string(holder.Port()).c_str()}));
+        ASSERT_TRUE(client.StartUp("Tovar 2", 0, 0));
+        EXPECT_EQ(client.Connect(), net_error::CantBind);
+        EXPECT_EQ(client.Connect(), net_error::CantBind) << "also when he tries again";
+        holder.Close();
+        EXPECT_TRUE(client.Connect().IsSuccess());
+    }
+    ClassFactory::Destroy();
 }
 
 TEST_F(OptionsTest, TheGameTellsWhoPlays) {
