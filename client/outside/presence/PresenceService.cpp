@@ -203,9 +203,10 @@ uint32_t PresenceService::SendToRoom(uint32_t room, const wpstring& text, const 
 uint32_t PresenceService::SetFlags(uint32_t flags) {
     return client.SetFlags(flags, WhenDone(Heed));
 }
+// Without a text it tells how he is, and he stays where he was.
 uint32_t PresenceService::SetLocation(uint32_t number, const wpstring& text) {
     locationNumber = number;
-    location = text;
+    if (!text.IsEmpty()) location = text;
     return client.SetLocation(number, text, WhenDone(Heed));
 }
 uint32_t PresenceService::AddFriend(const wpstring& name) {

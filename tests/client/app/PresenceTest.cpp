@@ -1,5 +1,7 @@
 // A presence service that is away, or lies.
 
+#include <gmock/gmock.h>
+
 #include "client/events/GameEventRegistry.h"
 #include "client/glue/game/PresenceScript.h"
 #include "client/outside/presence/PresenceService.h"
@@ -69,6 +71,26 @@ TEST_F(PresenceTest, IsNewsOnceAMinute) {
     time.Pass(60'000);
     service.Update();
     EXPECT_EQ(player.losses, 3) << "it stays away";
+}
+
+// He is called as before, and still busy.
+TEST_F(PresenceTest, KnowsThePlayerAgainWhenItReturnsUnnoticed) {
+    constexpr uint32_t Connected = 0x1300, Lost = 0x1301, TicketSeen = 0xF200;
+    service.Begin(u"there", 7, 0, true);
+    there.events = {{.id = Connected}};
+    service.Update();
+    service.EndLogIn();
+    (void)service.SetLocation(BraskenUserStatus::LoggedIn, u"Anna");
+    (void)service.SetLocation(BraskenUserStatus::DoNotDisturb, {});
+    for (int i = 0; i < 2; i++) {  // he hears of the first time only
+        there.calls.clear();
+        there.events = {{.id = Lost}, {.id = Connected}};
+        service.Update();
+        if (i == 0) (void)service.Renew();
+        there.events = {{.id = TicketSeen, .first = reinterpret_cast<uintptr_t>(there.sinks.back())}};
+        service.Update();
+    }
+    EXPECT_THAT(there.calls, testing::EndsWith("location 4 Anna; "));
 }
 
 TEST_F(PresenceTest, DoesNotFillTheLog) {

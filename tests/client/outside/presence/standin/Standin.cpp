@@ -60,7 +60,9 @@ struct Library final : IVaskClient, IVaskFriends, IVaskRooms, IVaskCalls, IVaskT
     Result Flags(uint32_t, uint32_t, uint32_t flags, VaskRequestSink* sink) override {
         return Ask("flags " + std::to_string(flags), sink);
     }
-    Result SetLocation(uint32_t, const char16_t*, VaskRequestSink* sink) override { return Ask("location", sink); }
+    Result SetLocation(uint32_t number, const char16_t* text, VaskRequestSink* sink) override {
+        return Ask("location " + std::to_string(number) + " " + Narrow(text), sink);
+    }
     Result SendToRoomEx(uint32_t room, const char16_t* text, const VaskBlock&, VaskRequestSink* sink) override {
         return Ask("room " + std::to_string(room) + " " + Narrow(text), sink);
     }
