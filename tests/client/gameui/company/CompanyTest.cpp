@@ -2,6 +2,7 @@
 
 #include "client/events/GameEventRegistry.h"
 #include "client/glue/calls/SelectionCalls.h"
+#include "client/glue/calls/TaleCalls.h"
 #include "client/qualities/records/Adaptors.h"
 #include "client/qualities/records/InterfaceRecords.h"
 #include "client/ui/UITexts.h"
@@ -116,6 +117,14 @@ TEST_F(CompanyTest, FriendsComeAndGo) {
     EXPECT_FALSE(IsGhosted("FriendsRemoveButton"));
     TellPlayer(game_event::FriendRemoved, wpstring(u"cid"));
     EXPECT_THAT(names(), ElementsAre("-", "bo"));
+}
+
+// It has forgotten that he was busy.
+TEST_F(CompanyTest, WhoIsBackAtThePresenceServiceIsHere) {
+    auto& status = dynamic_cast<UIMenu&>(Find("StatusDropDownMenu"));
+    status.SelectIndex(1);
+    EXPECT_TRUE(weenie_call::ReAuthenticated(PlayerWeenie()));
+    EXPECT_EQ(status.GetSelectedIndex(), 0);
 }
 
 TEST_F(CompanyTest, OneWalksTheTreeOfOaths) {
