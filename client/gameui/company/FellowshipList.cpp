@@ -165,7 +165,7 @@ void FellowshipList::OnMessage(uint32_t, uintptr_t action) {
 
 // A double click begins to speak to him.
 void FellowshipList::OnElementMessage(uint32_t, UIElement* sender, uint32_t, uintptr_t action) {
-    if (!list || sender != list || (action != action::CLICK_LEFT && action != action::DOUBLE_CLICK_LEFT)) return;
+    if (!list || sender != list || ui_action::IsWheel(action)) return;
     const UIElement* const item = list->GetItemUnderCursor();
     const FellowEntry* const fellow = Find(FellowOf(item));
     if (!fellow) return;

@@ -92,6 +92,11 @@ TEST_F(CompanyTest, TheLandBelowFellowsCanBeClicked) {
     EXPECT_TRUE(isOverFellows(20));
     EXPECT_TRUE(isOverFellows(100));
     EXPECT_FALSE(isOverFellows(150));
+    Point(Find("FellowMiniPanel").GetScreenPlace() + platform::Point{40, 20});
+    Strike(action::WHEEL_DOWN);
+    EXPECT_EQ(weenie_call::Selected(PlayerWeenie()), InstanceID::Null);
+    Strike(action::CLICK_RIGHT);
+    EXPECT_EQ(weenie_call::Selected(PlayerWeenie()), Cid) << "any button selects";
     TellPlayer(game_event::FellowLeft, Bo);
     EXPECT_FALSE(isOverFellows(100));
 }
