@@ -1,6 +1,7 @@
 #include "client/gameui/company/OptionsPage.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "client/events/GameEventRegistry.h"
 #include "client/ui/UIScreenManager.h"
@@ -83,13 +84,17 @@ void OptionsPage::OnElementMessage(uint32_t elementId, UIElement*, uint32_t mess
     }
 }
 
+// One answer ends all questions that the page has asked.
 void OptionsPage::OnPopupAnswered(uint32_t popup, bool isYes) {
     if (popup == 0) return;
     const bool isApply = popup == apply, isRecall = popup == recall, isDefault = popup == defaults;
-    if (isApply) apply = 0;
-    if (isRecall) recall = 0;
-    if (isDefault) defaults = 0;
-    if (!isYes || !(isApply || isRecall || isDefault)) return;
+    if (!isApply && !isRecall && !isDefault) return;
+    UIScreenManager* const screens = GetScreenManager();
+    for (uint32_t* const question : {&apply, &recall, &defaults}) {
+        const uint32_t open = std::exchange(*question, 0);
+        if (screens) screens->Popups().DismissPopup(open);
+    }
+    if (!isYes) return;
     if (isRecall) return Recall();
     if (isDefault) {
         for (const auto& each : sections)

@@ -196,6 +196,10 @@ TEST_F(TalkTest, OptionsHoldOnceTheyAreApplied) {
     EXPECT_TRUE(isGhosted());
 
     box->SetBoolProperty(ui_property::Highlighted, was);
+    PressButton("DefaultButton");
+    PressButton("RecallButton");
+    PressButton("NoButton");
+    EXPECT_FALSE(IsSeen("ConfirmationField")) << "one answer ends both questions";
     Strike(action::OPTIONS);
     EXPECT_TRUE(IsSeen("ConfirmationField")) << "he is asked before it is lost";
     PressButton("NoButton");
