@@ -32,6 +32,12 @@ constexpr OwnStatus OwnStatuses[] = {
     {Away, "ID_FriendStatus_AwayFromKeyboard", "ID_EmoteAFKCmd"},
 };
 
+// By the number scripts know that nobody wants to read the list in the talk.
+void AskForFriends() {
+    constexpr uint32_t ForWindow = 1;
+    if (Presence* const presence = OwnPresence()) (void)presence->ListFriends(ForWindow);
+}
+
 // Of a player's character that is in sight and not his own; empty for all others.
 wpstring NameOfOther(InstanceID object) {
     const WeenieObject* const player = PlayerWeenie();
@@ -82,7 +88,7 @@ void FriendsPage::OnFriendsListed(WeenieObject&, const Friends& friends) {
 }
 
 void FriendsPage::OnFriendAdded(WeenieObject&, const wpstring&) {
-    if (Presence* const presence = OwnPresence()) (void)presence->ListFriends(0);
+    AskForFriends();
 }
 
 void FriendsPage::OnFriendRemoved(WeenieObject&, const wpstring& name) {
@@ -92,8 +98,7 @@ void FriendsPage::OnFriendRemoved(WeenieObject&, const wpstring& name) {
         people->erase(found);
         return Rebuild();
     }
-    // He may have been called as in the game.
-    if (Presence* const presence = OwnPresence()) (void)presence->ListFriends(0);
+    AskForFriends();  // he may have been called as in the game
 }
 
 // Who is no friend, does not become one by his coming.
