@@ -108,9 +108,8 @@ void FriendsPage::OnFriendChanged(WeenieObject&, const BraskenUserStatus& status
     if (const auto there = FindIn(now, status.name); there != now.end()) {
         there->presence = status.presence;
     } else if (const auto moved = FindIn(before, status.name); moved != before.end()) {
-        now.push_back(*moved);
-        now.back().presence = status.presence;
         before.erase(moved);
+        now.push_back(status);  // as whom he plays is told later, and may be news
     }
     Rebuild();
 }

@@ -108,9 +108,14 @@ TEST_F(CompanyTest, FriendsComeAndGo) {
         status.presence = presence;
         return status;
     };
-    TellPlayer(game_event::FriendsListed, std::vector{friendOf(u"bo", 0), friendOf(u"cid", 1)});
+    BraskenUserStatus smith = friendOf(u"cid", 1);
+    smith.characterName = u"The Smith";
+    TellPlayer(game_event::FriendsListed, std::vector{friendOf(u"bo", 0), smith});
     const auto names = [] { return Texts("FriendsListBox", "FriendName"); };
-    EXPECT_THAT(names(), ElementsAre("-", "cid", "-", "bo"));
+    EXPECT_THAT(names(), ElementsAre("-", "The Smith (cid)", "-", "bo"));
+    for (const uint32_t presence : {0u, 1u})
+        TellPlayer(game_event::FriendChanged, friendOf(u"cid", presence));
+    EXPECT_THAT(names(), ElementsAre("-", "cid", "-", "bo")) << "he may play as another one now";
     TellPlayer(game_event::FriendChanged, friendOf(u"bo", 1 | BraskenUserStatus::AwayFromKeyboard));
     TellPlayer(game_event::FriendChanged, friendOf(u"somebody", 1));
     EXPECT_THAT(names(), ElementsAre("-", "cid", "bo"));
