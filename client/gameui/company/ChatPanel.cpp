@@ -153,11 +153,12 @@ void ChatPanel::MarkCurrent(ChatWindow& window) {
         each->SetActiveMarker(each.get() == &window);
 }
 
-void ChatPanel::Restack(const ChatWindow& front) {
-    constexpr uint32_t Base = 320;  // behind the windows that one opens
-    uint32_t z = Base;
-    for (const auto& each : windows)
-        each->SetZ(each.get() == &front ? Base : ++z);
+void ChatPanel::Restack(ChatWindow& front) {
+    uint32_t z = front.GetFrontZ();
+    front.SetZ(z);
+    for (const auto& each : windows) {
+        if (each.get() != &front) each->SetZ(++z);
+    }
 }
 
 ChatWindow* ChatPanel::TargetWindow(bool mayShow) {

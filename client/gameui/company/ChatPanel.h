@@ -24,7 +24,7 @@ public:
     void SetCurrentWindow(ChatWindow& window) { current = &window; }
     void MarkCurrent(ChatWindow& window);
     // The one that is in use lies in front of the others.
-    void Restack(const ChatWindow& front);
+    void Restack(ChatWindow& front);
 
 private:
     struct Shown {

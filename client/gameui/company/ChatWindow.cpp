@@ -305,6 +305,11 @@ void ChatWindow::SetZ(uint32_t z) {
     if (window) window->SetZ(z);
 }
 
+uint32_t ChatWindow::GetFrontZ() const {
+    constexpr int32_t Usual = 320;  // behind the windows that one opens
+    return static_cast<uint32_t>(window ? window->GetIntProperty(FrontZ, Usual) : Usual);
+}
+
 void ChatWindow::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t message, uintptr_t data) {
     if (elementId == toggle) return SetActive(!IsActive());
     if (!window || sender->GetTopAncestor() != window) return;

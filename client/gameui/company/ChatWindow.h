@@ -42,6 +42,8 @@ public:
     // The one that takes what is typed while no other does.
     void SetActiveMarker(bool on);
     void SetZ(uint32_t z);
+    // Where it stands while it is in use, as its layout has it.
+    uint32_t GetFrontZ() const;
     // Sends what was typed, or lets him type.
     void SubmitOrEnter();
     void StartCommand(uint32_t action);

@@ -48,6 +48,15 @@ TEST_F(TalkTest, EachWindowShowsItsChannels) {
     EXPECT_FALSE(IsSeen("SpewBoxMessage"));
 }
 
+TEST_F(TalkTest, TheWindowInUseStandsWhereItsLayoutSays) {
+    Strike(action::CHAT_WINDOW_2);
+    EXPECT_EQ(Find("ChatWindow2").GetIntProperty(UIName("zlevel_front")), 320);
+    Find("ChatWindow2").SetIntProperty(UIName("zlevel_front"), 200);
+    TextIn("ChatWindow2", "ChatEntry").Activate();
+    EXPECT_EQ(Find("ChatWindow2").GetZ(), 200u);
+    EXPECT_EQ(Find("ChatWindow1").GetZ(), 201u) << "the others stand behind it";
+}
+
 TEST_F(TalkTest, WhoeverWritesInARoomSeesIt) {
     constexpr uint32_t General = 0x80000, Own = chat_channel::Entry;
     Hear(General | Own, u"Anybody there?");

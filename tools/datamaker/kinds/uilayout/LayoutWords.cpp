@@ -40,6 +40,8 @@ constexpr struct {
      "usage_cursor_y x_ x_view y_ y_view"},
     // From the window to which it belongs.
     {{Int, "int"}, "relative_x_position relative_y_position"},
+    // Of a window for talk, while it is in use.
+    {{Int, "int"}, "zlevel_front"},
     // Of a book's page; and how long a trade that has ended stays to be read about.
     {{Int, "int"}, "lines_per_page"},
     {{Float, "float"}, "delay"},
