@@ -554,6 +554,25 @@ TEST_F(WorldSceneTest, AFigureThatFadesCarriesNoBrighterFlame) {
     EXPECT_NEAR(fading, whole, lit / 4);
 }
 
+TEST_F(WorldSceneTest, NoLampTakesTheSunFromAWall) {
+    platform::StandingClock clock;
+    GameClock::Restart();
+    const Vector well = PlaceNamed("well"), way{0, 1, -0.2f};
+    LookFrom(well + Vector{0, -3, 1.3f}, way, 0.5f);
+    PlainObjects objects;
+    const auto villager = Stand(objects, well + Vector{1.2f, -1.2f, 0}, 7);
+    const auto draw = [&] {
+        (void)Draw(0, 1);
+        clock.Pass(1);
+        GameClock::Update();
+        return Brightness(Draw(Height / 2, Height));
+    };
+    const float before = draw();
+    for (int lamps = 0; lamps < 2; lamps++)
+        (void)villager->GetVisual()->AttachLight(Light(), {0, 0, 1}, 0);
+    EXPECT_GE(draw(), before);
+}
+
 TEST_F(WorldSceneTest, ALampIsSeenAcrossTheLakeAtNight) {
     const Vector ferry = PlaceNamed("ferry") + Vector{0, 0, 2};
     camera.fieldOfView = 12;  // or the glow, made for large pictures, falls between two points of this small one
