@@ -42,6 +42,7 @@ Vector InterpolationController::Update(float seconds, Heading& heading) {
     if (!isActive) return {};
     const Position here = mover.GetPosition();
     path.PruneBefore(reached);
+    if (path.EndsWithMarker() && !leap && !isTakenAlong) return FlyOn(seconds);
     const InterpolationManager::Closest closest = path.ClosestPoint(here);
     const float aside = here.Distance(closest.place);
     if (aside > Far) return JumpToEnd(heading);
@@ -82,6 +83,14 @@ void InterpolationController::NoteReached(float seconds, double closest, float a
     // A flight takes as long as his player's, whatever its way.
     if (aside < Near) reached = isInAir ? reached + static_cast<double>(seconds) : std::max(reached, closest);
     if (aside > AtMarker) reached = std::min(reached, path.LastNode().time - Moment);  // its end he reaches exactly
+}
+
+// Until more is told, his leap takes him where it does, however long, and he stays where he lands.
+Vector InterpolationController::FlyOn(float seconds) {
+    sinceLast += static_cast<double>(seconds);
+    reached += static_cast<double>(seconds);
+    if (mover.GetMotionMode() != motion_state::Air) Reset();
+    return {};
 }
 
 // Something keeps him that did not keep his player, or he has come off his way. He follows a little behind him until he

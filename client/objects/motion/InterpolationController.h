@@ -38,6 +38,7 @@ private:
     bool HasArrived(const Position& here, Heading& heading);
     void ApplyDirection(const Vector& way);
     void NoteReached(float seconds, double closest, float aside, bool isInAir);
+    Vector FlyOn(float seconds);
     Vector TakeAlong(float seconds, const Position& here, double now, Heading& heading);
     bool ConsumeMarker(const Position& here, float distance, Heading& heading);
     bool Apply(const Position& here, const InterpolationNode& marker);

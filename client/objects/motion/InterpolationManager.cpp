@@ -28,7 +28,7 @@ void InterpolationManager::Append(InterpolationNode node, bool isMarker) {
         node.distance = last.distance + way;
         if (way < Tolerance && !(last.marker && isMarker)) {
             node.distance = last.distance;
-            if (last.marker) {
+            if (IsAhead(last)) {
                 node.marker = last.marker;
                 node.event = last.event;
                 node.velocity = last.velocity;

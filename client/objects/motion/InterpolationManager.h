@@ -54,6 +54,8 @@ public:
     // The next marker, if it is here, or so near on the way.
     const InterpolationNode* MarkerAt(float distance, float near = 0.1f) const;
     void PassMarker() { passed++; }
+    // Nothing is told of what came after the last marker, which is passed.
+    bool EndsWithMarker() const { return nodes.back().marker && !IsAhead(nodes.back()); }
 
     struct Closest {
         Position place;

@@ -251,6 +251,20 @@ TEST_F(MotionTest, GivesUpWhatCannotBeFollowed) {
     EXPECT_LT(mover.GetVelocity().Length(), 0.1f);
 }
 
+// He is thrown into the air, and no more is told of him before he lands.
+TEST_F(MotionTest, FliesAsFarAsHeIsThrown) {
+    const IMotionController::Report report{GameClock::GameTime(), mover.GetPosition(), {}};
+    mover.Motion().AddInterpolationMarker(report, {0, 3, 9.8f}, IMotionController::Event::Launch);
+    float furthest = 0;
+    for (int i = 0; i < 40; i++) {
+        Step(0.1f);
+        EXPECT_GE(mover.GetPosition().frame.origin.y, furthest);
+        furthest = mover.GetPosition().frame.origin.y;
+    }
+    EXPECT_NEAR(furthest, 6, 1);
+    EXPECT_FALSE(mover.Motion().IsInterpolating());
+}
+
 // --- where he is sent -----------------------------------------------------------------------------------------------
 
 TEST_F(MotionTest, GoesWhereHeIsSent) {
