@@ -103,7 +103,7 @@ MissileResult MissileController::SetTargeting(const Targeting& newTargeting) {
 
 void MissileController::ArmLimits() {
     hasRangeEnded = hasExpired = false;
-    range = Measure(parameters, Range);
+    range = Choice(parameters, HasRange) ? Measure(parameters, Range) : Farthest;
     expiry = GameClock::GameTime() + static_cast<double>(Measure(parameters, Lifetime));
 }
 
@@ -232,7 +232,7 @@ MissileResult MissileController::Steer() {
 
 // It takes as long as till the next time to change its way, if it can turn so hard.
 void MissileController::LimitTurn(const Vector& goal, float seconds) {
-    const bool isSpent = Choice(parameters, HasRange) && Choice(parameters, StopsAtRange) && range <= 0;
+    const bool isSpent = Choice(parameters, StopsAtRange) && range <= 0;
     if (isSpent || seconds <= 0) return;
     const float drag = Measure(parameters, Drag);
     Vector change = (goal - lastVelocity) / seconds;

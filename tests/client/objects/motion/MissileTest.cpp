@@ -122,6 +122,15 @@ TEST_F(MissileTest, FlyStraightWithoutAim) {
         const Heading way = Heading::FromOffset(missile.Flight().GetLastVelocity());
         EXPECT_NEAR(way.GetDegrees(), isAimed ? 45 : heading, 1);
     }
+
+    // Of one that the server tells of while it flies, nothing but its speed is known.
+    PlainMissile foreign(place, InstanceID{5}, Person);
+    foreign.Flight().SetLaunchState({-8, 0, 1}, {target.GetID(), target.position, {}, 1});
+    for (int i = 0; i < 60; i++) {
+        GameClock::AdvanceTo(GameClock::GameTime() + 0.05);
+        EXPECT_EQ(foreign.Step(0.05f), MissileResult::Ok);
+    }
+    EXPECT_TRUE(foreign.Flight().GetLastVelocity().IsEqual({-8, 0, 1}));
 }
 
 TEST_F(MissileTest, EndOnceAndSaySo) {
