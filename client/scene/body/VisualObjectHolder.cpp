@@ -204,6 +204,7 @@ void VisualObjectHolder::RestoreMaterialsAll() {
 // --- its shape ------------------------------------------------------------------------------------------------------
 
 void VisualObjectHolder::AccumulateBounds(BBox& box) const {
+    if (partId >= FirstHeldThing) return;  // nobody grows by what he holds for a while
     PlaceParts();
     for (const auto& part : parts) {
         BBox own;

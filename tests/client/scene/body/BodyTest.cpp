@@ -216,6 +216,15 @@ TEST_F(BodyTest, ChangeOnlyWhatDiffers) {
     EXPECT_TRUE(MiddleOf(*hat).IsEqual({1, 1, 0}));
 }
 
+TEST_F(BodyTest, AreNoLargerByWhatIsLentToThem) {
+    const auto body = Make();
+    ASSERT_TRUE(body);
+    const float height = body->GetHeight();
+    ASSERT_NE(body->HoldThing(Hat, OnHead), 0u);
+    ASSERT_TRUE(body->UpdateFromDescription(Look(), false));
+    EXPECT_EQ(body->GetHeight(), height);
+}
+
 TEST_F(BodyTest, ComeToLifeWithALaterDescription) {
     const auto body = bodies.GetVisualObject(&owner, Figure, false);
     ASSERT_TRUE(body && !body->GetSequencer());
