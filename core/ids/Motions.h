@@ -24,8 +24,6 @@ namespace motion
   const uint32_t Stand = 0x00000101; // 257
   const uint32_t Lean = 0x00000102; // 258
   const uint32_t Look = 0x00000103; // 259
-  const uint32_t Jump = 0x00000111; // 273
-  const uint32_t Land = 0x00000112; // 274
   const uint32_t Greet = 0x00000121; // 289
   const uint32_t Work = 0x00000122; // 290
   const uint32_t Sit = 0x00000123; // 291
@@ -48,10 +46,12 @@ namespace motion
   const uint32_t Guard = 0x00000211; // 529
   const uint32_t Strike = 0x00000212; // 530
 
-  // The client knows these three: how somebody gets about, and what he does while he has nothing to do.
+  // The client knows these: how somebody gets about, leaps and lands, and what he does while he has nothing to do.
   const uint32_t Move = 0x40000001; // 1073741825
   const uint32_t Idle = 0x40000002; // 1073741826
   const uint32_t IdleToo = 0x40000003; // 1073741827
+  const uint32_t Jump = 0x4000000A; // 1073741834
+  const uint32_t Land = 0x4000000B; // 1073741835
 
   // What they do who wait to become somebody's character: one of them is chosen, or pointed at, or looked at closely.
   const uint32_t Chosen = 0x41000005; // 1090519045

@@ -12,14 +12,12 @@
 #include "client/scene/world/CellBase.h"
 #include "client/scene/world/LoadedWorld.h"
 #include "core/GameClock.h"
+#include "core/ids/Motions.h"
 
 namespace {
 
 constexpr float WholeStep = 0.1f;             // seconds
 constexpr float LeastSpeedSquared = 0.0025f;  // who is slower stands still
-
-// Motions that bodies know.
-constexpr uint32_t JumpMotion = 0x4000000A, LandMotion = 0x4000000B;
 
 bool IsTooSlow(const Vector& speed, const Vector& change) {
     return speed.LengthSquared() - LeastSpeedSquared < Tolerance && change.IsNearZero();
@@ -336,12 +334,12 @@ bool WorldObject::MayJump() const {
 
 bool WorldObject::Jump() {
     constexpr float Walking = 2;  // who is faster has no time to crouch
-    if (!MayJump() || IsPlaying(JumpMotion)) return false;
-    VisualCommand(LandMotion);
+    if (!MayJump() || IsPlaying(motion::Jump)) return false;
+    VisualCommand(motion::Land);
     const MotionSequencer* const sequencer = visual->GetSequencer();
     const bool knowsHow = sequencer && sequencer->Table() &&
-                          sequencer->Table()->Lookup({sequencer->GetCurrentState(), JumpMotion}).IsSet();
-    if (GetLocalVelocity().HorizontalLength() < Walking && knowsHow && ApplyAnimationRecord(JumpMotion)) return true;
+                          sequencer->Table()->Lookup({sequencer->GetCurrentState(), motion::Jump}).IsSet();
+    if (GetLocalVelocity().HorizontalLength() < Walking && knowsHow && ApplyAnimationRecord(motion::Jump)) return true;
     return LaunchJump();
 }
 
