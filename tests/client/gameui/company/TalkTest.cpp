@@ -178,21 +178,23 @@ TEST_F(TalkTest, OptionsHoldOnceTheyAreApplied) {
     const auto isGhosted = [] { return Find("ApplyButton").GetProperty(ui_property::Ghosted); };
     EXPECT_TRUE(isGhosted());
 
-    for (const auto& [tab, list] : {std::pair("ClientTab", "ClientList"), {"ChatTab", "ChatOptionsList"}}) {
+    const auto rowsOf = [](UIElement& section) { return section.FindDescendantById(UIName("TreeList"))->AsListBox(); };
+    for (const auto& [tab, list, hasHints] : {std::tuple("ClientTab", "ClientList", true),
+                                              {"ChatTab", "ChatOptionsList", false},
+                                              {"CharacterTab", "CharacterList", true}}) {
         Find(tab).SetState(ui_state::Open);
         for (int32_t i = 0; i < Find(list).AsListBox()->Count(); i++) {
-            UIElement* const header = Find(list).AsListBox()->GetItem(i)->FindDescendantById(UIName("TreeHeader"));
+            UIElement& section = *Find(list).AsListBox()->GetItem(i);
+            UIElement* const header = section.FindDescendantById(UIName("TreeHeader"));
             UIManager::Get()->SendElementMessage(header->GetId(), header, ui_message::MouseReleaseOn, 0);
             RunFrame();
             EXPECT_TRUE(isGhosted()) << tab << " shows changes that nobody made, section " << i;
+            for (int32_t row = 0; hasHints && row < rowsOf(section)->Count(); row++)
+                EXPECT_TRUE(rowsOf(section)->GetItem(row)->GetProperty(ui_property::TooltipsOn)) << tab << i << row;
         }
     }
-    Find("CharacterTab").SetState(ui_state::Open);
 
-    UIElement& section = *Find("CharacterList").AsListBox()->GetItem(0);
-    UIElement* const header = section.FindDescendantById(UIName("TreeHeader"));
-    UIManager::Get()->SendElementMessage(header->GetId(), header, ui_message::MouseReleaseOn, 0);
-    UIElement* const row = section.FindDescendantById(UIName("TreeList"))->AsListBox()->GetItem(0);
+    UIElement* const row = rowsOf(*Find("CharacterList").AsListBox()->GetItem(0))->GetItem(0);
     ASSERT_TRUE(row) << "the section is open";
     UIElement* const box = row->FindDescendantById(UIName("CheckboxButton"));
     const auto selects = [] { return weenie_call::SelectsTargets(PlayerWeenie()); };
