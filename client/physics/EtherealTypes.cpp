@@ -2,15 +2,7 @@
 
 #include "client/data/properties/PropertyDescriptorTable.h"
 #include "core/PackFields.h"
-
-namespace {
-
-// Kinds that the game itself speaks of.
-constexpr uint32_t AlwaysMet = 0x4000001B;
-constexpr uint32_t Fixed = 0x4000001C;
-constexpr uint32_t OnlyKind = 0x40000026;
-
-}  // namespace
+#include "core/ids/Properties.h"
 
 bool GetEnumIntegerValue(uint32_t property, uint32_t& value) {
     const RefHandle<PropertyDescriptorTable> table = PropertyDescriptorTable::Fetch();
@@ -35,16 +27,16 @@ bool EtherealPhysicsType::AddLowestMissingBit(const EtherealPhysicsType& other) 
 
 void EtherealPhysicsType::ResetAllExcept() {
     mask.bits = ~uint64_t{0};
-    SetBit(AlwaysMet, false);
+    SetBit(property::StopsAll, false);
 }
 
 void EtherealPhysicsType::ResetOnly() {
     mask.bits = 0;
-    SetBit(OnlyKind, true);
+    SetBit(property::LetsViewThrough, true);
 }
 
 void EtherealPhysicsType::SetFixedBit(bool on) {
-    SetBit(Fixed, on);
+    SetBit(property::IsFixed, on);
 }
 
 bool EtherealWeenieType::CopyTo(EtherealWeenieType& other) const {

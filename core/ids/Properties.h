@@ -32,12 +32,19 @@ namespace property
   const uint32_t IsSeenFromAfar = 0x40000014; // 1073741844
   const uint32_t IsNotMirrored = 0x40000015; // 1073741845
 
+  // Kinds of things, by which it is told who passes through what. Everybody passes what lets all through; who passes all
+  // else still meets what stops all.
+  const uint32_t StopsAll = 0x4000001B; // 1073741851
+  const uint32_t IsFixed = 0x4000001C; // 1073741852
+
   // Cameras.
   const uint32_t CameraPlace = 0x4000001E; // 1073741854
   const uint32_t CameraView = 0x4000001F; // 1073741855
   const uint32_t CameraHeight = 0x40000020; // 1073741856
   const uint32_t CameraNear = 0x40000021; // 1073741857
   const uint32_t CameraFar = 0x40000022; // 1073741858
+  const uint32_t LetsAllThrough = 0x40000024; // 1073741860
+  const uint32_t LetsViewThrough = 0x40000026; // 1073741862
 
   // What keeps growing things away: up to four boxes and two cylinders.
   const uint32_t ObstructionMin = 0x40000028; // 1073741864
@@ -57,6 +64,7 @@ namespace property
 
   // What the ground is to those who walk on it.
   const uint32_t GroundKey = 0x40000036; // 1073741878
+  const uint32_t IsScenery = 0x40000038; // 1073741880
 
   // How things push who touches them: metres a second, and what that gains in a second. Who is lifted floats.
   const uint32_t LiftSpeed = 0x40000040; // 1073741888

@@ -22,6 +22,7 @@ namespace property_group
 {
   const uint32_t Things = 0x40000001; // 1073741825
   const uint32_t Sights = 0x40000002; // 1073741826
+  const uint32_t Kinds = 0x40000003; // 1073741827
   const uint32_t Lights = 0x40000006; // 1073741830
   const uint32_t Cameras = 0x40000007; // 1073741831
   const uint32_t Obstructions = 0x40000009; // 1073741833

@@ -42,10 +42,9 @@ auto KeysOf(const Table& table) {
 }  // namespace
 
 CollisionTracker::CollisionTracker(WorldObject& object) : owner(object) {
-    constexpr uint32_t Thing = 0x40000024;  // the kind that all physical objects are
     parameters.AddFlags(CollisionParameters::OwnTypes);
-    (void)parameters.SetPhysicsBit(CollisionParameters::PassedTypes, Thing, true);
-    (void)parameters.SetPhysicsBit(CollisionParameters::PhysicsTypesB, Thing, true);
+    (void)parameters.SetPhysicsBit(CollisionParameters::PassedTypes, property::LetsAllThrough, true);
+    (void)parameters.SetPhysicsBit(CollisionParameters::PhysicsTypesB, property::LetsAllThrough, true);
     baseKinds = parameters.passedTypes;
 }
 

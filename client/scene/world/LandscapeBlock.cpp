@@ -9,6 +9,7 @@
 #include "client/scene/world/SceneObjects.h"
 #include "client/scene/world/WorldCell.h"
 #include "core/GameClock.h"
+#include "core/ids/Properties.h"
 
 LandscapeBlock::~LandscapeBlock() {
     Unload();
@@ -29,14 +30,13 @@ void LandscapeBlock::ForEachObject(Visit&& visit) const {
 // --- its life -------------------------------------------------------------------------------------------------------
 
 bool LandscapeBlock::SetBlock(DataID landBlockId) {
-    constexpr uint32_t KindOfScenery = 0x40000038;
     if (!LandDefs::GetBlockCellXY(landBlockId, cornerCellX, cornerCellY) || !Load(landBlockId)) return false;
     blockId = landBlockId;
     for (const RefHandle<LandCell>& cell : Cells())
         cell->owner = this;
     if (Land()->blockInfoId) blockInfo = FetchData<LandBlockInfo>(Land()->blockInfoId);
     kindOfScenery = {};
-    (void)kindOfScenery.SetBit(KindOfScenery, true);
+    (void)kindOfScenery.SetBit(property::IsScenery, true);
     Show();
     return true;
 }

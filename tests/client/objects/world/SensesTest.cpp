@@ -33,6 +33,16 @@ struct Listener final : IObjectOwner {
 
 class SensesTest : public GreenTest {
 protected:
+    template <class Value>
+    static PropertyCollection Told(uint32_t name, const Value& value) {
+        PropertyCollection all;
+        BaseProperty told;
+        EXPECT_TRUE(told.InitFromName(name));
+        told.Value().Set(value);
+        all.Set(told);
+        return all;
+    }
+
     Listener mine, his;
 };
 
@@ -81,17 +91,24 @@ TEST_F(SensesTest, ContactsBeginLastAndEnd) {
     EXPECT_EQ(his.contacts.size(), 4u);
 }
 
+TEST_F(SensesTest, WhatLetsAllThroughIsInNobodysWay) {
+    WorldObject& walker = PutDown(green);
+    WorldObject& ghost = PutDown(green + Vector{0, 2, 0});
+    ASSERT_TRUE(ghost.ApplyDescGroups(Told(property::LetsAllThrough, true)));
+    const Position before = walker.GetPosition();
+    Send(walker, {0, 1, 0});
+    Run(1.5f);
+    const Vector way = before.GetOffset(walker.GetPosition());
+    EXPECT_GT(way.y, 4);
+    EXPECT_NEAR(way.x, 0, 0.05f) << "he is led around it";
+}
+
 TEST_F(SensesTest, WhatIsTouchedPushes) {
     WorldObject& walker = PutDown(green);
     WorldObject& fan = PutDown(green + Vector{0, 2, 0});
     walker.SetOwner(&mine);
-    PropertyCollection wind;
-    BaseProperty push;
-    ASSERT_TRUE(push.InitFromName(property::PushOnGroundSpeed));
-    push.Value().Set(Vector{2, 0, 0});
-    wind.Set(push);
     fan.SetOwner(&his);
-    ASSERT_TRUE(fan.ApplyDescGroups(wind));
+    ASSERT_TRUE(fan.ApplyDescGroups(Told(property::PushOnGroundSpeed, Vector{2, 0, 0})));
 
     const float before = walker.GetPosition().frame.origin.x;
     Send(walker, {0, 1, 0});

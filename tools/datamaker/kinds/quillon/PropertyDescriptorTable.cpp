@@ -5,9 +5,11 @@
 //       Glows [ DATA [ type [ Bool ]   group [ Things ] ] ]
 //       Color [ DATA [ type [ Enum ]   group [ Things ] of [ colors.emp ] ] ]
 //       Skin  [ DATA [ type [ DataID ] group [ Things ] of [ .mat ] mode [ 0 ] ] ]
+//       Ghost [ DATA [ type [ Bool ]   group [ Kinds ]  bit [ 6 ] ] ]
 //     ]
 //
-// "of" names the mapper with the values of an Enum, and the kind of object that a DataID leads to.
+// "of" names the mapper with the values of an Enum, and the kind of object that a DataID leads to. Kinds of things have
+// a bit each, up to 63 (client/physics/EtherealTypes.h).
 
 #include "client/data/properties/PropertyDescriptorTable.h"
 
@@ -53,7 +55,7 @@ bool ReadField(DataMaker& maker, const PFileNode& field, PFileNode& value, Prope
     const struct {
         const char* name;
         uint32_t& number;
-    } numbers[] = {{"group", out.group}, {"mode", out.mode}, {"spare", out.spare}};
+    } numbers[] = {{"group", out.group}, {"bit", out.parameter}, {"mode", out.mode}, {"spare", out.spare}};
     const auto number = std::ranges::find_if(numbers, [&](const auto& each) { return field.ValueIs(each.name); });
     return number != std::end(numbers) && value.GetUInt(number->number);
 }
