@@ -5,7 +5,7 @@
 //         LeftFootstep
 //         [
 //             sound [ plays    [ sounds [ step_grass.sif ] volume [ 0.3 ] ]
-//                     variants [ 0x202 [ sounds [ step_earth.sif ] ] ] ]
+//                     variants [ Field [ sounds [ step_earth.sif ] ] ] ]
 //             print [ plays [ place [ LeftFoot ] has_mark [ 1 ] mark [ material [ footprint.mi ] ] ] ]
 //         ]
 //     ]
@@ -62,7 +62,7 @@ const RecordKind<FxTable> tables([](DataMaker& maker, PFileNode& document, FxTab
         }
     }
     RecordText([&maker](std::string_view name) { return maker.IdOf(name); },
-               {enumeration::Effects, enumeration::AppearanceKeys, enumeration::Bones})
+               {enumeration::Effects, enumeration::AppearanceKeys, enumeration::Bones, enumeration::TerrainKinds})
         .Read(document, made);
     return true;
 });
