@@ -68,6 +68,19 @@ TEST_F(StepsTest, JumpsAsHighAtAnyStepLength) {
     }
 }
 
+TEST_F(StepsTest, IsHeardWhereItFallsIntoTheLake) {
+    constexpr uint32_t Splash = 0x40000003;
+    WorldObject& guard = *course.Add(GuardInMail);
+    ASSERT_TRUE(guard.EnterWorldAt(course.Above({1775, 1430, 0}, 8), true));
+    const ObjectEffects* const effects = guard.GetVisual()->GetEffects();
+    while (guard.GetMotionMode() == motion_state::Air) {
+        EXPECT_FALSE(effects && effects->IsPlaying(Splash));
+        course.Step(Others);
+    }
+    EXPECT_EQ(guard.GetMotionMode(), motion_state::Submerged);
+    EXPECT_TRUE(effects && effects->IsPlaying(Splash));
+}
+
 TEST_F(StepsTest, EndsATurnOnTheHeadingThatItCrosses) {
     WorldObject& guard = PutDown(green, 0);
     for (const float heading : {90.0f, 350.0f, 10.0f}) {
