@@ -23,18 +23,16 @@ bool WorldObject::ApplyServerPosition(const PositionUpdate& told) {
     return true;
 }
 
-// The player knows better where he is, unless he was put somewhere else.
+// The player knows better where he is and whither he looks, unless he was put somewhere else.
 void WorldObject::FollowOrder(const PositionUpdate& told, const Position& place) {
     const bool isPut = IsNewerStamp(told.forcedPositionStamp, updateStamps[update_stamp::Placing]);
     const bool isJourney = CheckStamp(update_stamp::Journey, told.teleportStamp);
     const bool flies = told.flags & PositionUpdate::Flies;
-    if (isPut || isJourney || flies) {
-        Position goal = place;
-        if (!isPut) goal.frame.SetHeading(GetHeading());
-        (void)PlaceAt(goal, true);
-    }
+    Position goal = place;
+    if (!isPut) goal.frame.SetHeading(GetHeading());
+    if (isPut || isJourney || flies) (void)PlaceAt(goal, true);
     if (flies) LaunchWithVelocity(told.velocity);
-    if (known && (isJourney || (!IsInWorld() && !IsAttached()))) known->OnPlayerPut(place);
+    if (known && (isJourney || (!IsInWorld() && !IsAttached()))) known->OnPlayerPut(goal);
 }
 
 void WorldObject::FollowReport(const PositionUpdate& told, const Position& place) {

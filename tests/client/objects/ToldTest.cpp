@@ -127,6 +127,23 @@ TEST_F(ToldTest, ThePlayerIsWhereTheServerTellsHimAnew) {
     EXPECT_LT((player->GetPosition().GetOffset(At(there))).HorizontalLength(), 3);
 }
 
+// A journey leaves him as he stands; whoever puts him somewhere turns him, too.
+TEST_F(ToldTest, ThePlayerLooksThereAsBefore) {
+    for (const uint16_t putting : {0, 1}) {
+        player->SetHeading(Heading(90));
+        const Position there = At(green);
+        PositionUpdate told;
+        told.cellId = there.cellId;
+        told.origin = there.frame.origin;
+        told.SetFacing(Heading(180), {});
+        told.forcedPositionStamp = putting;
+        told.positionStamp = told.teleportStamp = putting + 1;
+        EXPECT_TRUE(player->ApplyServerPosition(told));
+        Run(1);
+        EXPECT_NEAR(player->GetHeading().GetDegrees(), putting ? 180 : 90, 1);
+    }
+}
+
 // A request may change the style of whoever plays it, have those join in whom he carries, and be his last.
 TEST_F(ToldTest, WhatARequestAsksForBesideItsMovementIsDone) {
     constexpr InstanceID Rider{8};
