@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "client/objects/world/WorldObject.h"
+#include "core/ids/MotionParameters.h"
 #include "core/ids/Properties.h"
 
 // --- its movements --------------------------------------------------------------------------------------------------
@@ -80,8 +81,10 @@ bool WorldObject::ResetSequencer() {
 
 // --- its parameters and effects -------------------------------------------------------------------------------------
 
+// Nothing is seen more than whole: it would begin to fade too late.
 bool WorldObject::AnimateParameter(uint32_t request, uint32_t parameter, float value, float seconds) {
-    return visual && SetUpdateAnimation(true) && visual->SetMotionParameter(request, parameter, value, seconds);
+    const float goal = parameter == motion_parameter::Opacity ? std::clamp(value, 0.0f, 1.0f) : value;
+    return visual && SetUpdateAnimation(true) && visual->SetMotionParameter(request, parameter, goal, seconds);
 }
 
 bool WorldObject::PlayEffectFrom(uint32_t effect, float intensity, InstanceID source) {

@@ -257,6 +257,8 @@ TEST_F(StepsTest, IsSeenWhenNothingIsSaidOfItsLooks) {
     guard->ApplyPhysicsDesc({});
     for (const uint32_t part : {motion_parameter::RedPart, motion_parameter::AlphaPart, motion_parameter::Opacity})
         EXPECT_EQ(guard->GetMotionParameter(part), 1);
+    EXPECT_TRUE(guard->AnimateParameter(0, motion_parameter::Opacity, 5, 0));
+    EXPECT_EQ(guard->GetMotionParameter(motion_parameter::Opacity), 1) << "it would fade late";
 }
 
 }  // namespace
