@@ -83,6 +83,7 @@ bool GameTime::SetRate(double newRate) {
     const auto days = static_cast<int32_t>(DayNumber() - day);
     offset -= static_cast<double>(dayLength) * (static_cast<double>(dayFraction - fraction) + days);
     dayStart = -1;
+    Tick();  // whoever sets the hour next, in the same frame, counts from it
     return true;
 }
 

@@ -64,12 +64,10 @@ TEST_F(GameTimeTest, GoesOnFromWhereItIsWhenItsRateOrHourChanges) {
     EXPECT_FALSE(calendar.SetRate(0.0002));
     for (const double rate : {2.0, 0.5, 30.0}) {
         ASSERT_TRUE(calendar.SetRate(rate));
-        calendar.Tick();
         EXPECT_EQ(calendar.DayNumber(), 7u) << rate;
         EXPECT_NEAR(calendar.DayFraction(), 0.75f, 1e-3f) << rate;
     }
     ASSERT_TRUE(calendar.SetRate(1));
-    calendar.Tick();
     calendar.SetDayFraction(0.5f);
     EXPECT_TRUE(calendar.isTimeSet);
     EXPECT_NEAR(calendar.DayFraction(), 0.5f, 1e-3f);
