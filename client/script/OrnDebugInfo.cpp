@@ -52,7 +52,9 @@ bool OrnDebugInfo::FindLine(uint32_t offset, PString& file, uint32_t& line) cons
 const PString* OrnDebugInfo::FindSymbol(uint32_t value) const {
     const auto behind = std::upper_bound(symbols.begin(), symbols.end(), value,
                                          [](uint32_t wanted, const auto& each) { return wanted < each.first; });
-    return behind == symbols.begin() ? nullptr : &behind[-1].second;
+    if (behind == symbols.begin()) return nullptr;
+    const auto first = std::ranges::lower_bound(symbols, behind[-1].first, {}, &std::pair<uint32_t, PString>::first);
+    return &first->second;
 }
 
 void OrnDebugInfo::ReadLinkMap() {

@@ -34,7 +34,7 @@ public:
 
     // The line that the instruction at an offset belongs to. False when nothing is known of it.
     [[nodiscard]] bool FindLine(uint32_t offset, PString& file, uint32_t& line) const;
-    // The last symbol whose value is not above; null when there is none.
+    // The last symbol whose value is not above, and the first one with that value; null when there is none.
     const PString* FindSymbol(uint32_t value) const;
     const PString* FindSource(uint32_t file) const { return sources.Find(file); }
     const NamedRecord* FindNamedRecord(const PString& name) const { return namedRecords.Find(name); }

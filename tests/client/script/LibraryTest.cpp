@@ -265,6 +265,7 @@ TEST_F(Source, IsKnownByLineAndName) {
     info.AddLine(8, 2, 1);
     info.AddSymbol(8, "first");
     info.AddSymbol(40, "second");
+    info.AddSymbol(40, "second again");
 
     WriteFile("weenie/orn/READONLY_wlink.map", "1f one\n\n20 two\n20 again\nno map\n30 three\n");
     info.Finish();
