@@ -105,7 +105,8 @@ bool UIElement::Hears(UIElement& sender) {
 
 bool UIElement::SetState(uint32_t newState) {
     const bool isUnderWay = transitions.IsRunning();
-    if (isUnderWay ? stateAfterTransitions == newState : state == newState) return true;
+    // What has left a state towards that very one enters it anew.
+    if (isUnderWay ? stateAfterTransitions == newState : state == newState && !isLeaveDone) return true;
     if (!resolved) return false;
     if (std::exchange(isDestroyedAfterTransitions, false)) {
         UIManager::Get()->DestroyElement(this);

@@ -68,7 +68,8 @@ TEST_F(InterfaceTest, ALayerFadesBeforeItsStateIsLeft) {
     };
     State(window).transitions = {fade(UITransition::Trigger::Enter, ui_state::None, 0.5f, 0),
                                  fade(UITransition::Trigger::Leave, Red, 0, 1)};
-    State(window, Red).transitions = {fade(UITransition::Trigger::Enter, ui_state::All, 1, 1)};
+    State(window, Red).transitions = {fade(UITransition::Trigger::Enter, ui_state::All, 1, 1),
+                                      fade(UITransition::Trigger::Leave, ui_state::All, 0, 1)};
     UIElement& shown = Show("window");
     const UILayer& layer = *shown.GetRootLayer();
     EXPECT_FLOAT_EQ(layer.Alpha(), 0.5f);
@@ -80,6 +81,13 @@ TEST_F(InterfaceTest, ALayerFadesBeforeItsStateIsLeft) {
     EXPECT_EQ(shown.GetStateId(), Red);
     Pass(500);
     EXPECT_NEAR(layer.Alpha(), 0.5f, 0.01f);
+
+    shown.SetState(Blue);
+    Pass(500);
+    shown.SetState(Red);
+    Pass(1001);
+    Pass(1001);
+    EXPECT_FLOAT_EQ(layer.Alpha(), 1) << "called back on its way, it is seen again";
 }
 
 TEST_F(InterfaceTest, AnElementMayHaveADescriptionOfItsOwn) {
