@@ -29,10 +29,18 @@ bool UIHandle::SetBoolProperty(uint32_t name, bool value) {
     return true;
 }
 
+bool UIHandle::IsHidden() const {
+    return GetProperty(ui_property::AllowUpdating) && GetProperty(ui_property::Disabled) &&
+           GetProperty(ui_property::HideWhenDisabled);
+}
+
+// A new element is shown when it is made, whatever its layout says.
+void UIHandle::SetVisible(bool on) {
+    UIElement::SetVisible(on && !IsHidden());
+}
+
 void UIHandle::UpdateVisibility() {
-    if (!GetProperty(ui_property::AllowUpdating)) return;
-    const bool isHidden = GetProperty(ui_property::Disabled) && GetProperty(ui_property::HideWhenDisabled);
-    if (isHidden == IsVisibleInTree()) SetVisible(!isHidden);
+    if (GetProperty(ui_property::AllowUpdating) && IsHidden() == IsVisibleInTree()) SetVisible(!IsHidden());
 }
 
 void UIHandle::OnMousePress(int32_t x, int32_t y, uint32_t action, bool& isHandled) {

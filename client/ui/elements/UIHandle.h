@@ -10,6 +10,7 @@ public:
 
     bool SetState(uint32_t newState) override;
     bool SetBoolProperty(uint32_t name, bool value) override;
+    void SetVisible(bool on) override;
     void OnMousePress(int32_t x, int32_t y, uint32_t action, bool& isHandled) override;
     void OnMouseRelease(int32_t x, int32_t y, uint32_t action, bool& isHandled) override;
 
@@ -18,6 +19,7 @@ protected:
     virtual void End(UIElement& window) = 0;
 
 private:
+    bool IsHidden() const;
     void UpdateVisibility();
 
     bool isPressed = false;

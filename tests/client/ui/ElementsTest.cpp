@@ -158,6 +158,9 @@ TEST_F(InterfaceTest, AWindowIsDraggedAndResizedWithinItsLimits) {
     corner.right = corner.bottom = UIAnchor::SameEdge;
     Set(corner, UIName("border_right"), Kind::Bool);
     Set(corner, UIName("border_bottom"), Kind::Bool);
+    UIElementDesc& fixed = AddChild(window, "fixed", "dragbar", {0, 20, 200, 40});
+    Set(fixed, ui_property::Disabled, Kind::Bool);
+    Set(fixed, ui_property::HideWhenDisabled, Kind::Bool);
     UIElement& shown = Show("window");
     const auto place = [&] { return shown.GetVisibleScreenRect(); };
     const auto drag = [&](platform::Point from, platform::Point to) {
@@ -185,6 +188,10 @@ TEST_F(InterfaceTest, AWindowIsDraggedAndResizedWithinItsLimits) {
     Find("bar").SetBoolProperty(ui_property::Disabled, true);
     drag({20, 95}, {60, 95});
     EXPECT_EQ(place().left, 0);
+
+    EXPECT_FALSE(Find("fixed").IsVisible());
+    Find("fixed").SetBoolProperty(ui_property::Disabled, false);
+    EXPECT_TRUE(Find("fixed").IsVisible());
 }
 
 TEST_F(InterfaceTest, OfAllPagesOneIsOpen) {
