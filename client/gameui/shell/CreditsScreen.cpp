@@ -64,12 +64,11 @@ uint32_t CreditsScreen::AppendTexts() {
 }
 
 void CreditsScreen::ReadPictures() {
-    for (size_t i = 0;; i++) {
-        const DataID image = pictureField->GetDataIdProperty(Numbered("ID_Picture", i));
-        if (!image) return;
-        pictures.push_back(
-            {image,
-             {pictureField->GetIntProperty(Numbered("x_", i)), pictureField->GetIntProperty(Numbered("y_", i))}});
+    while (const DataID image = pictureField->GetDataIdProperty(Numbered("ID_Picture", pictures.size())))
+        pictures.push_back(image);
+    for (const auto& [name, places] : {std::pair("x_", &lefts), std::pair("y_", &tops)}) {
+        while (pictureField->HasProperty(UIPropertyTable::Kind::Int, Numbered(name, places->size())))
+            places->push_back(pictureField->GetIntProperty(Numbered(name, places->size())));
     }
 }
 
@@ -82,10 +81,11 @@ void CreditsScreen::OnMessage(uint32_t message, uintptr_t) {
 
 void CreditsScreen::ShowNextPicture() {
     if (pictures.empty() || pictureField->GetStateId() == Fading) return;
-    shownPicture = (shownPicture + 1) % pictures.size();
-    const auto& [id, place] = pictures[shownPicture];
+    shownPicture++;
+    const auto next = [this](const auto& all) { return all.empty() ? 0 : all[shownPicture % all.size()]; };
+    const DataID id = next(pictures);
     const UIImage image(id);
-    pictureField->MoveTo(place.x, place.y);
+    pictureField->MoveTo(next(lefts), next(tops));
     pictureField->SetSize(image.Width(), image.Height());
     pictureField->SetImage(id, image_mode::Copy);
     pictureField->SetState(Fading);

@@ -274,6 +274,8 @@ TEST_F(ShellTest, CreditsPassAndLeadBack) {
     Begin();
     Press("CreditsButton");
     ASSERT_TRUE(Comes("credits"));
+    const UIElement& picture = Find("PictureField");
+    EXPECT_EQ(picture.GetScreenPlace().x, picture.GetIntProperty(UIName("x_1")));
     const int32_t begin = Find("credits_text").GetY();
     EXPECT_FALSE(Comes("play", 1));
     EXPECT_LT(Find("credits_text").GetY(), begin);
