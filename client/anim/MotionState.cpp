@@ -250,9 +250,16 @@ bool MotionState::PlayMotion(const BehaviorParams& wanted) {
     AnimationEffectQueue* const queue = host.GetEffectQueue();
     if (queue && animation.animationKey) queue->AddStartRecord(animation.animationKey, 0, 1);
 
-    if (former != motion) StopMotion(former);
+    // Whoever hears that the former one was interrupted may do anything, and this one has begun by then.
+    MotionEntry interrupted;
+    if (MotionEntry* const left = former == motion ? nullptr : entries.Find(former)) {
+        interrupted.altReport = left->altReport;
+        interrupted.request.requestId = std::exchange(left->request.requestId, 0);
+        StopMotion(former);
+    }
     const MotionEntry* const begun = Find(motion, number);
     if (begun && !begun->isStopped) TellStart(*begun);
+    Report(interrupted, motion_status::Interrupted);
     return !isEndless || answer(motion_status::Done);
 }
 

@@ -290,6 +290,14 @@ TEST_F(MotionTest, LetsWhoHearsOfItDoAsHeLikes) {
             Go(1.5f);
         }
     }
+    // What takes another's place has begun by then, and whom it held is let go once.
+    Begin();
+    Play(Work, 5, 100);
+    host.onReport = [&] { sequencer.SetMode(0, Air); };
+    BehaviorParams jump(Jump);
+    jump.hold = 1;
+    sequencer.PlayRequest(jump);
+    EXPECT_EQ(host.holds, 0);
 }
 
 TEST_F(MotionTest, EndsWhateverLoopItIsGiven) {
