@@ -12,8 +12,13 @@ constexpr uint32_t FirstRequest = 0x80000000;
 }  // namespace
 
 void PhysicsStoryPlayer::Play(const PhysicsStory& newStory) {
+    if (isGivingWay) return;
     PhysicsStory wanted = newStory;
     RunToEnd();
+    // Whoever heard of that may have begun another story. It ends, too, and nobody begins a third one.
+    isGivingWay = true;
+    RunToEnd();
+    isGivingWay = false;
     story = std::move(wanted);
     isPlaying = true;
     next = story.hooks.begin();

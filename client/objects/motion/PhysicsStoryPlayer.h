@@ -33,7 +33,7 @@ private:
 
     IStoryStage& stage;
     PhysicsStory story;
-    bool isPlaying = false;
+    bool isPlaying = false, isGivingWay = false;
     PhysicsStory::Hooks::const_iterator next;  // while it plays
     uint32_t step = 0;
     uint32_t request = 1;  // of its motion

@@ -11,7 +11,10 @@ class Stage final : public IStoryStage {
 public:
     InstanceID GetID() const override { return Archer; }
     void StartStoryEffects(uint32_t group) override { Tell("begins", group); }
-    void StopStoryEffects(uint32_t group) override { Tell("ends", group); }
+    void StopStoryEffects(uint32_t group) override {
+        Tell("ends", group);
+        if (rest) player->Play(*rest);
+    }
     bool EvaluateHook(const PhysicsStory&, const StoryHookData& hook, FXAndBehaviorInfo& out) override {
         out.targetEffect = hook.valueB;
         return hook.valueB != 0;
@@ -44,6 +47,7 @@ public:
 
     PhysicsStoryPlayer* player = nullptr;
     const PhysicsStory* next = nullptr;  // which a hook begins
+    const PhysicsStory* rest = nullptr;  // which follows any other
     uint32_t request = 0, made = 10, isHeld = 1;
 
 private:
@@ -124,6 +128,16 @@ TEST_F(StoryTest, AHookMayBeginAnotherStory) {
     PhysicsStoryPlayer copy(stage);
     EXPECT_TRUE(Read(copy, packed));
     EXPECT_EQ(Packed(copy), packed);
+}
+
+TEST_F(StoryTest, WhatFollowsAStoryGivesWayToTheNextOne) {
+    const PhysicsStory rest = Tale(8, {Hook(1, 1, 80)});
+    stage.rest = &rest;
+    player.Play(Tale(7, {}));
+    player.Play(Tale(9, {}));
+    EXPECT_EQ(stage.Take(), "begins 5 moves 7 ends 5 begins 5 moves 8 hook 80 ends 5 begins 5 moves 9 ");
+    player.OnUpdate(stage.request, true);
+    EXPECT_EQ(stage.Take(), "ends 5 begins 5 moves 8 ");
 }
 
 }  // namespace
