@@ -218,15 +218,17 @@ void SharedNet::RemovePeer(uint16_t id) {
 }
 
 Peer& SharedNet::AddPeer(uint16_t id, const platform::SocketAddress& address) {
-    RemovePeer(id);
-    peers[id] = std::make_unique<Peer>();
-    active.push_back(id);
+    if (const Peer* const earlier = FindPeer(id); !earlier || earlier->state != PeerState::Known) {
+        RemovePeer(id);
+        peers[id] = std::make_unique<Peer>();
+        active.push_back(id);
+    }
     Peer& peer = *peers[id];
     peer.id = id;
     peer.address = address;
     peer.lastReceived = peer.lastAnswered = peer.lastSampled = peer.nextInterval = now;
     SetState(peer, PeerState::Known);
-    peer.messages = CreateMessageFlow(peer);
+    if (!peer.messages) peer.messages = CreateMessageFlow(peer);
     return peer;
 }
 

@@ -74,7 +74,7 @@ protected:
         std::erase_if(referrals, [except](const PendingReferral& each) { return each.id != except; });
     }
     void SetState(Peer& peer, PeerState state);
-    // In the place of one that is there.
+    // In the place of one that is there. Messages wait for one that was only known, and go to it now.
     Peer& AddPeer(uint16_t id, const platform::SocketAddress& address);
     void RemovePeer(uint16_t id);
     size_t CountPeers() const { return active.size(); }

@@ -200,6 +200,28 @@ TEST_F(NetTest, WhatWasHalfToldEndsWithItsConnection) {
     EXPECT_EQ(heard, std::vector<uint8_t>(1000, 'n'));
 }
 
+// It comes by itself: its fellow told it where the client is.
+TEST_F(NetTest, MessagesWaitForAServerThatWasAnnounced) {
+    constexpr uint64_t Cookie = 5;
+    constexpr uint8_t IsExpected = 4, IsCurrent = 1;
+    ASSERT_TRUE(Connect().IsNull());
+    ASSERT_TRUE(Until([&] { return Happened(NetEventKind::LoggedIn); }));
+    other = std::make_unique<standin::OnlineServer>(uint16_t{2}, network.Attach(Other));
+    other->Expect(Cookie);
+    const transport::Referral referral{Cookie, transport::WireAddress::Of(Other), 2, IsExpected | IsCurrent};
+    server->Clients().begin()->second->Send(standin::kind::Referral, standin::Writer().Put(referral).bytes);
+    Wait(1);
+    bool isHeard = false;
+    hear = [&](NetBlob& blob) { isHeard = blob.recipient == 2; };
+    Send(std::vector<uint8_t>(9), BlobID());
+    Wait(1);
+    const standin::Bytes body = standin::Writer().Put(Cookie).bytes;
+    standin::Packet packet;
+    packet.flags = standin::kind::ReferralConnect;
+    network.Attach(Client)->Send(Other, Write(packet, body, standin::Sum(body)));
+    EXPECT_TRUE(Until([&] { return isHeard; }, 5));
+}
+
 TEST_F(NetTest, TellsTheServerThatTheClockRunsTooFast) {
     int notices = 0;
     network.overhear = [&](const platform::SocketAddress& to, std::span<const uint8_t> bytes) {
