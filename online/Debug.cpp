@@ -36,6 +36,7 @@ bool HandleCrashes() {
     platform::SetCrashNote("Program", platform::ProgramPath());
     platform::SetCrashNote("Command Line", CommandLine());
     platform::SetCrashNote("Mail Address", mailRecipient);
+    platform::SetCrashNote(VersionName, LibraryVersion);
     if (TestFlags(WritesToLog)) platform::SetCrashNote("Log File", OrvelleLog::ProgramLog());
     return true;
 }

@@ -44,6 +44,8 @@ const PSString& MailRecipient();
 PSString CommandLine();
 // The program that reports crashes and asks about failures; it lies beside this one.
 constexpr const char* Reporter = "ZR2report";
+// Of these libraries, as reports tell it by this name.
+constexpr const char *VersionName = "OrvlVersion", *LibraryVersion = "2.0.2 (0x02000002)";
 
 // What Start calls to have crashes handled, with the flags set that it is to go by. Before the start another may take
 // its place, or none.

@@ -50,7 +50,7 @@ PSString VersionText() {
         if (platform::ReadVersionText(program, name, value) && !value.empty())
             text.AppendFormat("  %s : %s\n", name, value);
     const bool hasNone = text.IsEmpty();
-    text.AppendFormat("  OrvlVersion : %d.%d.%d (0x%08X)\n", 2, 0, 2, 0x02000002);
+    text.AppendFormat("  %s : %s\n", Debug::VersionName, Debug::LibraryVersion);
     if (hasNone) text.Append("  (No version resource available.)\n");
     return text;
 }

@@ -47,6 +47,7 @@ TEST_F(FailureTest, ACrashLeavesItsReportInTheLog) {
         EXPECT_THAT(log, HasSubstr(summary));
         EXPECT_THAT(log, HasSubstr(function));
         EXPECT_THAT(log, HasSubstr("peer/Main.cpp, Line "));
+        EXPECT_THAT(log, HasSubstr("OrvlVersion : 2.0.2 (0x02000002)\n"));
         EXPECT_THAT(log, Not(HasSubstr("secret")));
     }
 }
