@@ -65,6 +65,7 @@ CrashDialogResult Route(TextKind kind, const PSString& text, uint32_t options) {
         result = ShowCrashDialog("Assertion Failure", report, 0);
         if (result != CrashDialogResult::NoDecision) note = "Dialog Displayed";
     } else if (TestFlags(HandlesAssertions)) {
+        SetFlags(HidesStack, false);  // nobody can ask for it
         CrashCleaner::RunAll();
         result = CrashDialogResult::Debug;
     }

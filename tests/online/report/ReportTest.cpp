@@ -80,6 +80,7 @@ TEST_F(FailureTest, TheUserDecidesAboutAssertions) {
     EXPECT_EQ(Fail("assertion"), "end") << "nobody was asked";
     EXPECT_THAT(Log(), HasSubstr("No Dialog Displayed"));
     EXPECT_EQ(Fail("silent assertion"), "abcend");
+    EXPECT_THAT(Log(), HasSubstr("peer/Main.cpp, Line "));
 }
 
 TEST_F(FailureTest, LibrariesAskWithoutWindowsOfTheirOwn) {

@@ -62,6 +62,7 @@ int main(int, char** arguments) {
         {"silent assertion",
          [] {
              Debug::SetFlags(Debug::ShowsCrashes, false);
+             Debug::SetFlags(Debug::HidesStack, true);
              Debug::FailAssertion("1 == 2");
          }},
         {"question",
