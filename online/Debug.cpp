@@ -38,6 +38,7 @@ bool HandleCrashes() {
     platform::SetCrashNote("Mail Address", mailRecipient);
     platform::SetCrashNote(VersionName, LibraryVersion);
     if (TestFlags(WritesToLog)) platform::SetCrashNote("Log File", OrvelleLog::ProgramLog());
+    if (!TestFlags(HandlesAssertions | ShowsCrashes)) platform::SetCrashNote("Silent", "yes");
     return true;
 }
 

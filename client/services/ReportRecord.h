@@ -43,6 +43,7 @@ constexpr const char* ReportFolder = "Report Folder";
 constexpr const char* Modules = "Modules";
 constexpr const char* LogFile = "Log File";  // which gets the report as well
 constexpr const char* MailAddress = "Mail Address";
+constexpr const char* Silent = "Silent";  // the user hears nothing of it
 }  // namespace crash_note
 
 // The texts of questions have another form.

@@ -84,7 +84,7 @@ int main(int count, char** arguments) {
     SetReportAddress(crash.Note(crash_note::MailAddress));
     std::fprintf(stderr, "%s\n%s%s\n", record.Summary().Text(),
                  path.IsEmpty() ? "The report could not be saved." : "The report is in ", path.Text());
-    if (CanAsk())
+    if (CanAsk() && crash.Note(crash_note::Silent).empty())
         CrashDialog::RunThreaded("Program Fault", record, CrashDialog::CannotIgnore | CrashDialog::CannotDebug);
     return path.IsEmpty();
 }

@@ -67,6 +67,13 @@ TEST_F(FailureTest, TheUserMailsTheReport) {
     EXPECT_THAT(mail, HasSubstr("ReadNowhere()"));
 }
 
+TEST_F(FailureTest, ASilentProgramAsksNobody) {
+    Play("wait 110; shot \"" + In("crash.png") + "\"; click 104");
+    Fail("silent read");
+    EXPECT_THAT(Log(), HasSubstr("ReadNowhere()"));
+    EXPECT_FALSE(std::filesystem::exists(In("crash.png")));
+}
+
 TEST_F(FailureTest, TheUserDecidesAboutAssertions) {
     Play("wait 110; click 151; wait 103; shot \"" + In("assertion.png") + "\"; click 2");
     EXPECT_EQ(Fail("assertion"), "end") << "ignored";

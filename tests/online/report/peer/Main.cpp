@@ -51,20 +51,17 @@ public:
 }  // namespace
 
 int main(int, char** arguments) {
-    if (!StartDebugging(Debug::LogsBesideProgram | Debug::HidesStack)) return 2;
+    const bool isSilent = std::string_view(arguments[1]).starts_with("silent");
+    if (!StartDebugging(Debug::LogsBesideProgram | (isSilent ? Debug::ShowsCrashes : Debug::HidesStack))) return 2;
     Cleaner first('a'), second('b'), third('c');
     const Section section;
     const std::map<std::string, std::function<void()>> ways{
         {"read", ReadNowhere},
         {"stack", [] { FillStack(0); }},
         {"twice", [&] { second.fails = true, ReadNowhere(); }},
+        {"silent read", ReadNowhere},
         {"assertion", [] { Debug::FailAssertion("1 == 2"); }},
-        {"silent assertion",
-         [] {
-             Debug::SetFlags(Debug::ShowsCrashes, false);
-             Debug::SetFlags(Debug::HidesStack, true);
-             Debug::FailAssertion("1 == 2");
-         }},
+        {"silent assertion", [] { Debug::FailAssertion("1 == 2"); }},
         {"question",
          [] {
              const int answer = ShowSuperGenericDlg({"Title", "Text", {"One", "Two"}});
