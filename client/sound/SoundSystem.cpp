@@ -253,6 +253,7 @@ void SoundSystem::FlushVoices(bool onlyFinished) {
         if (!onlyFinished) voice->Stop(0, true);
         return true;
     });
+    if (playing.empty()) limitedCount = 0;  // nobody counts when there is nothing to be heard
 }
 
 // --- options ---

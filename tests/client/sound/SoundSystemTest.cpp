@@ -82,6 +82,18 @@ TEST_F(SoundSystemTest, LimitsEffectsAndKeepsTheNearest) {
     EXPECT_FALSE(IsHeard(tooFar));
 }
 
+// As when he leaves the land in the midst of a fight.
+TEST_F(SoundSystemTest, WhenAllHaveEndedAtOnceThereIsRoomAgain) {
+    const DataID effect = AddSound(1, 5);
+    for (int i = 0; i < 40; i++)
+        Play({.id = effect});
+    Pass(0.5);
+    EXPECT_FALSE(Play({.id = effect}));
+    sound->StopSoundsByKind(SoundSystem::Sounds);
+    Pass(0.1);
+    EXPECT_TRUE(Play({.id = effect}));
+}
+
 TEST_F(SoundSystemTest, UniqueSoundsAreHeardOnce) {
     const DataID id = AddSound(1, 1, SifData::Unique);
     const uint32_t first = Play({.id = id});
