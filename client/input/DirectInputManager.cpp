@@ -389,7 +389,9 @@ bool DirectInputManager::OnWindowKey(uint16_t virtualKey, uint32_t keyData, bool
     if (!GetTextFocus() || (isRepeated && !typed.Contains(code))) return false;
     if (!isRepeated) {
         EndTyped(code);
-        const uint32_t bound = layers.LookUpBinding(code, ModifiersOfMessage());
+        uint32_t bound = layers.LookUpBinding(code, ModifiersOfMessage());
+        // What an arrow does with Shift elsewhere, it does not do in a text.
+        if (!IsTextAction(bound) && !IsWritten(virtualKey)) bound = layers.LookUpBinding(code, 0);
         // A letter may begin to talk, too. But then it is one like the others: nobody could write without it.
         const bool writes = IsWritten(virtualKey) && !platform::key::IsDown(platform::key::Control);
         typed.Insert(code, IsTextAction(bound) && !writes ? bound : 0);

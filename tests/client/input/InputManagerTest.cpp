@@ -221,6 +221,8 @@ TEST_F(TextStage, KeysWriteInsteadOfActing) {
     EXPECT_THAT(heard.actions, IsEmpty());
     EXPECT_THAT(heard.keys, ElementsAre('W', 'W'));
 
+    PutKeyMap(ShiftKeys, {{"DIKEYBOARD_LEFT", action::Zoom}});
+    ASSERT_TRUE(manager.LoadKeyMapData(ShiftKeys, input_code::LeftShift));
     Key("DIKEYBOARD_RSHIFT", true);
     for (const bool repeat : {false, true})
         Key("DIKEYBOARD_LEFT", true, repeat);
