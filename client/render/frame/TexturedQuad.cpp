@@ -128,7 +128,7 @@ bool TexturedQuad::HitTestClip(const ClipPoint& point, platform::Point& place) c
     const float placeX = (inX + 0.5f) * static_cast<float>(texture->Width()),
                 placeY = (0.5f - inY) * static_cast<float>(texture->Height());
     place = {static_cast<int32_t>(placeX), static_cast<int32_t>(placeY)};
-    return placeX >= 0 && placeY >= 0 && place.x <= static_cast<int32_t>(texture->Width()) &&
+    return place.x >= 0 && place.y >= 0 && place.x <= static_cast<int32_t>(texture->Width()) &&
            place.y <= static_cast<int32_t>(texture->Height());
 }
 

@@ -267,6 +267,10 @@ TEST_F(FrameTest, QuadsFillTheirPixelsAndOnlyChangesAreUploaded) {
     EXPECT_TRUE(quad.HitTestClip(PixelToClip(60, 45, Width, Height), place));
     EXPECT_NEAR(place.x, 50, 1);
     EXPECT_NEAR(place.y, 25, 1);
+    for (int32_t x = 0; x < 60; x++) {
+        quad.SetScreenRect(x, 20, 50, 40);
+        EXPECT_TRUE(quad.HitTestPixel(x, 45)) << "its first column at " << x;
+    }
 }
 
 TEST_F(FrameTest, ACursorThatTheWindowCannotShowIsDrawn) {
