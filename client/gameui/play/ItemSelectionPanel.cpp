@@ -118,11 +118,12 @@ void ItemSelectionPanel::FinishPick() {
 void ItemSelectionPanel::OnUsageCursorChanged(WeenieObject&, bool isShown) {
     if (!field) return;
     if (!isShown) return field->RestoreCursor();
-    const DataID image = field->GetDataIdProperty(UsageCursor);
-    if (!image) return;
+    const UICursorImage cursor{field->GetDataIdProperty(UsageCursor),
+                               static_cast<uint32_t>(field->GetIntProperty(UsageCursorX)),
+                               static_cast<uint32_t>(field->GetIntProperty(UsageCursorY))};
+    if (!cursor.image || field->GetCursor() == cursor) return;  // he may take another thing in hand
     field->SaveCursor();
-    field->SetCursor({image, static_cast<uint32_t>(field->GetIntProperty(UsageCursorX)),
-                      static_cast<uint32_t>(field->GetIntProperty(UsageCursorY))});
+    field->SetCursor(cursor);
 }
 
 // --- keys -----------------------------------------------------------------------------------------------------------

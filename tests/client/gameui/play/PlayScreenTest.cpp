@@ -530,6 +530,18 @@ TEST_F(PlayScreenTest, KeysGoThroughAllWhoAreNear) {
     EXPECT_EQ(weenie_call::Selected(PlayerWeenie()), InstanceID{0x6002});
 }
 
+// He may take another thing in hand before he has put the first one back.
+TEST_F(PlayScreenTest, TheUsualCursorComesBackWhenHisHandIsEmpty) {
+    const auto cursor = [] { return Find("ItemSelectionField").GetCursor(); };
+    const UICursorImage usual = cursor();
+    for (int i = 0; i < 2; i++) {
+        TellPlayer(game_event::UsageCursorChanged, true);
+        EXPECT_NE(cursor(), usual);
+    }
+    TellPlayer(game_event::UsageCursorChanged, false);
+    EXPECT_EQ(cursor(), usual);
+}
+
 // --- the connection -------------------------------------------------------------------------------------------------
 
 TEST_F(PlayScreenTest, TheConnectionsGraphGrowsByDoublings) {
