@@ -38,6 +38,13 @@ uint32_t SaleOf(const UIElement* row) {
     return row ? static_cast<uint32_t>(row->GetIntProperty(SaleId)) : 0;
 }
 
+// Things without an entity are of one kind when they share their base.
+bool IsOfKind(const WeenieObject& thing, const UIShopSale& sale) {
+    if (sale.entity || thing.GetEntityDataID()) return sale.entity == thing.GetEntityDataID();
+    const WeenieObject* const ware = ObjectMaintainer::Get()->GetWeenieObject(sale.object);
+    return ware && ware->GetQualities().GetID() == thing.GetQualities().GetID();
+}
+
 }  // namespace
 
 ConsignmentPanel::ConsignmentPanel(UIController& parent) : ShopWindow(parent, Consignment) {
@@ -196,7 +203,7 @@ bool ConsignmentPanel::MayRestock(uint32_t ofSale, InstanceID brought) const {
     const WeenieObject* const thing = ObjectMaintainer::Get()->GetWeenieObject(brought);
     UIShopSale found;
     return thing && weenie_call::IsStackable(thing) && weenie_call::MostTaken(thing) > 1 &&
-           shown.FindSale(ofSale, found) && found.state != SaleState::Sold && found.entity == thing->GetEntityDataID();
+           shown.FindSale(ofSale, found) && found.state != SaleState::Sold && IsOfKind(*thing, found);
 }
 
 // Shows to which sale it would go.

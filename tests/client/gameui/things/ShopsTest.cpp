@@ -222,8 +222,9 @@ TEST_F(ShopsTest, CatalogKeepsWhatIsChosen) {
 TEST_F(ShopsTest, OthersSellForHim) {
     Make(101, "oil", 7);
     Make(102, "oil", 1);
+    Make(103, "iron", 4);
     UIShopSale oil = SaleOf(1, 3, 4);
-    oil.entity = ObjectMaintainer::Get()->GetWeenieObject(InstanceID{101})->GetEntityDataID();
+    oil.object = InstanceID{101};
     TellPlayer(game_event::ConsignmentsOpened,
                ShopOf({oil, SaleOf(2, 1, 9, SaleState::Expired), SaleOf(3, 1, 20, SaleState::Sold)}));
     EXPECT_THAT(Column("Consignment", "StockQuantity"), ElementsAre("for sale", "not wanted", "sold", ""));
@@ -234,6 +235,15 @@ TEST_F(ShopsTest, OthersSellForHim) {
     EXPECT_THAT(log->Take(), ElementsAre(StartsWith("00e0")));
 
     // What is dropped on nothing of its kind begins a sale.
+    const auto drop = [&](uint64_t item) {
+        Point(ListIn("Consignment").GetItem(0)->GetScreenPlace() + platform::Point{10, 10});
+        RunFrame();
+        Drop(item, "Consignment", "ItemList");
+        return Find("StackableField").FindDescendantById(UIName("Label"))->AsText()->GetText();
+    };
+    EXPECT_EQ(drop(101), u"How many more?");
+    EXPECT_EQ(drop(103), u"How many are for sale?");
+    PressButton("StackCancelButton");
     Drop(102, "Consignment", "ItemList");
     ASSERT_TRUE(IsSeen("NewSaleField"));
     const auto answer = [&](const char* expected) {
