@@ -218,8 +218,8 @@ UIElement* ShortcutPanel::MakeElement(uint32_t field) {
     const ShortcutInfo& shortcut = shortcuts[field];
     element->SetIntProperty(shortcut_property::Kind, static_cast<int32_t>(shortcut.kind));
     element->SetBoolProperty(ui_property::Dragable, shortcut.kind != shortcut_kind::None);
-    ShowNumber(*element, field);
     if (shortcut.kind == shortcut_kind::None) return element;
+    ShowNumber(*element, field);
 
     StringInfo hint;
     DataID picture = 0;

@@ -193,6 +193,11 @@ TEST_F(ThingsTest, ShortcutsWaitForTheServer) {
     flask.kind = shortcut_kind::Item;
     flask.object = InstanceID{101};
     EXPECT_EQ(PutOnBar(2, flask).GetStateId(), ui_state::Stateless);
+    const auto number = [](uint32_t field) {
+        return ShortcutAt(field).FindDescendantById(UIName("NumberDisplay"))->AsText()->GetText();
+    };
+    EXPECT_EQ(number(2), u"3");
+    EXPECT_EQ(number(3), u"") << "its key does nothing yet";
     Fire(0x40000005, 101, 0);
     EXPECT_EQ(ShortcutAt(2).GetStateId(), Pending);
     Tell({InstanceID{101}});  // his wish was not granted
