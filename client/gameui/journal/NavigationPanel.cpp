@@ -339,9 +339,8 @@ void NavigationPanel::OnMarkerAdded(WeenieObject& source, uint32_t kind, Instanc
     if (kind == NoteKind) return;
     Markers& ofKind = markers[kind];
     const bool isOnMap = LandDefs::IsValidCellId(cell) && LandDefs::IsOutdoor(cell);
-    const auto isNear = [cell](const Marker& each) {
-        return LandDefs::CellDistanceSquared(each.cell, cell) < LeastDistanceSquared;
-    };
+    const float least = LeastDistanceSquared * LandDefs::CellLength() * LandDefs::CellLength();  // in metres
+    const auto isNear = [=](const Marker& each) { return LandDefs::CellDistanceSquared(each.cell, cell) < least; };
     if (isOnMap && std::ranges::any_of(ofKind, isNear)) return;
     const bool wasTold = told;
     if (object != InstanceID::Null) OnMarkerRemoved(source, kind, object);

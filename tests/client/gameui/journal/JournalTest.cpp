@@ -114,6 +114,10 @@ TEST_F(MapTest, FollowsThePlayerAndKeepsFewMarkers) {
     add(7, 21);  // beside another
     EXPECT_EQ(SeenOf("MarkerTemplate").size(), notes + 10);
     TellPlayer(game_event::MarkersCleared, 7);
+    for (const int32_t east : {0, 2, 3})
+        add(7, east);
+    EXPECT_EQ(SeenOf("MarkerTemplate").size(), notes + 2) << "the second would hide the first";
+    TellPlayer(game_event::MarkersCleared, 7);
     EXPECT_EQ(SeenOf("MarkerTemplate").size(), notes);
 
     // The large map shows him where he stands (client/gameui/journal/OverviewMapPanel.h), and what is marked nearby.
