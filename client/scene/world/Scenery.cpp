@@ -102,7 +102,8 @@ bool Scenery::ExpandScene(Spot spot, DataID sceneId, uint32_t& placed) {
     if (!scene->placement || !block) return true;
     spot.seed += OwnPlacement;
     spot.isForCell = true;
-    return PlaceDescriptor(spot, *scene->placement);
+    (void)PlaceDescriptor(spot, *scene->placement);  // the rest grows without it, as it does afar
+    return true;
 }
 
 bool Scenery::PlaceEntry(const Spot& spot, const SceneEntry& entry, uint32_t& placed, uint32_t& placedByScene) {

@@ -224,6 +224,17 @@ TEST_F(LandscapeTest, ShowsWhatIsInView) {
     EXPECT_EQ(count({}), 0u);
 }
 
+TEST_F(LandscapeTest, GrowsOnWhereSmallThingsAreMissing) {
+    ScnData wood, thicket;
+    wood.variants.emplace_back().entries = {{SceneEntry::Kind::Scene, Wood + 1, {}},
+                                            {SceneEntry::Kind::Object, Tree, {}}};
+    thicket.placement.emplace().children.push_back({SceneEntry::Kind::Scene, Wood + 2, {}});
+    database.Put(Wood, wood);
+    database.Put(Wood + 1, thicket);
+    Arrive(At(300, 300));
+    EXPECT_EQ(ThingsOf(*Find(1, 1)).size(), 17u * 17u) << "a tree at each vertex";
+}
+
 TEST_F(LandscapeTest, EndsWhatWouldGrowForEver) {
     for (DataID id = Wood; id <= Wood + 30; id++) {
         ScnData scene;
