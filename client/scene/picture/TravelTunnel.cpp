@@ -51,10 +51,13 @@ void TravelTunnel::ChangeTo(State next) {
 
 void TravelTunnel::Enter(bool isSeen) {
     isLeaving = false;
-    if (state != State::Outside) return;
+    if (HidesArrival()) return;
+    // It closes again from where it is.
+    const double closed = state == State::Nearing ? 1 : state == State::Opening ? 1 - inState / DurationOf(state) : 0;
     isHeard = isSeen;
     updateTime = GameClock::GameTime();
     ChangeTo(State::Entering);
+    inState = closed * DurationOf(state);
 }
 
 void TravelTunnel::Leave() {

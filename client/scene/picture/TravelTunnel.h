@@ -16,8 +16,8 @@ public:
     // In their order; time leads from one to the next, but out of the tunnel only Leave does.
     enum class State { Outside, Entering, Inside, Nearing, Opening, Through };
 
-    // Does nothing on the way already. What begins unseen is not heard, either. Who leaves while he enters is led
-    // through at once.
+    // Does nothing on the way already, but who is coming out of it is in it again. What begins unseen is not heard,
+    // either. Who leaves while he enters is led through at once.
     void Enter(bool isSeen);
     void Leave();
     bool IsUnderWay() const { return state != State::Outside; }

@@ -608,8 +608,15 @@ TEST_F(WorldSceneTest, TheTunnelHidesTheWorldUntilItOpens) {
     };
     wait(60);
     EXPECT_TRUE(tunnel.HidesArrival() && !tunnel.ShowsDeparture()) << "it lasts until somebody ends it";
+    for (const double opening : {0.1, 0.7, 5.0}) {
+        tunnel.Leave();
+        EXPECT_FALSE(tunnel.HidesArrival());
+        wait(opening);
+        tunnel.Enter(true);
+        wait(5);
+        EXPECT_TRUE(tunnel.HidesArrival()) << "he was led on " << opening << " s after the land was there";
+    }
     tunnel.Leave();
-    EXPECT_FALSE(tunnel.HidesArrival());
     wait(5);
     EXPECT_FALSE(tunnel.IsUnderWay());
 }
