@@ -261,9 +261,10 @@ void VisualObject::StopMotions() {
 
 // --- named numbers --------------------------------------------------------------------------------------------------
 
+// Its colours may be stronger than by themselves.
 void VisualObject::FollowParameters() {
-    color = {ParameterPart(motion_parameter::RedPart), ParameterPart(motion_parameter::GreenPart),
-             ParameterPart(motion_parameter::BluePart), ParameterPart(motion_parameter::AlphaPart)};
+    color = {GetMotionParameter(motion_parameter::RedPart), GetMotionParameter(motion_parameter::GreenPart),
+             GetMotionParameter(motion_parameter::BluePart), ParameterPart(motion_parameter::AlphaPart)};
     opacity = ParameterPart(motion_parameter::Opacity);
 }
 

@@ -331,6 +331,8 @@ TEST_F(BodyTest, FadeAsTheirParametersSay) {
     EXPECT_NEAR(body->GetOpacity(), 0.75f, 0.001f);
     EXPECT_TRUE(body->SetMotionParameter(0, motion_parameter::Opacity, 1.5f, 0));
     EXPECT_EQ(body->GetOpacity(), 1);
+    EXPECT_TRUE(body->SetMotionParameter(0, motion_parameter::RedPart, 1.5f, 0));
+    EXPECT_EQ(body->GetColor().r, 1.5f) << "it glows";
 
     // Lights that hang on it: for ever, fading in and out, without time to do so.
     constexpr struct {
