@@ -193,7 +193,7 @@ void CameraManager::TurnTo(float newHeading, float newPitch) {
 void CameraManager::Toggle(float newHeading, float newPitch) {
     const bool isThere = IsNearZero(AngleBetween(heading, newHeading)) && NearlyEqual(pitch, newPitch);
     if (isThere) {
-        TurnTo(Behind, tilt);
+        TurnTo(isFreeLook ? heading : Behind, tilt);
     } else {
         TurnTo(newHeading, newPitch);
     }

@@ -95,6 +95,11 @@ TEST_F(CameraTest, KeysChangeWhereItStands) {
     hold(action::VIEW_RESET, 2);
     hold(action::VIEW_RIGHT, 1);
     EXPECT_NEAR(camera->GetViewHeading().GetDegrees(), DegreesPerRadian, 0.1f) << "one sees what was at the right";
+    camera->SetFreeLook(true);
+    for (int i = 0; i < 2; i++)
+        hold(action::VIEW_RAISED, 1);
+    EXPECT_NEAR(camera->GetViewHeading().GetDegrees(), DegreesPerRadian, 0.1f) << "up and down again";
+    camera->SetFreeLook(false);
 
     hold(action::VIEW_FIRST_PERSON, 1);
     EXPECT_NEAR(Away().z, 0.9f * Tall, 0.001f);
