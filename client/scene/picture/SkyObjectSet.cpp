@@ -1,6 +1,7 @@
 #include "client/scene/picture/SkyObjectSet.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "client/render/RenderDevice.h"
 #include "client/render/frame/RenderFrame.h"
@@ -21,17 +22,17 @@ std::unique_ptr<SunFlare> MakeFlare(const SkyLayerSet& layers) {
 
 }  // namespace
 
+// Another day may have the same sun, but other flares.
 void SkyObjectSet::Update(const DydData& day, float time) {
+    const bool isNewDay = std::exchange(dayId, day.GetID()) != day.GetID();
     day.ComputeSkyObjects(time, states);
     things.resize(states.size());
     for (size_t i = 0; i < states.size(); i++) {
         const SkyObjectState& state = states[i];
         Thing& thing = things[i];
-        if (thing.visual != state.visual) {
-            thing.visual = state.visual;
-            thing.object = state.visual ? LooseBody::Create(state.visual, {Stretch, Stretch, Stretch}) : nullptr;
-            thing.flare = state.hasLayers ? MakeFlare(state.layerSet) : nullptr;
-        }
+        const bool isNew = std::exchange(thing.visual, state.visual) != state.visual;
+        if (isNew) thing.object = state.visual ? LooseBody::Create(state.visual, {Stretch, Stretch, Stretch}) : nullptr;
+        if (isNew || isNewDay) thing.flare = state.hasLayers ? MakeFlare(state.layerSet) : nullptr;
         if (thing.object) Place(state, thing);
     }
 }

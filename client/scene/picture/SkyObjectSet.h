@@ -33,6 +33,7 @@ private:
     static void Place(const SkyObjectState& state, Thing& thing);
     static Vector WayTo(const Thing& thing);
 
+    DataID dayId = 0;
     std::vector<SkyObjectState> states;
     std::vector<Thing> things;  // one for each state
     RGBAColor tint{0, 0, 0, 0};

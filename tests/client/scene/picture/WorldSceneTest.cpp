@@ -19,6 +19,7 @@
 #include "client/scene/sky/GameTime.h"
 #include "client/scene/sky/SkdData.h"
 #include "core/GameClock.h"
+#include "core/config/OptionTable.h"
 #include "core/ids/Maps.h"
 #include "core/ids/Singles.h"
 #include "platform/StandingClock.h"
@@ -189,6 +190,32 @@ TEST_F(WorldSceneTest, NothingShinesWhereTheSunWouldStandAtNight) {
             row = DrawPoints(Height / 2, Height / 2 + 1, 1);
         }
         EXPECT_LT(Brightness(row[Width / 2]), 1.5f * Brightness(row[Width / 8])) << kind;
+    }
+}
+
+// The sun of a misty day is the same thing.
+TEST_F(WorldSceneTest, OnlyAClearDaysSunLeavesSpotsOnTheGlass) {
+    platform::StandingClock clock;
+    GameClock::Restart();
+    constexpr int32_t Mist = 3;
+    Option* const spots = Preferences::GetInstance()->FindOption(OptionNamed("LightSourceEffects").key);
+    const auto look = [&](bool withSpots) {
+        EXPECT_TRUE(spots->SetValueFromText(withSpots ? "1" : "0"));
+        std::vector<RGBAColor> points;
+        for (int i = 0; i < 10; i++) {  // they come slowly
+            GameClock::AdvanceTo(GameClock::GameTime() + 0.1);
+            LookFrom(PlaceNamed("knoll") + Vector{0, 0, 12}, {0.05f, -1, 0.75f}, 0.54f);
+            points = DrawPoints(0, Height);
+        }
+        return points;
+    };
+    for (const int32_t kind : {int32_t{Clear}, Mist, int32_t{Clear}}) {
+        scene->weather.Wish({.always = kind});
+        const std::vector<RGBAColor> with = look(true), without = look(false);
+        float most = 0;
+        for (size_t i = 0; i < with.size(); i++)
+            most = std::max(most, Brightness(with[i]) - Brightness(without[i]));
+        EXPECT_EQ(most > 0.02f, kind == Clear) << most;
     }
 }
 
