@@ -169,7 +169,7 @@ void WorldView::UpdateCamera(IWorldObject& object, float seconds, bool snaps) {
 void WorldView::ShowTarget(IWorldObject& object, float seconds) {
     constexpr float HiddenFrom = 0.75f, SeenFrom = 1.1f;  // metres from his middle
     constexpr float LeastOpacity = 0.3f, Fading = 10;
-    if (manager.IsFirstPerson()) return object.SetPresence(manager.ShowsTarget() ? 1.0f : 0.0f, true);
+    if (manager.IsInHead()) return object.SetPresence(manager.ShowsTarget() ? 1.0f : 0.0f, true);
     const float change = Fading * opacity * seconds;
     opacity = std::clamp(opacity + (isInTheWay ? -change : change), LeastOpacity, 1.0f);
     const Vector away = object.GetWorldPosition().GetOffset(eye) - Vector{0, 0, LookAtHeight * object.GetHeight()};

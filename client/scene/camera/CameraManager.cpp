@@ -354,7 +354,7 @@ Position CameraManager::ComputeCamera(float seconds, const Position& view, bool 
     constexpr Vector Eyes{0, 0.05f, 0.2f};  // so far back that he sees his hands
     Position pose = rig.Update(seconds, aim, view);
     Position head;
-    if (isFirstPerson && target && ShowsTarget() && target->FindHook(bone::Neck, Eyes, head))
+    if (IsInHead() && target && ShowsTarget() && target->FindHook(bone::Neck, Eyes, head))
         pose.SetCellAndOrigin(head);
     return pose;
 }
@@ -403,7 +403,7 @@ float CameraManager::FieldOfView() const {
 
 bool CameraManager::ShowsTarget() const {
     constexpr uint32_t Always = 1, DuringCombat = 2;
-    if (!isFirstPerson) return true;
+    if (!IsInHead()) return true;
     const Preferences* const preferences = Preferences::GetInstance();
     const Option* const option =
         preferences ? preferences->FindOption(OptionNamed("VisibleInFirstPerson").key) : nullptr;

@@ -54,6 +54,8 @@ public:
     bool IsFreeLook() const { return isFreeLook; }
     bool IsFirstPerson() const { return isFirstPerson; }
     bool IsOverhead() const { return isOverhead; }
+    // Out of his character's eyes: no event has him look from elsewhere now.
+    bool IsInHead() const { return isFirstPerson && !rig.IsElsewhere(); }
     void ResetView();
     void ToggleRaisedView();
     void ToggleFrontView();

@@ -56,6 +56,8 @@ public:
     void SetLookFrom(const Sight& sight, float hold, float transition);
     const Sight& LookAt() const { return at; }
     const Sight& LookFrom() const { return from; }
+    // Not simply at its own target.
+    bool IsElsewhere() const { return at != Sight{own} || from.object != InstanceID::Null; }
     // The aim that comes next is far from this one. Who looks elsewhere comes back for it.
     void Restart();
     bool IsInTransition() const { return elapsed < duration; }
@@ -73,7 +75,6 @@ public:
 private:
     void Begin(float hold, float transition);
     void BeginFromView(float hold, float transition);
-    bool IsElsewhere() const { return at != Sight{own} || from.object != InstanceID::Null; }
     void ComeBack();
     void FollowRun(float seconds, const CameraAim& aim, const Vector& velocity);
     CameraAim Blend(const CameraAim& aim);

@@ -165,6 +165,14 @@ TEST_F(CameraTest, GoesOverToAnotherSightAndComesBack) {
     EXPECT_FALSE(camera->IsLed());
     EXPECT_LT(view.Distance(home), 0.1f);
 
+    camera->SetFirstPerson(true);
+    EXPECT_FALSE(camera->ShowsTarget());
+    camera->LookFrom(Other, 3, 0);
+    EXPECT_TRUE(camera->ShowsTarget()) << "the other one sees him";
+    Pass(5);
+    EXPECT_FALSE(camera->ShowsTarget());
+    camera->SetFirstPerson(false);
+
     camera->LookAt(Other, 60, 1);
     const Position there = Pass(2);
     camera->OnAction(action::VIEW_RESET, 1);
