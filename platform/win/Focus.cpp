@@ -101,7 +101,8 @@ void LeaveWindow(WindowData& window) {
     const WindowRef focus = FindWindow(thread.focus);
     const WindowRef capture = FindWindow(thread.capture);
     if (capture && IsWithin(*capture, window)) ReleaseCapture();
-    if (thread.hovered == window.handle) thread.hovered = {};
+    // The mouse may be elsewhere when the window comes back.
+    if (thread.hovered == window.handle) std::exchange(thread.hovered, {}).Post(message::MouseLeave);
     if (thread.active == window.handle) {
         if (const WindowRef next = NextActive(window)) return ActivateWindow(next, ActivateKind::Active);
         window.lastFocus = thread.focus;

@@ -237,13 +237,19 @@ TEST_F(WindowTest, RemovesOnlyTheKeysAskedFor) {
 TEST_F(WindowTest, TellsOnceThatTheMouseLeft) {
     const Window top = Make(1);
     const Window child = Make(2, top);
-    Play({}, "move 2");
-    child.TrackLeave();
-    heard = {};
-    Play({}, "move 2; move 5 5; move 2; move 5 5");
-    EXPECT_EQ(
-        std::count(heard.messages.begin(), heard.messages.end(), std::pair<int32_t, uint32_t>{2, message::MouseLeave}),
-        1);
+    const auto timesTold = [&](const auto& leave) {
+        Play({}, "move 2");
+        child.TrackLeave();
+        heard = {};
+        leave();
+        Play({}, "move 5 5");
+        return std::count(heard.messages.begin(), heard.messages.end(),
+                          std::pair<int32_t, uint32_t>{2, message::MouseLeave});
+    };
+    EXPECT_EQ(timesTold([] { Play({}, "move 2; move 5 5; move 2"); }), 1);
+    EXPECT_EQ(timesTold([&] { child.Enable(false); }), 1);
+    child.Enable();
+    EXPECT_EQ(timesTold([&] { child.Hide(); }), 1);
 }
 
 }  // namespace
