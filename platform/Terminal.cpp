@@ -4,8 +4,8 @@
 
 namespace platform {
 
-bool PrintsToTerminal() {
-    return isatty(STDOUT_FILENO) != 0;
+bool PrintsToTerminal(bool errors) {
+    return isatty(errors ? STDERR_FILENO : STDOUT_FILENO) != 0;
 }
 
 }  // namespace platform

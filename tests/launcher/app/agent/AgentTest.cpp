@@ -1,6 +1,8 @@
 // What the launcher knows without a window: values, options, worlds, and where a new launcher comes from.
 
 #include <gmock/gmock.h>
+#include <pty.h>
+#include <unistd.h>
 
 #include "launcher/app/agent/ConsolePrinter.h"
 #include "launcher/app/agent/LAgent.h"
@@ -80,6 +82,21 @@ TEST(CommandLineTest, ReadsOptionsInEveryForm) {
         EXPECT_EQ(options.GetText(property::Username), each.userName) << each.line;
     }
     EXPECT_EQ(WithoutColors("\x1b[1;31mred\x1b[0m \x1b[2J\x1b["), "red \x1b[2J\x1b[");
+}
+
+// Also where only one of the two outputs is a terminal.
+TEST(ConsoleTest, ShowsColoursOnATerminal) {
+    int screen = -1, terminal = -1;
+    ASSERT_EQ(openpty(&screen, &terminal, nullptr, nullptr, nullptr), 0);
+    const int before = dup(STDERR_FILENO);
+    dup2(terminal, STDERR_FILENO);
+    PrintOnConsole("\x1b[1mred");
+    dup2(before, STDERR_FILENO);
+    char seen[20] = {};
+    EXPECT_EQ(read(screen, seen, sizeof seen), 7);
+    EXPECT_STREQ(seen, "\x1b[1mred");
+    for (const int each : {screen, terminal, before})
+        close(each);
 }
 
 // An option that may do without its value, and one that takes what stands alone.
