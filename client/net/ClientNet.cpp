@@ -259,9 +259,12 @@ void ClientNet::HandleHeader(const transport::OptionalHeader& header, Peer* peer
             break;
         case HeaderKind::NetErrorReport: {
             const auto error = ReadBody<NetErrorRecord>(header.body);
-            if (!isConnecting) return Lose();
-            CompleteConnect(error.IsSuccess() ? net_error::Generic : error);
-            break;
+            if (isConnecting) {
+                CompleteConnect(error.IsSuccess() ? net_error::Generic : error);
+                break;
+            }
+            if (!error.IsSuccess()) Notify(NetEvent::ServerLeft, 0, 0, error);  // the player reads why
+            return Lose();
         }
         case HeaderKind::NetErrorDisconnect: {
             if (!peer) break;

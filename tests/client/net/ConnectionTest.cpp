@@ -328,6 +328,16 @@ TEST_F(ConnectionTest, ServersSayFarewell) {
     EXPECT_TRUE(characters->Clients().empty());
 }
 
+TEST_F(ConnectionTest, ServersTellWhatIsWrongWithAConnection) {
+    constexpr NetErrorRecord Why = net_error::RunningSpeedhack;
+    ASSERT_TRUE(Connect().IsSuccess());
+    ASSERT_TRUE(Until([&] { return isConnected; }));
+    characters->Clients().begin()->second->Send(standin::kind::NetErrorReport,
+                                                standin::Writer().Put(Why.token).Put(Why.table).bytes);
+    ASSERT_TRUE(Until([&] { return lost == 1; }, 2));
+    EXPECT_EQ(failures, std::vector{Why});
+}
+
 // Anybody can send log-ins from addresses that are not his.
 TEST_F(ConnectionTest, NobodyCrowdsOthersOut) {
     std::vector<uint8_t> login;
