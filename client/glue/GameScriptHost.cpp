@@ -56,8 +56,12 @@ public:
     AssertionChoice AskAboutAssertion(const PString& report) override {
         constexpr uint32_t OfScripts = 0x80;  // of the report flags, too
         if (!ReportFlags::Test(ReportFlags::ShowAssertions | OfScripts)) return AssertionChoice::NotAsked;
+        const ReportRecord record(report);
+        PString text;
+        text.Format("\nOrn Assertion failed. Dialog Displayed. Report follows.\n%s\n%s\n", report, record.Detail());
+        CrashReporter::Log(text);
         CrashDialog::HeldKeys held;
-        switch (CrashDialog::RunThreaded("Orn Assertion Failed", ReportRecord(report), 0, &held)) {
+        switch (CrashDialog::RunThreaded("Orn Assertion Failed", record, 0, &held)) {
             case ReportChoice::Debug: return AssertionChoice::Debug;
             case ReportChoice::End: return AssertionChoice::EndProgram;
             case ReportChoice::NothingShown: return AssertionChoice::NotAsked;

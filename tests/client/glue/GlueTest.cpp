@@ -1,6 +1,13 @@
+#include <gmock/gmock.h>
+
 #include "client/glue/EngineGlue.h"
+#include "client/glue/GameScriptHost.h"
+#include "client/services/ReportFile.h"
 #include "platform/Process.h"
+#include "platform/win/Display.h"
+#include "platform/win/Script.h"
 #include "tests/client/glue/Natives.h"
+#include "tests/platform/Sandbox.h"
 
 namespace {
 
@@ -42,6 +49,20 @@ TEST(Glue, TypesDoWhatTheyCan) {
                 glue.VersionCheck(glue.ModuleName, glue.BuildStamp, text));
     EXPECT_FALSE(glue.VersionCheck(glue.ModuleName, "another stamp", text));
     EXPECT_TRUE(glue.CheckVersionNumbers(7, 1887947) && !glue.CheckVersionNumbers(1887947, 7));
+}
+
+using AssertionTest = Sandbox;
+
+// Whoever ends the program there has nothing else to go by.
+TEST_F(AssertionTest, LeavesAReportInTheLog) {
+    platform::UsePictureDisplay();
+    ASSERT_TRUE(ReportFile::SetPath(In("log").c_str()) && platform::StartScript("wait 151; click 104"));
+    EXPECT_EQ(GameScriptHost::Services().AskAboutAssertion("Orn Assertion Failed, oven.orn:5."),
+              ScriptServices::AssertionChoice::EndProgram);
+    EXPECT_THAT(Contents("log"),
+                testing::AllOf(testing::HasSubstr("Report follows.\nOrn Assertion Failed, oven.orn:5."),
+                               testing::HasSubstr("Orn Stack Trace:\n")));
+    ReportFile::SetPath("");
 }
 
 }  // namespace
