@@ -71,7 +71,8 @@ public:
     PackableHashTable<StateChange, float> transitionTimes{256};  // seconds
     PackableHashTable<MotionKey, MotionAnimation> motionAnimations{1024};
     PackableHashTable<StateChange, TransitionExtras> transitionExtras{256};
-    // Of the blender's layers: the channels, from 0 on, and the modes (AnimBlender::Setup).
+    // Of the blender's layers: the channels, from 0 on, and the modes (AnimBlender::Setup). There are as many layers as
+    // channels.
     std::vector<uint32_t> layerChannels, layerModes;
     PackableHashTable<MotionStateKey, std::vector<MotionStateKey>> stateGraph{32};  // what may follow directly
     PackableHashTable<MotionStateKey, uint32_t> states{32};                         // not 0: nobody enters it

@@ -1,5 +1,7 @@
 #include "client/scene/body/VisualObject.h"
 
+#include <algorithm>
+
 #include "client/data/DataNames.h"
 #include "client/data/FetchData.h"
 #include "client/render/effects/DecalManager.h"
@@ -103,7 +105,12 @@ bool VisualObject::ApplyBehaviorTable() {
     static constexpr uint32_t OneLayer[] = {static_cast<uint32_t>(AnimBlender::Mode::Fill)};
     if (!behaviorTable) return true;
     const auto table = FetchData<BehaviorTable>(behaviorTable);
-    root.ApplyBehaviorAll(table ? std::span<const uint32_t>(table->layerModes) : OneLayer);
+    std::span<const uint32_t> modes = OneLayer;
+    if (table) {
+        const size_t count = std::min(table->layerChannels.size(), table->layerModes.size());
+        modes = std::span(table->layerModes).first(count);
+    }
+    root.ApplyBehaviorAll(modes);
     return static_cast<bool>(table);
 }
 

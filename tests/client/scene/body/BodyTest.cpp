@@ -291,7 +291,8 @@ TEST_F(BodyTest, KeepOnlyAnimationsThatPlay) {
     table.states.Insert({1, 1}, 0);
     table.motionAnimations.Insert({{1, 1}, Move}, {1, 0});
     table.motionAnimations.Insert({{1, 1}, Wave}, {2, 1});
-    table.layerChannels = table.layerModes = {0, 0};
+    table.layerChannels = {0, 0};
+    table.layerModes = {0, 0, 1};  // the last of them for no layer
     table.baseMotions = {Move};
     table.defaultMode = 1;
     database.Put(Table, table);
