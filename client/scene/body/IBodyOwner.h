@@ -22,6 +22,7 @@ public:
     // What is out of the world sounds no more.
     virtual bool IsHeard() const { return true; }
     virtual Vector GetScale() const { return {1, 1, 1}; }
+    virtual Vector GetVelocity() const { return {}; }
     virtual Vector GetReportedVelocity() const { return {}; }  // in its own axes, as the next two
     virtual Vector GetLocalVelocity() const { return {}; }
     virtual Vector GetOmega() const { return {}; }  // degrees a second

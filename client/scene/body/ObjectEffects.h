@@ -19,6 +19,7 @@ class IEffectHost {
 public:
     virtual InstanceID GetOwnerID() const { return InstanceID::Null; }
     virtual Position GetPosition() const = 0;
+    virtual Vector GetVelocity() const { return {}; }  // metres a second
     virtual bool IsHeard() const { return true; }
     // Where a named place or a bone of the body is now. False when it has none.
     virtual bool FindPlace(uint32_t /*place*/, Position& /*out*/) const { return false; }
@@ -101,6 +102,7 @@ private:
 
     InstanceID GetID() const override { return host.GetOwnerID(); }
     Position GetFollowPosition() const override { return host.GetPosition(); }
+    Vector GetVelocity() const override { return host.GetVelocity(); }
     bool IsInactive() const override { return !host.IsHeard(); }
 
     void Begin(const FxDesc& effect, Playing& playing);

@@ -251,6 +251,7 @@ private:
     void OnMotionParameterSet(uint32_t callbackId, uint32_t result) override { ReportMotionStatus(callbackId, result); }
 
     // --- IEffectHost ---
+    Vector GetVelocity() const override { return owner ? owner->GetVelocity() : Vector(); }
     bool IsHeard() const override { return !owner || owner->IsHeard(); }
     bool FindPlace(uint32_t place, Position& out) const override;
     bool LeaveMark(const Position& there, const DecalRequest& mark) override;

@@ -9,6 +9,7 @@
 #include "client/render/effects/StreakSet.h"
 #include "client/scene/body/ObjectEffects.h"
 #include "client/scene/land/LandBlockInfo.h"
+#include "tests/client/sound/SoundStage.h"
 #include "tests/support/MemoryDatabase.h"
 
 namespace {
@@ -19,6 +20,7 @@ constexpr DataID Smoke = 0x39000001, Print = 0x2C000001, Ice = 0x31000001, Gold 
 class EffectStage final : public IEffectHost {
 public:
     Position GetPosition() const override { return {Room, Frame({10, 10, 1}, {})}; }
+    Vector GetVelocity() const override { return velocity; }
     bool FindPlace(uint32_t place, Position& out) const override {
         out = {Room, Frame({10, 11, 1}, {})};
         return place == Foot;
@@ -51,6 +53,7 @@ public:
 
     uint32_t Attach(DataID particles) { return attached[++last] = particles, last; }
 
+    Vector velocity;
     std::map<uint32_t, DataID> attached;
     uint32_t last = 0;
     float lit = 0;
@@ -179,6 +182,46 @@ TEST_F(ObjectEffectsTest, ChangeTheThingForAsLongAsTheyLast) {
     EXPECT_TRUE(effects.Remove(Ghost));
     EXPECT_TRUE(body.isSeen && body.worn.empty());
     EXPECT_EQ(body.held, std::pair(1.0f, 3.0f));
+}
+
+class EffectSoundTest : public SoundStage {
+protected:
+    // How often the sound of a thing swings that comes nearer so fast.
+    int CountSwings(float speed) {
+        FxEntry call;
+        call.description.sounds = {AddSound(1, 1, SifData::Positioned)};
+        FxEntryArray entries;
+        (void)entries.Add(call);
+        FxTableRef table;
+        table.AddEntries(Step, entries);
+        EffectStage body;
+        body.velocity = {0, -speed, 0};
+        ObjectEffects effects(body);
+        effects.SetTable(table);
+        listener = {Room, Frame({10, 6, 1}, {})};
+        const double begin = GameClock::GameTime();
+        EXPECT_TRUE(effects.Apply(Step, 1, InstanceID::Null));
+        Pass(0.8);
+
+        constexpr size_t Header = 44, FrameBytes = 4;
+        const std::string file = Contents("sound.wav");
+        int swings = 0;
+        int16_t before = 0;
+        for (auto at = static_cast<size_t>((begin + 0.3) * 44100); at < static_cast<size_t>((begin + 0.7) * 44100);
+             at++) {
+            int16_t sample = 0;
+            if (Header + at * FrameBytes + 2 <= file.size()) std::memcpy(&sample, &file[Header + at * FrameBytes], 2);
+            if (before < 0 && sample >= 0) swings++;
+            before = sample;
+        }
+        return swings;
+    }
+};
+
+TEST_F(EffectSoundTest, IsHigherAsItsThingComesNearer) {
+    const int still = CountSwings(0);
+    EXPECT_NEAR(CountSwings(30), 1.1 * still, 0.02 * still);
+    EXPECT_NEAR(CountSwings(-30), 0.92 * still, 0.02 * still);
 }
 
 }  // namespace
