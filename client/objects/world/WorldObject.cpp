@@ -119,6 +119,12 @@ ObjectLook& WorldObject::Look() {
     return *look;
 }
 
+bool WorldObject::IsHeard() const {
+    if (parent) return parent->IsHeard();
+    const bool isAside = IsStatic() ? isCellBusy : Is(state_bit::FarFromPlayer);
+    return !isAside && (IsInWorld() || HasFlag10000000());
+}
+
 const VisualDesc& WorldObject::GetDesc() const {
     static const VisualDesc nothing;
     return look ? look->GetDesc() : nothing;

@@ -127,8 +127,8 @@ public:
     CellBase* GetCell() const override { return cell; }
     bool IsInWorld() const override { return cell != nullptr; }
     bool IsOutOfWorld() const { return HasNoVisual() || !IsInWorld(); }
-    // It is there, or who carries it.
-    bool IsHeard() const override { return parent ? parent->IsHeard() : IsInWorld() || HasFlag10000000(); }
+    // It is there, or who carries it, and the player is not too far away for it to go on.
+    bool IsHeard() const override;
     Heading GetHeading() const override { return position.frame.GetHeading(); }
     Vector GetForward() const override { return position.frame.GetForward(); }
     Vector GetOffsetTo(const Position& place) const { return position.GetOffset(place); }

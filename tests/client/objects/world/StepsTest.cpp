@@ -138,9 +138,10 @@ TEST_F(StepsTest, StopsWhereThePlayerIsFarAway) {
     WorldObject& guard = PutDown(green + Vector{0, 90, 0}, 0);
     course.player = player.GetID();
     Send(guard, {0, 1, 0});
+    EXPECT_TRUE(guard.IsHeard());
     Run(4, Others);
     EXPECT_NEAR(guard.GetPlayerDistance(), 96, 1);
-    EXPECT_FALSE(guard.WantsMotionUpdate());
+    EXPECT_FALSE(guard.WantsMotionUpdate() || guard.IsHeard());
 }
 
 TEST_F(StepsTest, FindsAPlaceBesideWhoStandsThere) {
