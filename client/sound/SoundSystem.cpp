@@ -212,7 +212,7 @@ void SoundSystem::Update(const Position& listener, const Vector& velocity) {
 
     std::ranges::stable_sort(playing, {}, [](const auto& voice) { return voice->GetPriorityKey(); });
     if (!playing.front()->IsExclusive()) {
-        SetMusicVolume(musicVolume.GetValue());
+        SetMusicVolume(musicLoudness);
         Schedule(false);
         Schedule(true);
         return;
@@ -268,7 +268,7 @@ void SoundSystem::OnOptionAnnounced(const Option& option) {
     const float value = option.GetFloatValue();
     constexpr int32_t FewestSounds = 16;
     if (option.Key() == fxVolume.Key()) engine->SetGroupVolume(SoundGroup::Effects, value);
-    if (option.Key() == musicVolume.Key()) SetMusicVolume(value);
+    if (option.Key() == musicVolume.Key()) SetMusicVolume(musicLoudness = value);
     if (option.Key() == playerMusic.Key()) engine->SetGroupVolume(SoundGroup::PlayerMusic, value);
     if (option.Key() == ambientVolume.Key()) engine->SetGroupVolume(SoundGroup::Ambient, value);
     if (option.Key() == numPlayingSounds.Key()) {
@@ -286,6 +286,6 @@ void SoundSystem::OnPreferencesChanged(const OptionList& options) {
             engine->SetMode(static_cast<AudioEngine::Mode>(soundFeatures.GetValue()));
         if (option->Key() != disableMusic.Key()) continue;
         if (disableMusic.GetValue()) StopSoundsByKind(AllMusic);
-        SetMusicVolume(musicVolume.GetValue());
+        SetMusicVolume(musicLoudness);
     }
 }

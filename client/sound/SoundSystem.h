@@ -111,6 +111,7 @@ private:
     uint32_t limitedCount = 0;   // effects that the last frame let play
     uint32_t maxPlaying = 32;
     uint32_t nextHandle = 1;
+    float musicLoudness = 1;  // as the player chooses it, which he hears before he applies it
 
     const FloatOption fxVolume{OptionNamed("FXVolume")};
     const FloatOption musicVolume{OptionNamed("MusicVolume")};

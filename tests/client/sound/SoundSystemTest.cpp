@@ -217,4 +217,21 @@ TEST_F(SoundSystemTest, FollowsThePlayersOptions) {
     Preferences::Destroy();
 }
 
+TEST_F(SoundSystemTest, MusicStaysAsLoudAsThePlayerTriesIt) {
+    sound.reset();
+    Preferences::Create();
+    sound = std::make_unique<SoundSystem>();
+    ASSERT_TRUE(sound->Init());
+    EXPECT_TRUE(Play({.id = AddMusic(1, 8, MifData::Loops), .group = SoundGroup::Music}));
+    Pass(1);
+    const std::unique_ptr<Option> tried =
+        Preferences::GetInstance()->FindOption(OptionNamed("MusicVolume").key)->Clone();
+    ASSERT_TRUE(tried->SetValueFromText("0"));
+    Preferences::GetInstance()->AnnounceOption(*tried);
+    Pass(1);
+    EXPECT_LT(Loudness(1.2, 1.9).left, Loudness(0.2, 0.9).left / 10);
+    sound.reset();
+    Preferences::Destroy();
+}
+
 }  // namespace
