@@ -50,6 +50,7 @@ ClientOptionsPage::ClientOptionsPage(UIController& parent)
 
 ClientOptionsPage::~ClientOptionsPage() {
     if (trial) EndTrial(false);
+    Recall();  // what he only tried ends with the page
     if (Preferences* const preferences = Preferences::GetInstance()) {
         for (const auto& [title, group] : Groups)
             preferences->RemoveGroupListener(static_cast<uint32_t>(group));

@@ -99,6 +99,13 @@ bool OptionSlider::IsModified() const {
     return std::abs(GetShown() - option.GetValue()) >= 0.01f;
 }
 
+// Whoever followed the slider goes back with it.
+void OptionSlider::ShowValue() {
+    const bool wasModified = IsModified();
+    TypedOptionControl::ShowValue();
+    if (wasModified) TellChange(option);
+}
+
 void OptionSlider::Show(const float& value) {
     float least = 0, most = 0;
     option.GetRange(least, most);

@@ -125,6 +125,7 @@ public:
     void SetRange(float a, float b) { option.SetRange(std::min(a, b), std::max(a, b)); }
     float GetShown() const override;
     bool IsModified() const override;
+    void ShowValue() override;
 
 private:
     void Show(const float& value) override;

@@ -97,6 +97,7 @@ private:
     static const Setting settings[];
 
     void OnPreferencesChanged(const OptionList& options) override;
+    void OnOptionAnnounced(const Option& option) override { Follow(option); }
     void Follow(const Option& option);
     ICameraSubject* FindTarget() const;
     void TurnTo(float newHeading, float newPitch);

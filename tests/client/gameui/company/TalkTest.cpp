@@ -6,6 +6,7 @@
 #include "client/gameui/company/ChatChannels.h"
 #include "client/glue/GameScriptHost.h"
 #include "client/glue/calls/OptionCalls.h"
+#include "client/scene/camera/CameraManager.h"
 #include "client/ui/UITexts.h"
 #include "client/ui/elements/UIListBox.h"
 #include "client/ui/elements/UIMenu.h"
@@ -233,6 +234,44 @@ TEST_F(TalkTest, AnArrowMovesItsSliderByATenth) {
     };
     EXPECT_NEAR(moves("SliderLeft"), -0.1f, 0.001f);
     EXPECT_NEAR(moves("SliderRight"), 0.1f, 0.001f);
+}
+
+// He sees and hears what he is about to choose, and is back where he was when he does not.
+TEST_F(TalkTest, TheGameFollowsASliderBeforeItIsApplied) {
+    struct Follower final : PreferenceListener {
+        void OnPreferencesChanged(const OptionList&) override {}
+        void OnOptionAnnounced(const Option& option) override { followed = option.GetFloatValue(); }
+        float followed = 0;
+    } follower;
+    const OptionRow& chosen = OptionNamed("TooltipDelay");
+    ASSERT_TRUE(Preferences::GetInstance()->AddKeyListener(chosen.key, &follower));
+    const float usual = Preferences::GetInstance()->FindOption(chosen.key)->GetFloatValue();
+    const auto slide = [](int32_t section, int32_t row) {
+        UIElement& opened = *Find("ClientList").AsListBox()->GetItem(section);
+        UIElement* const header = opened.FindDescendantById(UIName("TreeHeader"));
+        UIListBox* const rows = opened.FindDescendantById(UIName("TreeList"))->AsListBox();
+        if (rows->Count() == 0)
+            UIManager::Get()->SendElementMessage(header->GetId(), header, ui_message::MouseReleaseOn, 0);
+        UIElement* const arrow = rows->GetItem(row)->FindDescendantById(UIName("SliderRight"));
+        UIManager::Get()->SendElementMessage(arrow->GetId(), arrow, ui_message::MousePress, 0);
+    };
+    const auto away = [] { return CameraManager::Get()->Distance(); };
+    const float before = away();
+    Strike(action::OPTIONS);
+    slide(2, 1);
+    EXPECT_NEAR(away(), before + 1, 0.1f);
+    slide(7, 1);
+    EXPECT_NEAR(follower.followed, usual + 1, 0.01f);
+    Strike(action::OPTIONS);
+    PressButton("NoButton");
+    EXPECT_EQ(away(), before);
+    EXPECT_EQ(follower.followed, usual);
+
+    slide(7, 1);
+    Screens().RequestScreen(UIName("credits"));
+    RunFrame();
+    EXPECT_EQ(follower.followed, usual) << "he has left the land";
+    Preferences::GetInstance()->RemoveKeyListener(chosen.key);
 }
 
 TEST_F(TalkTest, APictureThatIsNotSeenGoesBack) {
