@@ -27,7 +27,9 @@ void WeatherSound::Thunder() {
     const auto which = static_cast<uint32_t>(RandomInt(0, Thunders - 1));
     isNearby = which == Thunders - 1;
     const DataID id = MapDataID(single::Thunder1 + which, id_map::Singles);
-    if (id && SoundSystem::Get()) (void)SoundSystem::Get()->PlaySound({.id = id, .volume = RandomFloat(0.25f, 1)});
+    if (!id || !SoundSystem::Get()) return;
+    const SoundDescriptor thunder{.id = id, .volume = RandomFloat(0.25f, 1), .group = SoundGroup::Ambient};
+    (void)SoundSystem::Get()->PlaySound(thunder);
 }
 
 void WeatherSound::SetLevel(float newLevel) {
@@ -40,7 +42,7 @@ void WeatherSound::SetLevel(float newLevel) {
         loop = 0;
     } else if (!loop) {
         const DataID id = MapDataID(single::RainSound, id_map::Singles);
-        if (!id || !sound->PlaySound({.id = id, .volume = newLevel}, &loop)) loop = 0;
+        if (!id || !sound->PlaySound({.id = id, .volume = newLevel, .group = SoundGroup::Ambient}, &loop)) loop = 0;
     } else if (std::fabs(newLevel - level) > Silent) {
         if (SoundVoice* const voice = sound->FindVoice(loop)) (void)voice->SetVolume(newLevel, Fading);
     }
