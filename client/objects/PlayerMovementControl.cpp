@@ -65,7 +65,9 @@ WorldObject* PlayerMovementControl::Controlled() const {
 }
 
 void PlayerMovementControl::SetControlledObject(uint64_t instance) {
-    controlled = static_cast<InstanceID>(instance);
+    const InstanceID before = std::exchange(controlled, static_cast<InstanceID>(instance));
+    InputActionDispatcher* const input = InputActionDispatcher::Get();
+    if (input && controlled != before) input->DropLatchedAction();  // or he would walk off as soon as he comes
     reports.Begin(Controlled());
 }
 

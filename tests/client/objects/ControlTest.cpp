@@ -147,6 +147,18 @@ TEST_F(ControlTest, WhoRanByHimselfStaysWhereTheServerLeadsHim) {
     EXPECT_LT(object->GetPosition().Distance(goal), 1);
 }
 
+TEST_F(ControlTest, NobodyWalksOffAsSoonAsHeComes) {
+    InputActionDispatcher& input = *InputActionDispatcher::Get();
+    const auto id = static_cast<uint64_t>(object->GetID());
+    input.SetControlledObject(0);
+    Press(action::MOVE_ON);  // while he chose his keys, or another character
+    input.SetControlledObject(id);
+    EXPECT_FALSE(input.IsInputHeld(action::MOVE_ON));
+    Press(action::MOVE_ON);
+    input.SetControlledObject(id);
+    EXPECT_TRUE(input.IsInputHeld(action::MOVE_ON)) << "he is only made anew";
+}
+
 // One step makes him fast, the next one leads him on, and he is drawn on his way there.
 TEST_F(ControlTest, KeysAreSeenAfterThreeFrames) {
     const auto see = [&] { return (void)object->UpdateViewDistance({}), object->GetWorldPosition(); };
