@@ -177,6 +177,7 @@ void KeyboardScreen::OnKeyCapture(uint32_t inputCode, uint32_t modifierCode, con
     if (std::exchange(held, 0) == inputCode) return;
     if (inputCode == MouseButton || inputCode == MouseX || inputCode == MouseY || inputCode == MouseWheel) return;
     if (DirectInputManager::IsModifierKey(inputCode)) return;
+    if (InputNameByCode(inputCode).IsEmpty()) return Say("ID_Keyboard_Error_Unknown");  // no file could keep it
     pressed = {inputCode, modifierCode};
     for (Row& row : rows) {
         for (KeyBinding& key : row.keys) {

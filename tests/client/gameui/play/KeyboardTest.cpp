@@ -31,10 +31,11 @@ protected:
         manager.Shutdown();
         window.Destroy();
     }
-    void Key(const char* name, bool isDown) {
+    void Key(const char* name, bool isDown) { Key(static_cast<uint8_t>(InputCodeByName(name)), isDown); }
+    void Key(uint8_t scanCode, bool isDown) {
         platform::InputEvent event;
         event.kind = platform::InputEvent::Kind::Key;
-        event.scanCode = static_cast<uint8_t>(InputCodeByName(name));
+        event.scanCode = scanCode;
         event.key = platform::key::FromScanCode(event.scanCode);
         event.down = isDown;
         platform::SubmitInput(event);
@@ -97,6 +98,19 @@ TEST_F(KeyboardTest, AsksForAKeyAsLongAsOneIsChosen) {
         Pass(0.5);
     }
     EXPECT_EQ(TextOf("ErrorText"), "") << "no key is chosen any more";
+}
+
+// Such a key would be lost as soon as the game reads its keys again.
+TEST_F(KeyboardTest, TakesNoKeyThatCannotBeKept) {
+    constexpr uint8_t Backspace = 0x0E, KeypadStar = 0x37, Menu = 0xDD;
+    Screens().RequestScreen(UIName("keyboard"));
+    Pass(1);
+    Find("list_box").AsListBox()->SelectIndex(1, true);
+    for (const uint8_t scanCode : {Backspace, KeypadStar, Menu}) {
+        for (const bool isDown : {true, false})
+            Key(scanCode, isDown);
+        EXPECT_EQ(TextOf("ErrorText"), "That key cannot be used here.") << int{scanCode};
+    }
 }
 
 TEST_F(KeyboardTest, EscapeKeepsTheOldKeyAndThenLeaves) {
