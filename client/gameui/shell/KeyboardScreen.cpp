@@ -195,7 +195,11 @@ void KeyboardScreen::OnKeyCapture(uint32_t inputCode, uint32_t modifierCode, con
     ApplyKey();
 }
 
+// Not what the usual keys give the player although the game has a use for it, too.
 bool KeyboardScreen::IsReserved(const KeyBinding& key) const {
+    const uint32_t usualMap = Presets[0].maps[static_cast<size_t>(KindOf(key))];
+    const RefHandle<KeyMap> usual = FetchData<KeyMap>(MapDataID(usualMap, id_map::KeyMaps));
+    if (usual && usual->FindMapping(key.inputCode)) return false;
     bool isReserved = false;
     if (const RefHandle<EnumMapper> actions = FetchActionNames()) {
         actions->ForEach([&](uint32_t action, const PString&) {

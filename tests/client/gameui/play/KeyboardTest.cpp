@@ -100,6 +100,19 @@ TEST_F(KeyboardTest, AsksForAKeyAsLongAsOneIsChosen) {
     EXPECT_EQ(TextOf("ErrorText"), "") << "no key is chosen any more";
 }
 
+// Tab leads on in windows, too.
+TEST_F(KeyboardTest, TheUsualKeyCanBeChosenAgain) {
+    ASSERT_TRUE(LoadKeyMaps());
+    Screens().RequestScreen(UIName("keyboard"));
+    Pass(1);
+    for (const auto& [key, name] : {std::pair("DIKEYBOARD_G", u"G"), std::pair("DIKEYBOARD_TAB", u"Tab")}) {
+        Find("list_box").AsListBox()->SelectIndex(1, true);
+        for (const bool isDown : {true, false})
+            Key(key, isDown);
+        EXPECT_EQ(Find("list_box").AsListBox()->GetItem(1)->AsText()->GetText(), name);
+    }
+}
+
 // Such a key would be lost as soon as the game reads its keys again.
 TEST_F(KeyboardTest, TakesNoKeyThatCannotBeKept) {
     constexpr uint8_t Backspace = 0x0E, KeypadStar = 0x37, Menu = 0xDD;
