@@ -63,8 +63,9 @@ uint32_t UIText::TargetOf(CaretMove move) {
         case CaretMove::TextEnd: return length;
         case CaretMove::LineStart: return lines[line].start;
         case CaretMove::LineEnd: return isLastLine ? length : lines[line + 1].start - 1;
-        case CaretMove::PageUp: PageUp(); return IndexAt({});
-        case CaretMove::PageDown: PageDown(); return IndexAt({});
+        // Who looks through the talk above his line writes on where he was.
+        case CaretMove::PageUp: PageUp(); return isOneLine ? caret : IndexAt({});
+        case CaretMove::PageDown: PageDown(); return isOneLine ? caret : IndexAt({});
         case CaretMove::WordBefore: return document.WordBefore(caret);
         case CaretMove::WordAfter: return document.WordAfter(caret);
         case CaretMove::Before: return caret > 0 ? caret - 1 : 0;

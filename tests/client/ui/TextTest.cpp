@@ -251,6 +251,13 @@ TEST_F(TextTest, TakesOnlyWhatMayBeTyped) {
     EXPECT_EQ(PixelAt(33, 5), 0xFFFFFFFF) << "the end is in view";
 }
 
+TEST_F(TextTest, PageKeysLeaveTheCaretOfALineWhereItIs) {
+    UIText& text = ShowText(85, 20, {"editable", "one_line"});
+    Type(text, u"one");
+    Press(text, {key::PageUp, key::PageDown});
+    EXPECT_EQ(text.GetCaret(), 3u);
+}
+
 // A log that is read is not written into where the reader clicked.
 TEST_F(TextTest, ALogGrowsAtItsEnd) {
     UIText& text = ShowText(100, 30, {"selectable", "trim_from_top"});
