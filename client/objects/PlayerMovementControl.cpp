@@ -121,7 +121,8 @@ bool PlayerMovementControl::Steer(InputActionDispatcher& input, const CameraMana
         input.DropLatchedAction();
         return false;
     }
-    if (controller.IsMovingTo()) input.DropLatchedAction();  // or he runs on when he is there
+    // Or he runs on when he is there, or awake.
+    if (controller.IsMovingTo() || object.IsHeld()) input.DropLatchedAction();
     if (!controller.HasHeadingTarget()) isTurningRound = false;
     if (object.IsHeld()) return false;
 

@@ -159,6 +159,16 @@ TEST_F(ControlTest, NobodyWalksOffAsSoonAsHeComes) {
     EXPECT_TRUE(input.IsInputHeld(action::MOVE_ON)) << "he is only made anew";
 }
 
+TEST_F(ControlTest, WhoWasStruckDownAsHeRanWakesWhereHeLies) {
+    Press(action::MOVE_ON);
+    Run(0.5f, 1);
+    object->BeginPlayerControl();
+    Run(1, 1);
+    object->EndPlayerControl();
+    Run(0.5f, 1);
+    EXPECT_TRUE(object->GetVelocity().IsNearZero());
+}
+
 // One step makes him fast, the next one leads him on, and he is drawn on his way there.
 TEST_F(ControlTest, KeysAreSeenAfterThreeFrames) {
     const auto see = [&] { return (void)object->UpdateViewDistance({}), object->GetWorldPosition(); };
