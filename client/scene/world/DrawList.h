@@ -26,5 +26,5 @@ struct DrawItem {
 struct DrawList {
     std::vector<DrawItem> objects;
     std::vector<DrawItem> effects;  // of objects that are out of view, their lights and particles alone
-    bool drawsEverything = false;   // whether it is in view or not
+    bool drawsEverything = false;   // whether it is in view or not, and as if one stood beside it
 };

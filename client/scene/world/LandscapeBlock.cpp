@@ -244,7 +244,7 @@ void LandscapeBlock::CollectDrawables(DrawList& list, const ViewedFrom& view, bo
     const double shown = GameClock::GameTime() - shownAt;
     const float fade = shown > 0 && shown < 1 ? static_cast<float>(shown) : 1;
     const auto add = [&](std::vector<DrawItem>& to, IWorldObject& object) {
-        if (object.UpdateViewDistance(view.viewer))
+        if (object.UpdateViewDistance(list.drawsEverything ? object.GetWorldPosition() : view.viewer))
             to.push_back({blockId, &object, object.GetViewDistance(), false, fade});
     };
     if (withObjects) {

@@ -20,6 +20,7 @@
 #include "client/scene/sky/SkdData.h"
 #include "core/GameClock.h"
 #include "core/config/OptionTable.h"
+#include "core/config/Preferences.h"
 #include "core/ids/Maps.h"
 #include "core/ids/Singles.h"
 #include "platform/StandingClock.h"
@@ -407,6 +408,20 @@ TEST_F(WorldSceneTest, ThingsAreDarkBehindAHouse) {
         (void)Draw(0, 1);
         ASSERT_LT(lightAt(12), 0.3f) << "in picture " << i;
     }
+}
+
+// However little one wants to see in the distance.
+TEST_F(WorldSceneTest, WhatIsNearbyThrowsItsShadow) {
+    ASSERT_TRUE(
+        Preferences::GetInstance()->FindOption(OptionNamed("SceneryDrawDistance").key)->SetValueFromText("Low"));
+    Vector stall = PlaceNamed("stall");
+    LookFrom(stall + Vector{-6, -6, 4}, {1, 1, -0.4f}, 0.65f);
+    uint32_t cell = land_places::Corner;
+    ASSERT_TRUE(Position::AdjustToOutside(cell, stall));
+    const auto isDark = [&] { return scene->DrawnLand().GetLightAt(Position(cell, Frame(stall, {})), true) < 0.9f; };
+    for (int frames = 0; frames < 200 && !isDark(); frames++)
+        (void)Draw(0, 1);
+    EXPECT_TRUE(isDark());
 }
 
 TEST_F(WorldSceneTest, WhoCrossesABridgeIsNotInItsShadow) {
