@@ -148,9 +148,11 @@ void UIElement::EnterState(uint32_t newState) {
     const UIStateDesc* const entered = resolved->FindState(newState);
     if (entered && entered->flags & UIStateDesc::ChildrenFollow) {
         const std::vector<UIElement*> followers = children;
-        for (UIElement* each : followers)
-            each->SetState(newState);
+        for (UIElement* each : followers) {
+            if (state == newState) each->SetState(newState);
+        }
     }
+    if (state != newState) return;  // somebody has heard of a child, and led on to another one
     transitions.Start(resolved->FindStateOrStateless(newState), UITransition::Trigger::Enter, previous, *this);
 }
 

@@ -60,6 +60,29 @@ TEST_F(InterfaceTest, MediaWaitJumpAndLeadOn) {
     Pass(10);
 }
 
+TEST_F(InterfaceTest, WhoHearsAChildMayLeadItsParentOn) {
+    UIElementDesc& lamp = Add("lamp", "field", {0, 0, 10, 10});
+    for (const uint32_t state : {Red, Blue})
+        State(lamp, state).flags = UIStateDesc::ChildrenFollow;
+    for (const char* const flame : {"left", "right"}) {
+        UIElementDesc& child = AddChild(lamp, flame, "field", {0, 0, 5, 5});
+        State(child, Red).media = {UIMediaMessage{UIName("hot")}};
+        State(child, Blue);
+    }
+    UIElement& shown = Show("lamp");
+    struct Cooler final : UIMessageListener {
+        explicit Cooler(UIElement& whatBurns) : lamp(whatBurns) {
+            ListenToElement(UIName("left"), UIName("hot"));
+            ListenToElement(UIName("right"), UIName("hot"));
+        }
+        void OnElementMessage(uint32_t, UIElement*, uint32_t, uintptr_t) override { lamp.SetState(Blue); }
+        UIElement& lamp;
+    } cooler(shown);
+    shown.SetState(Red);
+    for (const char* const each : {"lamp", "left", "right"})
+        EXPECT_EQ(Find(each).GetStateId(), Blue) << each;
+}
+
 TEST_F(InterfaceTest, ALayerFadesBeforeItsStateIsLeft) {
     UIElementDesc& window = Add("window", "field", {0, 0, 10, 10});
     const auto fade = [](UITransition::Trigger trigger, uint32_t with, float alpha, double seconds) {
