@@ -98,7 +98,7 @@ CharacterOptionsPage::CharacterOptionsPage(UIController& parent)
 
 void CharacterOptionsPage::Reload() {
     const WeenieObject* const player = PlayerWeenie();
-    if (!player) return;
+    if (!player || !MayReload()) return;
     const uint32_t radar = RadarKinds(player);
     ForEachBox(boxes, [&](OptionCheckbox& box, const BoxRow& row) {
         box.SetStored((row.get ? (*row.get)(player) : (radar & row.radarKind) != 0) != row.isInverted);
@@ -114,6 +114,7 @@ void CharacterOptionsPage::Apply() {
     if (!player) return;
     const uint32_t radarBefore = RadarKinds(player);
     uint32_t radar = radarBefore;
+    isApplying = true;
     ForEachBox(boxes, [&](OptionCheckbox& box, const BoxRow& row) {
         if (!box.IsModified()) return;
         const bool isOn = box.GetShown();
@@ -129,8 +130,10 @@ void CharacterOptionsPage::Apply() {
     if (rows->IsModified()) SetShortcutRows(player, rows->GetShown());
     range->Commit();
     rows->Commit();
+    isApplying = false;
     player->Events().Fire(game_event::OptionsChanged, *player);
     KeepOptions(player);
+    if (isReloadDue) Reload();
     UpdateButtons();
 }
 

@@ -85,7 +85,7 @@ void ChatOptionsPage::AddRow(const ChatChannel& channel) {
 void ChatOptionsPage::Reload() {
     GameplayOptionsProfile profile;
     const GameplayOptionsProfile usual;
-    if (!weenie_call::GetOptions(PlayerWeenie(), profile)) return;
+    if (!MayReload() || !weenie_call::GetOptions(PlayerWeenie(), profile)) return;
     // What is usual is what a button brings back.
     const auto show = [](auto* control, auto stored, auto start) {
         if (!control) return;
@@ -114,6 +114,7 @@ void ChatOptionsPage::Apply() {
     WeenieObject* const player = PlayerWeenie();
     GameplayOptionsProfile profile;
     if (!weenie_call::GetOptions(player, profile)) return;
+    isApplying = true;
     uint32_t filters[Windows];
     for (uint32_t i = 0; i < Windows; i++)
         filters[i] = profile.GetFilterMask(i + 1) & AlwaysKept;
@@ -132,6 +133,7 @@ void ChatOptionsPage::Apply() {
             weenie_call::SetWindowChannel(player, i + 1, chat_channel::All[devoted[i]->GetShown()].bit);
         weenie_call::SetChannelFilter(player, i + 1, filters[i]);
     }
+    isApplying = false;
     player->Events().Fire(game_event::ChatSettingsChanged, *player);  // this page hears it, too
     weenie_call::KeepChatOptions(player);
 }
