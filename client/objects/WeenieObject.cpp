@@ -260,7 +260,8 @@ CommandResult WeenieObject::SubmitCommandLine(const wpstring& line) {
     wpstring expanded = line;
     if (commandLine->GetCommandFlags(line) != 0 && !ExpandMarkers(expanded)) return CommandResult::Nothing;
     const std::weak_ptr<OrnProcess> script = process ? process->Remember() : std::weak_ptr<OrnProcess>();
-    const CommandResult result = commandLine->Submit(this, expanded);
+    // Scripts that expanded a marker may have begun all commands anew.
+    const CommandResult result = CommandLine::Get()->Submit(this, expanded);
     // The object may be gone, and each call may end it.
     weenie_call::BeginWithLastListener(script.lock().get());
     weenie_call::BeginWithLastSpeaker(script.lock().get());

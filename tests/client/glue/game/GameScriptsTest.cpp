@@ -33,6 +33,7 @@ class Echo : Weenie = 0x700
     // Whatever it is given comes back as another object.
     void Pass(ref object thing) = 1 { object other = thing; thing = null; thing = other; }
     void Spoil(ref object thing) = 2 { thing = "no such thing"; }
+    bool ExpandMarker(wpstring marker, ref wpstring text) { ScriptCommands.ResetCommands(); return false; }
 }
 class Stranger = 0x800
 {
@@ -62,9 +63,11 @@ public:
     std::unique_ptr<GlueModule> CreateGlueModule() override { return nullptr; }
     std::unique_ptr<PackObj> CreateRecordFrom(const PackObj&) override { return nullptr; }
     std::unique_ptr<PackObj> CreateRecord() override { return nullptr; }
+    void ResetCommands() override { line = std::make_unique<CommandLine>(); }
 
 private:
     ScriptRunner& runner;
+    std::unique_ptr<CommandLine> line = std::make_unique<CommandLine>();
 };
 
 class GameScripts : public testing::Test, public GameEventListener {
@@ -251,6 +254,10 @@ TEST_F(GameScripts, AnswerOnlyForTheirOwnClass) {
     }
     EXPECT_EQ(ScriptCall<uint32_t()>{0x08000001}(stranger.get()).value, 9u);
     EXPECT_EQ(code.FindMethod(0x700, 0x08000001), OrnLinkedCode::NoFunction);
+}
+
+TEST_F(GameScripts, BeginCommandsAnewInTheMiddleOfALine) {
+    EXPECT_EQ(echo->SubmitCommandLine(u"/say ;target"), CommandResult::Unknown);
 }
 
 // Somebody asks the player for help, because the server says so; and it says what became of it.
