@@ -210,12 +210,16 @@ void MotionSequencer::ForceMode(uint32_t mode) {
     progress = rate = 0;
     target.mode = mode;
     if (!current || (!next && current->GetState().mode == mode)) return;
+    // Whoever hears of what ends here may give the body another table, and then that holds.
+    MotionState* const left = current.get();
     if (next) next->StopRequestedMotions();
+    if (current.get() != left) return;
     Retire(std::move(next));
     auto layer = std::make_unique<MotionState>(*this, host);
-    layer->Init({current->GetState().element, mode}, current.get());
-    current->StopRequestedMotions();
-    Retire(std::exchange(current, std::move(layer)));
+    layer->Init({left->GetState().element, mode}, left);
+    if (current.get() == left) left->StopRequestedMotions();
+    if (current.get() == left) std::swap(current, layer);
+    Retire(std::move(layer));
 }
 
 // --- every frame ---

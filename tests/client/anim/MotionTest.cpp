@@ -288,6 +288,13 @@ TEST_F(MotionTest, LetsWhoHearsOfItDoAsHeLikes) {
             host.onReport = deed;
             Play(Jump, 4);
             Go(1.5f);
+            Begin();
+            Play(Wave, 5);
+            if (isChanging) sequencer.SetMode(0, Air);
+            host.onReport = deed;
+            sequencer.ForceMode(Water);
+            sequencer.SetMode(0, Ground);
+            Go(1.5f);
         }
     }
     // What takes another's place has begun by then, and whom it held is let go once.
