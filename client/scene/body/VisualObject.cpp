@@ -14,7 +14,7 @@ VisualObject::~VisualObject() {
     if (cache) cache->shared.Erase(dataId);
     // A motion that ends takes its effects back from this body.
     motionSystem.reset();
-    formerSystem.reset();
+    formerSystems.clear();
     sequencer.reset();
 }
 
@@ -120,7 +120,7 @@ bool VisualObject::SetMotionSystem(DataID description) {
     if (moves && motionSystem) {
         if (!motionSystem->SetDescription(description)) return false;
     } else {
-        if (motionSystem) formerSystem = std::move(motionSystem);
+        if (motionSystem) formerSystems.push_back(std::move(motionSystem));
         motionSystem = moves ? surroundings.makeController(description, *this) : nullptr;
         if (moves && !motionSystem) return false;
     }
@@ -231,7 +231,7 @@ bool VisualObject::FindPlace(uint32_t place, Position& out) const {
 // --- how it moves ---------------------------------------------------------------------------------------------------
 
 void VisualObject::Animate(float seconds, bool isSeen) {
-    formerSystem.reset();
+    formerSystems.clear();
     UpdateParameters(seconds);
     movement && !behaviorTable ? GoOn(seconds) : UpdateSequencer(seconds, isSeen);
     UpdateEffectTracks(seconds);

@@ -297,6 +297,6 @@ private:
     std::unique_ptr<MotionParamTable> parameters;
     std::unique_ptr<MotionSequencer> sequencer;
     std::unique_ptr<IMotionController> motionSystem;
-    std::unique_ptr<IMotionController> formerSystem;  // until the next frame: it may be the one who had it changed
+    std::vector<std::unique_ptr<IMotionController>> formerSystems;  // until the next frame: one may have them changed
     std::unique_ptr<ObjectEffects> effects;
 };

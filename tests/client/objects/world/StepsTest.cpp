@@ -220,6 +220,27 @@ TEST_F(StepsTest, GoesThroughAStoryAsFarAsItsMotionLets) {
     guard.SetOwner(nullptr);
 }
 
+// Whoever hears that a way has ended is told by what moves the body, and may take that away and give it back.
+TEST_F(StepsTest, MayBeMovedByOthersFromThenOn) {
+    struct Changer final : IObjectOwner {
+        void OnMovementReturn(const MovementReturn&) override {
+            for (const DataID motions : {DataID{0}, People, DataID{0}, People})
+                EXPECT_TRUE(changed->SetMotionSystem(motions));
+        }
+        WorldObject* changed = nullptr;
+    } changer;
+    WorldObject& guard = PutDown(green);
+    changer.changed = &guard;
+    guard.SetOwner(&changer);
+    MovementParameters way;
+    way.SetFlag(MovementParameters::HasSlowDistance, true);
+    way.SetTargetPosition(course.Above(green + Vector{0, 9, 0}, 0));
+    ASSERT_TRUE(guard.GetMovementController()->MoveTo(way));
+    guard.LeaveWorld();
+    EXPECT_FALSE(guard.GetMovementController()->IsMovingTo());
+    guard.SetOwner(nullptr);
+}
+
 TEST_F(StepsTest, TakesALookThatNamesOnlyAnother) {
     VisualDesc look;
     look.parent = GuardInMail;
