@@ -28,6 +28,11 @@ struct View {
 };
 constexpr View Whole{-0.14f, 1.08f, 0.12f}, Head{0.8f, 1.04f, 0.02f};
 
+std::shared_ptr<gmCharGenResult> ChosenNewcomer(const ScreenContext& context) {
+    const auto chosen = context.newcomers.find(context.selectedNewcomer);
+    return chosen == context.newcomers.end() ? std::make_shared<gmCharGenResult>() : chosen->second;
+}
+
 }  // namespace
 
 struct AvatarModificationScreen::Page {
@@ -75,7 +80,7 @@ const AvatarModificationScreen::Button AvatarModificationScreen::Buttons[] = {
 };
 
 AvatarModificationScreen::AvatarModificationScreen(UIScreenManager& screens, CharacterGen& newcomers)
-    : UIScreen(screens), rules(newcomers) {
+    : UIScreen(screens), rules(newcomers), newcomer(ChosenNewcomer(*GetScreenContext())), character(*newcomer) {
     field = FindElement(layout::ShapeCharacter, Field);
     (void)FindElement(layout::ShapeCharacter, Torch);
     for (const Button& each : Buttons)
@@ -85,9 +90,6 @@ AvatarModificationScreen::AvatarModificationScreen(UIScreenManager& screens, Cha
     ListenToElement(RotationSlider, ui_scroll::NewPosition);
     ListenToElement(RotationOver, ui_message::MouseMoveTop);
 
-    const ScreenContext& context = *GetScreenContext();
-    const auto chosen = context.newcomers.find(context.selectedNewcomer);
-    if (chosen != context.newcomers.end()) character = *chosen->second;
     BuildModel();
     LoadChoices();
     SyncSliders();

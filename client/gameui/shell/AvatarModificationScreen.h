@@ -52,7 +52,8 @@ private:
     void EndAskingName();
 
     CharacterGen& rules;
-    gmCharGenResult character;
+    const std::shared_ptr<gmCharGenResult> newcomer;  // stays as he was shaped while the player looks at others
+    gmCharGenResult& character;
     UILink<> field;
     UILink<UIViewport> viewport;
     ShownFigure figure;

@@ -82,6 +82,7 @@ CharacterSelectionScreen::CharacterSelectionScreen(UIScreenManager& screens, IPr
     ListenToMessage(ui_notice::ActionPressed);
     ListenToMessage(ui_notice::ButtonReleased);
 
+    GetScreenContext()->newcomers.clear();  // the next one begins anew
     SetBusy(true);
     OnContextChanged();
     ShowFigures();

@@ -314,6 +314,10 @@ TEST_F(ShellTest, SomebodyNewIsMadeAndEnters) {
     };
     slide("HeadDetailSlider", 1);
     slide("HeadFrillSlider", 0.4f);
+    Press("BackButton");  // for another look at the others
+    ASSERT_TRUE(Comes("avatarselection"));
+    screens->RequestScreen(UIName("avatarmodification"));
+    ASSERT_TRUE(Comes("avatarmodification"));
 
     const auto enterAs = [](const char16_t* name) {
         Find("NameEntry").AsText()->SetTextString(name);
