@@ -80,7 +80,6 @@ CharacterSelectionScreen::CharacterSelectionScreen(UIScreenManager& screens, IPr
     ListenToElement(CharacterList, ui_list::NewSelection);
     ListenToMessage(ui_notice::Frame);
     ListenToMessage(ui_notice::ActionPressed);
-    ListenToMessage(ui_notice::ButtonReleased);
 
     GetScreenContext()->newcomers.clear();  // the next one begins anew
     SetBusy(true);
@@ -206,12 +205,9 @@ void CharacterSelectionScreen::OnMessage(uint32_t message, uintptr_t data) {
         case ui_notice::ActionPressed:
             if (data == action::ACCEPT && !isBusy) Enter();
             break;
-        case ui_notice::ButtonReleased:
-            if (data == heldButton) heldButton = 0;
-            break;
         default:
             ShowFigures();
-            if (heldButton) PickCharacter();
+            if (pressedButton) PickCharacter();
             if (ring) ring->Update();
             break;
     }
@@ -228,20 +224,23 @@ UIScene* CharacterSelectionScreen::FindScene() const {
     return viewport ? UIManager::Get()->Scenes().SceneFor(viewport->GetSceneId()) : nullptr;
 }
 
-// Where the mouse is, as long as it is held: a picture later it is known who stands there.
+void CharacterSelectionScreen::LookUnderMouse() const {
+    const platform::Point mouse = UIManager::Get()->GetCursorPlace();
+    if (UIScene* const scene = FindScene()) scene->RequestPick({mouse.x, mouse.y, mouse.x + 1, mouse.y + 1}, 1);
+}
+
+// A picture later it is known who stands there. A button that is held goes on until it meets somebody.
 void CharacterSelectionScreen::PickCharacter() {
-    UIScene* const scene = FindScene();
-    if (!scene || !ring || !list || isBusy) return;
+    const UIScene* const scene = FindScene();
+    if (!scene || !ring || !list || isBusy || scene->IsPicking()) return;
     const int32_t picked = ring->FindPicked();
-    if (picked < 0 || picked >= list->Count()) {
-        const platform::Point mouse = UIManager::Get()->GetCursorPlace();
-        return scene->RequestPick({mouse.x, mouse.y, mouse.x + 1, mouse.y + 1}, 1);
-    }
-    scene->RequestPick({}, 0);
-    const bool enters = std::exchange(heldButton, 0) == action::DOUBLE_CLICK_LEFT;
+    const bool hasMet = picked >= 0 && picked < list->Count();
+    if (!hasMet && UIManager::Get()->IsButtonHeld(pressedButton)) return LookUnderMouse();
+    const bool enters = std::exchange(pressedButton, 0) == action::DOUBLE_CLICK_LEFT;
+    if (!hasMet) return;
     list->SelectIndex(picked, true);
     if (!enters) return;
-    if (ring) ring->TurnTo(picked, true);
+    ring->TurnTo(picked, true);
     Enter();
 }
 
@@ -259,10 +258,9 @@ void CharacterSelectionScreen::OnElementMessage(uint32_t elementId, UIElement* s
     }
     // A press of the mouse.
     if (elementId == CharacterViewport) {
-        if (data != action::CLICK_LEFT && data != action::DOUBLE_CLICK_LEFT) return;
-        heldButton = static_cast<uint32_t>(data);
-        if (UIScene* const scene = FindScene())
-            scene->RequestPick({}, 0);  // an earlier press may have met somebody else
+        if (isBusy || (data != action::CLICK_LEFT && data != action::DOUBLE_CLICK_LEFT)) return;
+        pressedButton = static_cast<uint32_t>(data);
+        LookUnderMouse();
     } else if (data == action::DOUBLE_CLICK_LEFT && list && !isBusy) {
         list->SelectItem(sender, true);
         if (ring) ring->TurnTo(list->GetSelectedIndex(), true);

@@ -61,6 +61,7 @@ private:
     const CharacterEntry* GetSelected() const;
     void ShowFigures();
     UIScene* FindScene() const;
+    void LookUnderMouse() const;
     void PickCharacter();
 
     IProgram& program;
@@ -69,7 +70,7 @@ private:
     std::optional<CharacterRing> ring;
     wpstring brought;  // what he reads until he does something
     bool isBusy = false;
-    uint32_t heldButton = 0;  // of the mouse, over the characters
+    uint32_t pressedButton = 0;  // of the mouse, over the characters, until it is known whom it meets
     InstanceID toDelete = InstanceID::Null;
     uint32_t question = 0;  // the popup that asks for that
 };

@@ -194,6 +194,19 @@ TEST_F(ShellTest, KeysLeadFromTheCharactersThroughAllButtons) {
     EXPECT_EQ(after(action::LEAD_ON), UIName("DeleteButton")) << "Tab, when another key begins to talk";
 }
 
+// The button is up again before a picture can tell who stands there.
+TEST_F(ShellTest, AClickOnAFigureChoosesIt) {
+    Begin();
+    UIManager& ui = *UIManager::Get();
+    ui.MoveCursor({347, 540});
+    ui.OnActionPress(action::CLICK_LEFT, 1);
+    ui.OnActionRelease(action::CLICK_LEFT);
+    frame->BeginFrame(RenderFrame::ClearAll);
+    ASSERT_TRUE(frame->EndFrame());
+    ui.Update();
+    EXPECT_EQ(Find("CharacterListBox").AsListBox()->GetSelectedIndex(), 1);
+}
+
 TEST_F(ShellTest, WhoIsNamedGoesStraightIn) {
     wantedCharacter = u"CLEO";
     Begin("play");
