@@ -1,7 +1,6 @@
 #include "client/scene/picture/WeatherSound.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "client/data/FetchData.h"
 #include "client/sound/SoundSystem.h"
@@ -43,8 +42,7 @@ void WeatherSound::SetLevel(float newLevel) {
     } else if (!loop) {
         const DataID id = MapDataID(single::RainSound, id_map::Singles);
         if (!id || !sound->PlaySound({.id = id, .volume = newLevel, .group = SoundGroup::Ambient}, &loop)) loop = 0;
-    } else if (std::fabs(newLevel - level) > Silent) {
-        if (SoundVoice* const voice = sound->FindVoice(loop)) (void)voice->SetVolume(newLevel, Fading);
+    } else if (SoundVoice* const voice = sound->FindVoice(loop)) {
+        (void)voice->SetVolume(newLevel, Fading);
     }
-    level = newLevel;
 }

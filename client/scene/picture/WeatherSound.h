@@ -23,7 +23,6 @@ private:
     void Thunder();
 
     uint32_t loop = 0;  // a handle; 0: nothing is heard
-    float level = 0;
     double nextThunder = 0;
     bool isNearby = false;
 };

@@ -5,8 +5,12 @@
 #include "client/scene/land/LndData.h"
 #include "client/scene/land/RgnData.h"
 #include "client/scene/picture/Weather.h"
+#include "client/scene/picture/WeatherSound.h"
 #include "client/scene/sky/GameTime.h"
 #include "client/scene/sky/SkdData.h"
+#include "core/ids/Maps.h"
+#include "core/ids/Singles.h"
+#include "tests/client/sound/SoundStage.h"
 #include "tests/support/MemoryDatabase.h"
 
 namespace {
@@ -75,6 +79,19 @@ TEST_F(WeatherTest, ASetClockIsFollowedAtOnce) {
     EXPECT_EQ(weather.Update(), Weather::Change::Enough) << "without a region there is none";
     EXPECT_FALSE(weather.Day());
     EXPECT_EQ(weather.Update(), Weather::Change::None);
+}
+
+// As one hour leads over to the next.
+TEST_F(SoundStage, RainIsHeardToGrowHoweverSlowlyItDoes) {
+    constexpr int Frames = 8000;
+    database.Map(single::RainSound, id_map::Singles, AddSound(1, 1, SifData::Loops));
+    WeatherSound rain;
+    for (int frame = 1; frame <= Frames; frame++) {
+        rain.SetLevel(static_cast<float>(frame) / Frames);
+        if (frame % 50 == 0) Pass(0.02);
+    }
+    Pass(2);
+    EXPECT_GT(Loudness(4.5, 5).left, 0.1);
 }
 
 }  // namespace
