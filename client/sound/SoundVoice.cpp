@@ -189,6 +189,8 @@ void SoundVoice::Update() {
     if (state == State::Finished) return;
     const bool hasExpired = !what.isLooping && expiry > 0 && startTime + expiry < now;
     const bool hasFaded = state == State::Fading && fadeStart + fadeDuration < now;
+    // Music sounds on to where it stops, though nobody waits for that any longer.
+    if (hasExpired && state == State::Stopping) return ReleasePath(), Finish();
     if (hasExpired || hasFaded) return Silence(State::Finished, hasFaded);
     if (path) path->Update(now);
 }

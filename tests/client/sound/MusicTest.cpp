@@ -36,6 +36,16 @@ TEST_F(MusicTest, ChangesWhereABarEnds) {
     EXPECT_LT(Loudness(21, 22).left, 1e-4);
 }
 
+TEST_F(MusicTest, WhatIsPlayedOnceAlsoGoesOnToWhereItStops) {
+    const uint32_t music = PlayMusic(AddMusic(1, 4, MifData::StopsAtEnd));
+    Pass(1);
+    sound->StopSound(music, 0);
+    Pass(9);
+    EXPECT_FALSE(IsHeard(music));
+    EXPECT_NEAR(Loudness(6, 8).left, Loudness(0, 1).left, 0.002);
+    EXPECT_LT(Loudness(9.5, 10).left, 1e-3);
+}
+
 TEST_F(MusicTest, VoicesFallSilentWhereNothingIsLively) {
     const uint32_t music = PlayMusic(AddMusic(1, 4, AtMeasure, 10));
     Pass(4);
