@@ -260,7 +260,7 @@ void AudioEngine::OnSegmentEnded(uint32_t handle) {
 }
 
 bool AudioEngine::SetGrooveLevel(int32_t level) {
-    if (!isEnabled || grooveLevel == level) return true;
+    if (grooveLevel == level) return true;
     grooveLevel = level;
     music.SetGrooveLevel(static_cast<uint8_t>(level));
     return true;
