@@ -44,7 +44,6 @@ void RoomView::LookInto(const std::vector<WorldCell*>& houses) {
     const bool isOutside = rooms.empty();  // and may be about to come in
     const std::vector<ViewFrustum> through = isOutside ? std::vector{view->frustum} : openings;
     for (WorldCell* const house : houses) {
-        if (std::ranges::find(rooms, house, &SeenRoom::room) != rooms.end()) continue;
         for (const ViewFrustum& frustum : through) {
             if (frustum.ContainsPoints(BoundsOf(*house)) == ViewFrustum::Seen::Nothing) continue;
             for (const CellPortal& portal : house->portals) {

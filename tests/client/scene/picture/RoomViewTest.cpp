@@ -4,6 +4,7 @@
 #include "client/scene/land/LandBlockInfo.h"
 #include "client/scene/picture/RoomView.h"
 #include "tests/client/scene/world/SmallWorld.h"
+#include "tests/client/scene/world/Somebody.h"
 
 namespace {
 
@@ -59,6 +60,19 @@ TEST_F(RoomViewTest, ComesInFromOutside) {
         EXPECT_THAT(Look({3.6f, step, 1.6f}, North, Outside), UnorderedElementsAre(Hall, Chamber)) << step;
     EXPECT_THAT(Look({3.6f, -5, 1.6f}, South, Outside), IsEmpty());
     EXPECT_THAT(Look({3.6f, 20, 1.6f}, South, Outside), IsEmpty()) << "there is no door on that side";
+}
+
+// Through the hall alone one would not see what stands there.
+TEST_F(RoomViewTest, ComesInByAllOpeningsOfARoom) {
+    Arrive(InHouse(1.5f, -5, 1.6f, Outside));
+    WorldCell& chamber = *GetLoadedIndoorCell(Chamber);
+    chamber.portals[0].otherCell = CellPortal::Outdoors;
+    Somebody thing(InHouse(5, 9, 1, Chamber), {{-0.1f, -0.1f, 0}, {0.1f, 0.1f, 0.2f}});
+    DrawEntry entry{&thing};
+    chamber.AddObject(entry);
+    EXPECT_THAT(Look({1.5f, -5, 1.6f}, North, Outside), UnorderedElementsAre(Hall, Chamber));
+    EXPECT_EQ(entry.seenFrame, from_.frameNumber);
+    chamber.RemoveObject(entry);
 }
 
 TEST_F(RoomViewTest, EndsWhereThePlaceSaysSo) {
