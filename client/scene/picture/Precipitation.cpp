@@ -100,13 +100,18 @@ void Precipitation::Update(const LandscapeDrawObject& land, const Position& view
 uint32_t Precipitation::WriteStreaks(const Position& eye, const RGBAColor& air) {
     constexpr float WidthByDistance = 0.0011f, Thinnest = 0.004f;
     constexpr float Near = 1.5f, Clear = 6;  // what falls before one's nose is not seen
+    constexpr float Overhead = 8;
     const uint32_t color = PackClamped({DropColor.r * air.r, DropColor.g * air.g, DropColor.b * air.b, 0});
     auto* const begin = reinterpret_cast<DropVertex*>(vertices.LockVertices(0, vertices.Count()));
     DropVertex* vertex = begin;
     for (const Drop& each : std::span(drops).first(begin ? count : 0)) {
         if (!each.isThere) continue;
         const Vector ground = each.ground.frame.origin + LandDefs::BlockOffset(eye.cellId, each.ground.cellId);
-        const Vector bottom = ground - each.direction * each.above, top = bottom - each.direction * StreakLength;
+        Vector bottom = ground - each.direction * each.above;
+        // From a tower one sees those that are still as high up as he.
+        const float fall = -each.direction.z * Height;
+        bottom.z += fall * std::max(std::floor((eye.frame.origin.z + Overhead - bottom.z) / fall), 0.0f);
+        const Vector top = bottom - each.direction * StreakLength;
         const float distance = (bottom - eye.frame.origin).HorizontalLength();
         const float strength = DropColor.a * std::clamp((distance - Near) / (Clear - Near), 0.0f, 1.0f);
         const uint32_t low = color | static_cast<uint32_t>(strength * 255) << 24;
