@@ -12,7 +12,7 @@ constexpr NativeFunction CalendarAsk = Plain<[](Receiver) {
     return calendar ? ask(*calendar) : Result();
 }>;
 
-// Of the time of day.
+// The word of the time of day, whatever scripts call it.
 uint32_t PeriodWord(const GameTime& calendar) {
     const auto period = static_cast<size_t>(calendar.Now().period);
     return period < calendar.periods.size() ? calendar.periods[period].word : 0;
@@ -44,7 +44,7 @@ bool WriteTexts(wpstring& date, wpstring& time, Format&& format) {
 }
 
 constexpr NativeMethod Methods[] = {
-    {1, "GetPeriodWord", CalendarAsk<uint32_t, PeriodWord, StaticReceiver>},
+    {1, "GetSeasonValue", CalendarAsk<uint32_t, PeriodWord, StaticReceiver>},
     {2, "GetDayFraction", CalendarAsk<double, DayFraction>},
     {3, "GetDayLength", CalendarAsk<float, DayLength>},
     {4, "GetDayOfYear", CalendarAsk<int32_t, DayOfYear>},

@@ -80,7 +80,7 @@ TEST_F(DataNatives, TellTheTimeOfDay) {
     calendar->periods = {{0, 7, 0}};
     calendar->seasons = {{0, 3}};
     GameTime::SetCurrent(calendar);
-    ExpectAnswers({{"return GameTime.GetPeriodWord() as int;", 7}});
+    ExpectAnswers({{"return GameTime.GetSeasonValue() as int;", 7}});
     GameTime::SetCurrent({});
 }
 
