@@ -216,7 +216,7 @@ RefHandle<Surface> WorldView::CaptureFrames() {
         PrepareFrame();
         picture->BeginFrame(RenderFrame::ClearAll);
         DrawFrame();
-        if (!picture->EndFrame()) break;
+        if (!picture->EndFrame() || RenderDevice::Get()->IsLost()) break;  // another program keeps the display
     }
     return picture->EndCapture();
 }

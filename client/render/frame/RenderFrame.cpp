@@ -263,6 +263,7 @@ void RenderFrame::TakeTile(RenderDevice& device) {
     if (!captured || IsCaptureComplete()) return;
     FrameTile tile = Tile();
     const RefHandle<Surface> shown = device.CaptureFrontBuffer();
+    if (device.IsLost()) return;  // the next frame shows this tile anew
     if (shown) {
         const auto width = static_cast<int32_t>(shown->Width()), height = static_cast<int32_t>(shown->Height());
         const auto left = static_cast<int32_t>(tile.column) * width, top = static_cast<int32_t>(tile.row) * height;
@@ -279,8 +280,10 @@ void RenderFrame::TakeTile(RenderDevice& device) {
 }
 
 RefHandle<Surface> RenderFrame::EndCapture() {
+    const bool isComplete = IsCaptureComplete();
     SetTile({});
-    return std::exchange(captured, {});
+    RefHandle<Surface> picture = std::exchange(captured, {});
+    return isComplete ? picture : RefHandle<Surface>();
 }
 
 uint32_t RenderFrame::SampleBackBuffer(uint32_t x, uint32_t y) {

@@ -95,6 +95,7 @@ public:
     [[nodiscard]] bool BeginCapture(uint32_t across, uint32_t down);
     bool IsCapturing() const { return captured.Get() != nullptr; }
     bool IsCaptureComplete() const { return captured && Tile().row >= Tile().down; }
+    // Null when tiles are missing.
     RefHandle<Surface> EndCapture();
     uint32_t TilesAcross() const { return tilesAcross; }
     uint32_t TilesDown() const { return tilesDown; }

@@ -53,34 +53,39 @@ protected:
 };
 
 TEST_F(FrameTest, TilesMakeOneLargePicture) {
-    const auto take = [](const WindowSettings& window, uint32_t across, uint32_t down) {
+    constexpr uint32_t Never = UINT32_MAX;
+    const auto take = [](const WindowSettings& window, uint32_t across, uint32_t down, uint32_t losesDisplayAt) {
         EXPECT_TRUE(RenderDriver::Create({}) && RenderDevice::Create(window, {}));
         std::vector<uint32_t> picture;
         {
             RenderFrame frame;
-            Balls balls;
             EXPECT_TRUE(frame.Init() && frame.BeginCapture(across, down));
             uint32_t frames = 0;
             for (; !frame.IsCaptureComplete() && frames < 10; frames++) {
+                Balls balls;  // a new display has none
                 frame.BeginFrame(RenderFrame::ClearAll);
                 frame.SetCameraPosition({});
                 balls.Draw(frame);
                 // What lies over the whole picture is taken in pieces, too.
                 frame.DrawScreenTexture(Checks(0xFF201000, 0xFF000000), {1, 1, 1, 1}, BlendFactor::One,
                                         BlendFactor::One);
+                if (frames == losesDisplayAt)
+                    RenderDevice::Get()->AsD3DDevice()->Graphics()->SimulateLoss(platform::GraphicsResult::NotReset);
                 EXPECT_TRUE(frame.EndFrame());
             }
-            EXPECT_EQ(frames, across * down);
+            EXPECT_EQ(frames, across * down + (losesDisplayAt != Never ? 1 : 0));
             picture = Shown(*frame.EndCapture());
             EXPECT_EQ(frame.Tile().Count(), 1u);
         }
         RenderDevice::ReleaseFrameResources();
         return picture;
     };
-    const std::vector<uint32_t> tiles = take({.width = 160, .height = 120}, 3, 2);
-    const std::vector<uint32_t> whole = take({.width = 480, .height = 240}, 1, 1);
-    ASSERT_EQ(tiles.size(), whole.size());
-    EXPECT_LT(CountDifferences(tiles, whole, 8), whole.size() / 500);
+    const std::vector<uint32_t> whole = take({.width = 480, .height = 240}, 1, 1, Never);
+    for (const uint32_t losesDisplayAt : {Never, 4u}) {
+        const std::vector<uint32_t> tiles = take({.width = 160, .height = 120}, 3, 2, losesDisplayAt);
+        ASSERT_EQ(tiles.size(), whole.size());
+        EXPECT_LT(CountDifferences(tiles, whole, 8), whole.size() / 500);
+    }
     EXPECT_GT(CountDifferences(whole, std::vector<uint32_t>(whole.size(), whole[0]), 9), 10000u);
 }
 
