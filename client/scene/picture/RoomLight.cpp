@@ -35,15 +35,22 @@ Vector NormalOf(const VertexBuffer& vertices, uint32_t index) {
     return layout.format & platform::VertexNormal ? ReadVector(vertices, index, layout.normal) : Vector{0, 0, 1};
 }
 
-// Of a light at a place in the room's axes, with the strength 1: calls `add` with each corner that faces it, the way
-// towards it, and how much of it there is at the corner and how much meets the wall.
+// Calls `add` with each corner that faces a light, the way towards it, and, if its strength were 1, how much of it there
+// is at the corner and how much meets the wall.
 template <class Corners, class Add>
-void Shine(const Vector& place, float reach, const Corners& corners, const VertexBuffer& vertices, const Add& add) {
+void Shine(const Light& light, const WorldCell& room, const Corners& corners, const VertexBuffer& vertices,
+           const Add& add) {
+    const Frame& axes = room.position.frame;
+    const bool isFarAway = light.kind == LightKind::Directional;  // the way is the same from everywhere
+    const Vector from =
+        isFarAway ? axes.GlobalToLocalVec(light.direction) * -1
+                  : axes.GlobalToLocal(light.position + LandDefs::BlockOffset(room.GetCellId(), light.cellId));
+    const float reach = light.GetRange();
     for (const auto corner : corners) {
         if (corner >= vertices.Count()) break;
-        const Vector way = place - vertices.Position(corner);
+        const Vector way = isFarAway ? from : from - vertices.Position(corner);
         const float distance = std::max(way.Length(), Faint), facing = way.Dot(NormalOf(vertices, corner)) / distance;
-        const float strength = Light::ShareAt(distance, reach);
+        const float strength = isFarAway ? 1 : Light::ShareAt(distance, reach);
         if (facing > Faint) add(corner, way * (1 / distance), strength, strength * std::min(facing, 1.0f));
     }
 }
@@ -100,19 +107,18 @@ void RoomLight::Bake(const WorldCell& room, Lit& lit) {
     lit.flames.clear();
     if (!lights) return;
     ForEachLight(*lights, room.GetCellId(), [&](const RefHandle<Light>& lamp, std::span<const uint16_t> corners) {
-        if (lamp->kind != LightKind::Point) return;
+        if (lamp->kind == LightKind::SunOpening) return;
         const bool isSteady = lamp->intensity.kind == Waveform::Kind::None;
         const Vector color = ToVector(lamp->diffuse) * lamp->colorScale;
         Flame flame{lamp, {}};
-        Shine(room.position.frame.GlobalToLocal(lamp->position), lamp->GetRange(), corners, vertices,
-              [&](uint16_t corner, const Vector& way, float passing, float meeting) {
-                  lit.lamps[corner].way += way * (passing * lamp->intensity.base * Strength(color));
-                  if (isSteady) {
-                      lit.lamps[corner].color += color * (meeting * lamp->intensity.base);
-                  } else {
-                      flame.added.emplace_back(corner, color * meeting);
-                  }
-              });
+        Shine(*lamp, room, corners, vertices, [&](uint16_t corner, const Vector& way, float passing, float meeting) {
+            lit.lamps[corner].way += way * (passing * lamp->intensity.base * Strength(color));
+            if (isSteady) {
+                lit.lamps[corner].color += color * (meeting * lamp->intensity.base);
+            } else {
+                flame.added.emplace_back(corner, color * meeting);
+            }
+        });
         if (!isSteady) lit.flames.push_back(std::move(flame));
     });
 }
@@ -144,14 +150,13 @@ RoomLight::Corners RoomLight::FromOutside(const WorldCell& room, const VertexBuf
     ForEachLight(*lights, room.GetCellId(), [&](const RefHandle<Light>& opening, std::span<const uint16_t> reached) {
         if (opening->kind != LightKind::SunOpening) return;
         const float strength = opening->GetIntensityAt(0);
-        Shine(room.position.frame.GlobalToLocal(opening->position), opening->GetRange(), reached, vertices,
-              [&](uint16_t corner, const Vector& way, float passing, float meeting) {
-                  // Nowhere is more of it than outside, however many openings there are.
-                  const float share = std::min(strength * meeting, 1 - open[corner]);
-                  open[corner] += share;
-                  corners[corner].color += sky * share;
-                  corners[corner].way += way * (std::min(strength * passing, 1.0f) * Strength(sky));
-              });
+        Shine(*opening, room, reached, vertices, [&](uint16_t corner, const Vector& way, float passing, float meeting) {
+            // Nowhere is more of it than outside, however many openings there are.
+            const float share = std::min(strength * meeting, 1 - open[corner]);
+            open[corner] += share;
+            corners[corner].color += sky * share;
+            corners[corner].way += way * (std::min(strength * passing, 1.0f) * Strength(sky));
+        });
     });
     return corners;
 }
@@ -217,11 +222,9 @@ std::vector<const Light*> RoomLight::FindCarried(const WorldCell& room, const Sc
 void RoomLight::AddCarried(const WorldCell& room, Lit& lit) {
     const VertexBuffer& vertices = *lit.vertices;
     for (const Light* const light : lit.carried) {
-        const Vector place = light->position + LandDefs::BlockOffset(room.GetCellId(), light->cellId);
         const Vector color =
             ToVector(light->diffuse) * (light->colorScale * std::max(light->GetIntensityAt(0), 0.0f) * lit.lamplight);
-        Shine(room.position.frame.GlobalToLocal(place), light->GetRange(), std::views::iota(0u, vertices.Count()),
-              vertices,
+        Shine(*light, room, std::views::iota(0u, vertices.Count()), vertices,
               [&](uint32_t corner, const Vector&, float, float meeting) { lit.shown[corner] += color * meeting; });
     }
     lit.showsCarried = !lit.carried.empty();

@@ -300,6 +300,34 @@ TEST_F(WorldSceneTest, FlamesAloneChangeTheLightOfRooms) {
     }
 }
 
+// What comes from one side alone, and as strong to the last corner, does so on the walls, too.
+TEST_F(WorldSceneTest, LightFromAboveFallsOnFloorsAlone) {
+    LookFrom(PlaceNamed("hall") + Vector{0, 0, 1.5f}, {-1, 0.2f, 0}, 0);
+    const uint32_t cell = camera.current.cellId;
+    const auto lights = FetchData<LightInfo>((cell & LandDefs::BlockMask) | LandDefs::LightInfoIndex);
+    for (LightEntry& each : lights->lights) {
+        each.light->kind = LightKind::Directional;
+        each.light->direction = {0, 0, -1};
+        each.light->diffuse = {0, 0, 1, 1};
+        each.light->intensity = Waveform(1);
+    }
+    (void)Draw(0, 1);
+    const VertexBuffer& vertices = *GetLoadedIndoorCell(cell)->mesh.GetItem()->vertices;
+    float floor = 0, ceiling = 0;  // the bluest corner of each
+    for (uint32_t i = 0; i < vertices.Count(); i++) {
+        uint32_t color;
+        Vector normal;
+        std::memcpy(&color, vertices.Vertex(i) + vertices.Layout().diffuse, sizeof color);
+        std::memcpy(&normal, vertices.Vertex(i) + vertices.Layout().normal, sizeof normal);
+        RGBAColor seen;
+        seen.FromARGB(color);
+        float& most = normal.z > 0 ? floor : ceiling;
+        if (std::abs(normal.z) > 0.9f) most = std::max(most, seen.b - seen.r);
+    }
+    EXPECT_GT(floor, 0.5f);
+    EXPECT_LT(ceiling, floor / 2);
+}
+
 TEST_F(WorldSceneTest, TheSunShinesInWhereAnOpeningFacesIt) {
     LookFrom(PlaceNamed("cottage_weaver") + Vector{0, 0, 1.5f}, {0, -1, 0},
              0.5f);  // a house whose door and windows look south
