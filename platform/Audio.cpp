@@ -132,7 +132,7 @@ void AudioVoice::SetPlace(const AudioPlace* place) {
     alSource3f(name, AL_POSITION, at.position[0], at.position[1], -at.position[2]);
     alSource3f(name, AL_VELOCITY, at.velocity[0], at.velocity[1], -at.velocity[2]);
     alSourcef(name, AL_REFERENCE_DISTANCE, at.nearest);
-    if (walls) alSource3i(name, AL_AUXILIARY_SEND_FILTER, place ? static_cast<ALint>(walls) : 0, 0, AL_FILTER_NULL);
+    if (walls) alSource3i(name, AL_AUXILIARY_SEND_FILTER, place ? static_cast<ALint>(*walls) : 0, 0, AL_FILTER_NULL);
 }
 
 void AudioVoice::Play(const AudioSamples& samples, bool loops) {
@@ -210,7 +210,7 @@ AudioDevice::AudioDevice() = default;
 
 AudioDevice::~AudioDevice() {
     if (context) {
-        if (walls) alDeleteAuxiliaryEffectSlots(1, &walls);
+        if (room) alDeleteAuxiliaryEffectSlots(1, &room);
         if (answers) alDeleteEffects(1, &answers);
         alcMakeContextCurrent(nullptr);
         alcDestroyContext(context);
@@ -222,7 +222,7 @@ bool AudioDevice::Start(const int* attributes, std::string& problem) {
     context = device ? alcCreateContext(device, attributes) : nullptr;
     if (context && alcMakeContextCurrent(context)) {
         if (alcIsExtensionPresent(device, "ALC_EXT_EFX")) {
-            alGenAuxiliaryEffectSlots(1, &walls);
+            alGenAuxiliaryEffectSlots(1, &room);
             alGenEffects(1, &answers);
         }
         return true;
@@ -274,7 +274,7 @@ uint32_t AudioDevice::VoiceCount() const {
 std::unique_ptr<AudioVoice> AudioDevice::MakeVoice() {
     ALuint name = 0;
     alGenSources(1, &name);
-    return name != 0 ? std::make_unique<AudioVoice>(name, walls) : nullptr;
+    return name != 0 ? std::make_unique<AudioVoice>(name, room ? &walls : nullptr) : nullptr;
 }
 
 bool AudioDevice::CanPlay(const WaveFormat& format) {
@@ -300,19 +300,15 @@ std::unique_ptr<AudioSamples> AudioDevice::MakeSamples(const WaveFormat& wave, s
     return samples;
 }
 
-// What is answered still dies away where there are no walls any more.
+// The room stays as it was when nobody is in it any more, so that what it has still to answer dies away.
 void AudioDevice::SetReverberation(const Reverberation* answer) {
-    if (!walls || !answers) return;
-    if (answer) {
-        // Nothing is answered that was heard in the open.
-        if (!hasWalls) alAuxiliaryEffectSloti(walls, AL_EFFECTSLOT_EFFECT, AL_EFFECT_NULL);
-        alEffecti(answers, AL_EFFECT_TYPE, AL_EFFECT_EAXREVERB);  // with its usual values
-        for (const auto& [field, value] : ReverberationFields)
-            alEffectf(answers, field, answer->*value);
-        alAuxiliaryEffectSloti(walls, AL_EFFECTSLOT_EFFECT, static_cast<ALint>(answers));
-    }
-    hasWalls = answer != nullptr;
-    alAuxiliaryEffectSlotf(walls, AL_EFFECTSLOT_GAIN, hasWalls ? 1.0f : 0.0f);
+    if (!room || !answers) return;
+    walls = answer ? room : 0;
+    if (!answer) return;
+    alEffecti(answers, AL_EFFECT_TYPE, AL_EFFECT_EAXREVERB);  // with its usual values
+    for (const auto& [field, value] : ReverberationFields)
+        alEffectf(answers, field, answer->*value);
+    alAuxiliaryEffectSloti(room, AL_EFFECTSLOT_EFFECT, static_cast<ALint>(answers));
     (void)alGetError();
 }
 

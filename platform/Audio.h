@@ -69,7 +69,8 @@ class AudioVoice {
 public:
     static constexpr uint32_t StreamRate = 44100;
 
-    AudioVoice(uint32_t name, uint32_t walls) : name(name), walls(walls) {}
+    // `walls`: which there are around the listener, told by the device at all times; null where it knows none.
+    AudioVoice(uint32_t name, const uint32_t* walls) : name(name), walls(walls) {}
     AudioVoice(const AudioVoice&) = delete;
     AudioVoice& operator=(const AudioVoice&) = delete;
     ~AudioVoice();
@@ -96,7 +97,7 @@ private:
     void TakeBackPieces();
 
     const uint32_t name;
-    const uint32_t walls;
+    const uint32_t* const walls;
     bool isStream = false;
 };
 
@@ -118,7 +119,7 @@ public:
     // Null when the format is none that can be played.
     std::unique_ptr<AudioSamples> MakeSamples(const WaveFormat& format, std::span<const uint8_t> data);
 
-    // Of everything that has a place. Null: there are no walls.
+    // Of everything that has a place. Null: there are no walls. A voice meets others when it is given its place again.
     void SetReverberation(const Reverberation* answer);
 
     // Changes made in between are heard together.
@@ -138,8 +139,8 @@ private:
 
     ALCdevice_struct* device = nullptr;
     ALCcontext_struct* context = nullptr;
-    uint32_t walls = 0, answers = 0;  // 0 where the device has no such thing
-    bool hasWalls = false;
+    uint32_t room = 0, answers = 0;  // 0 where the device has no such thing
+    uint32_t walls = 0;              // the room, while the listener is in one
     std::unique_ptr<Recorder> recorder;
 };
 

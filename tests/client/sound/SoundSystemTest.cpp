@@ -153,7 +153,7 @@ TEST_F(SoundSystemTest, WallsAnswerToWhatHasAPlace) {
     Play({.id = placed, .source = &there});
     Pass(2);
     sound->SetEnvironment({});
-    Pass(1);
+    Pass(4);
     Play({.id = placed, .source = &there});
     Pass(2);
     sound->SetEnvironment(hall);
@@ -161,8 +161,9 @@ TEST_F(SoundSystemTest, WallsAnswerToWhatHasAPlace) {
     Pass(2);
     EXPECT_LT(Loudness(1, 1.5).left, 1e-4);
     EXPECT_GT(Loudness(3, 3.5).left, 1e-3);
-    EXPECT_LT(Loudness(6, 6.5).left, 1e-4) << "in the open there are no walls";
-    EXPECT_LT(Loudness(8, 8.5).left, 1e-4) << "what comes from nowhere meets none";
+    EXPECT_GT(Loudness(4, 4.2).left, Loudness(3.8, 4).left / 2) << "who goes out still hears the hall";
+    EXPECT_LT(Loudness(9, 9.5).left, 1e-4) << "in the open there are no walls";
+    EXPECT_LT(Loudness(11, 11.5).left, 1e-4) << "what comes from nowhere meets none";
 }
 
 TEST_F(SoundSystemTest, StopsByKind) {
