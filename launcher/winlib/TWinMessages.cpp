@@ -263,9 +263,10 @@ bool TWin::HandleInput(TWinMessage& record, bool& handled) {
     switch (number) {
         case message::MouseHover:
         case message::MouseLeave: {
+            // A system control marks by itself what the mouse is over, and must hear that it has left.
             const platform::Point mouse = hwnd.FromScreen(platform::CursorPosition());
-            OnMouse(number, 0, 0, mouse.x, mouse.y);
-            handled = true;
+            record.SetResult(1);
+            handled = OnMouse(number, 0, 0, mouse.x, mouse.y);
             return true;
         }
         case message::NcHitTest: {

@@ -179,6 +179,21 @@ TEST_F(WindowClassesTest, ChecksWhatIsTyped) {
     EXPECT_EQ(main.page.name.GetText(), "12");
 }
 
+TEST_F(WindowClassesTest, LeavesToASystemControlWhatTheMouseIsOver) {
+    Main main;
+    main.Create();
+    main.ShowWin();
+    const TBtn quit(&main, 20);
+    const auto look = [&](const char* script) {
+        platform::Play(main.Hwnd(), script);
+        quit.Hwnd().Update();
+        return platform::Canvas(quit.Hwnd()).GetPixel({8, 8});
+    };
+    const platform::Color plain = look("move 5 5");
+    EXPECT_NE(look("move 20"), plain);
+    EXPECT_EQ(look("move 5 5"), plain);
+}
+
 struct Plain : TWin {
     using TWin::TWin;
     const char* GetClassName() const override { return "Plain"; }
