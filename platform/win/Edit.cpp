@@ -106,7 +106,7 @@ size_t EditControl::IndexAt(Point point) const {
     const int32_t wanted = topLine + (below < 0 ? -1 : below / LineHeight());
     const auto line = static_cast<size_t>(IsMultiLine() ? std::clamp(wanted, 0, last) : 0);
     const size_t start = content.Lines()[line].start;
-    const size_t end = start + content.Lines()[line].length;
+    const size_t end = content.LastPlaceIn(line);
     const auto font = GetFont();
     const int32_t wantedX = point.x - PlaceOf(start).x;
     size_t index = start;
@@ -262,7 +262,7 @@ bool EditControl::PressKey(uint32_t pressed) {
     const bool control = key::IsDown(key::Control);
     const bool shift = key::IsDown(key::Shift);
     const size_t caret = content.Caret();
-    const EditLine line = content.Lines()[content.LineOf(caret)];
+    const size_t line = content.LineOf(caret);
     const bool collapses = content.HasSelection() && !shift && !control;
     switch (pressed) {
         case key::Left:
@@ -273,8 +273,8 @@ bool EditControl::PressKey(uint32_t pressed) {
         case key::Right:
             Move(control ? content.NextWord(caret) : collapses ? content.SelectionEnd() : content.Next(caret));
             return true;
-        case key::Home: Move(control ? 0 : line.start); return true;
-        case key::End: Move(control ? content.Text().size() : line.start + line.length); return true;
+        case key::Home: Move(control ? 0 : content.Lines()[line].start); return true;
+        case key::End: Move(control ? content.Text().size() : content.LastPlaceIn(line)); return true;
         case key::Up:
         case key::Down:
             if (IsMultiLine()) {

@@ -129,4 +129,10 @@ size_t EditText::LineOf(size_t place) const {
     return static_cast<size_t>(after - lines.begin()) - 1;
 }
 
+size_t EditText::LastPlaceIn(size_t line) const {
+    const size_t end = lines[line].start + lines[line].length;
+    const bool isWrapped = line + 1 < lines.size() && lines[line + 1].start == end;
+    return isWrapped ? Previous(end) : end;
+}
+
 }  // namespace platform

@@ -49,6 +49,8 @@ public:
     void Layout(const FontObject& font, int32_t width, bool oneLine);
     const std::vector<EditLine>& Lines() const { return lines; }
     size_t LineOf(size_t place) const;
+    // The last place that belongs to a line. Where the text has been wrapped, its end is the next one's beginning.
+    size_t LastPlaceIn(size_t line) const;
     std::u16string_view LineText(size_t line) const {
         return std::u16string_view(text).substr(lines[line].start, lines[line].length);
     }

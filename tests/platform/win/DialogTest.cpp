@@ -121,6 +121,9 @@ TEST_F(DialogTest, GuardsWhatAnEditHolds) {
     // Words that need more room go to the next line and count as lines.
     lines.SetText(u"several words that are longer than the field is wide, so they wrap");
     EXPECT_GT(lines.Send(edit::LineCount), 1);
+    Play(form, "click 102; key Ctrl+Home; key End");
+    EXPECT_EQ(lines.Send(edit::LineFromChar, UINTPTR_MAX), 0) << "the caret stays in its line";
+    EXPECT_GT(LowWord(static_cast<uint64_t>(lines.Send(edit::GetSelection))), 0);
 }
 
 // As a German keyboard writes "@", and a Polish one "ł".
