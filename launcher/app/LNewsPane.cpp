@@ -42,18 +42,27 @@ int32_t LNewsPane::OpenUrlSetting(int32_t id) {
     return entry ? NavigateWithUserAgent(entry->url) : 1;
 }
 
-void LNewsPane::OnBeforeNavigate(const platform::WebRequest&, bool&) {
+// Whoever asks for the fallback page again wants what has given way to it.
+void LNewsPane::OnBeforeNavigate(const platform::WebRequest& request, bool& cancel) {
     cause = std::exchange(next, Cause::Link);
+    if (cause == Cause::Failure) return;
+    const std::string wanted = std::exchange(missed, {});
+    const LUrlEntry* const fallback = urls.FindUrl(FallbackPage);
+    if (cause != Cause::Link || wanted.empty() || !fallback || request.url != platform::ToUtf8(fallback->url)) return;
+    cancel = true;
+    Go(platform::FromUtf8(wanted), Cause::Launcher);
 }
 
 // Only a page that the launcher itself asked for may say that it is too old. The fallback page is tried once.
-void LNewsPane::OnNavigateError(const std::string&, uint32_t status, bool& cancel) {
+void LNewsPane::OnNavigateError(const std::string& url, uint32_t status, bool& cancel) {
     if (status == LauncherTooOld && cause != Cause::Link) {
         cancel = true;  // that is the launcher's affair, and no page that failed
         return host.DownloadReplacement();
     }
     const LUrlEntry* const fallback = urls.FindUrl(FallbackPage);
-    if (fallback && cause != Cause::Failure) Go(fallback->url, Cause::Failure);
+    if (!fallback || cause == Cause::Failure) return;
+    missed = url;
+    Go(fallback->url, Cause::Failure);
 }
 
 }  // namespace launcher

@@ -42,6 +42,7 @@ private:
     LNewsHost& host;
     Cause next = Cause::Link;
     Cause cause = Cause::Link;
+    std::string missed;  // the page that has given way to the fallback page
 };
 
 }  // namespace launcher

@@ -169,14 +169,17 @@ protected:
     std::string UserAgent() const override { return "Launcher/7"; }
     void DownloadReplacement() override { ++replacements; }
 
-    // What the server was asked for until it is quiet.
-    std::string Ask(const std::string& page) {
+    // What the server was asked for until it is quiet. Without a page, for the one that is shown once more.
+    std::string Ask(const std::string& page = {}) {
         {
             const std::lock_guard lock(mutex);
             asked.clear();
         }
-        const std::u16string url = platform::FromUtf8(server.Url(page));
-        window->Pane().NavigateWithUserAgent(url);
+        if (page.empty()) {
+            window->Pane().Refresh();
+        } else {
+            window->Pane().NavigateWithUserAgent(platform::FromUtf8(server.Url(page)));
+        }
         const uint32_t begun = platform::Ticks();
         while (window->Pane().IsBusy() && platform::Ticks() - begun < 20'000) {
             platform::WaitMessage(20);
@@ -213,6 +216,7 @@ TEST_F(NewsTest, GivesWayToTheFallbackPageOnce) {
     EXPECT_EQ(Ask("/news"), "/news Launcher/7; ");
     EXPECT_EQ(Ask("/missing"), "/missing Launcher/7; /help Launcher/7; ");
     EXPECT_EQ(Ask("/missing"), "/missing Launcher/7; /help Launcher/7; ");
+    EXPECT_EQ(Ask(), "/missing Launcher/7; /help Launcher/7; ") << "trying again means what was wanted";
     EXPECT_EQ(replacements, 0);
     EXPECT_EQ(Ask("/old"), "/old Launcher/7; ");
     EXPECT_EQ(replacements, 1);
