@@ -362,7 +362,8 @@ void UIManager::OnMousePress(uint32_t action) {
     BroadcastMessage(ui_notice::ButtonPressed, action);
     pressTime = GameClock::GameTime();
     pressPlace = cursorPlace;
-    if (active && !active->IsMouseOverTop()) active->Deactivate();
+    // Who looks around with the wheel writes on.
+    if (active && !ui_action::IsWheel(action) && !active->IsMouseOverTop()) active->Deactivate();
     bool isHandled = false;
     ForEachRoot([&](UIElement& root, Point point) {
         root.DispatchPress(point, action, isHandled);

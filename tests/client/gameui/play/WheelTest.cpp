@@ -57,6 +57,20 @@ TEST_F(WheelTest, StopsNoTalk) {
     }
 }
 
+// His next letters would work the game's keys.
+TEST_F(WheelTest, EndsNoLineThatIsWritten) {
+    UIElement& entry = Find("ChatEntry");
+    Strike(action::CHAT);
+    for (const char* const place : {"ChatLog", "RadarField"}) {
+        TurnOver(place);
+        EXPECT_TRUE(entry.IsActive()) << place;
+    }
+    Turn({500, 300});
+    EXPECT_TRUE(entry.IsActive()) << "over the land";
+    Click({500, 300}, action::CLICK_LEFT);
+    EXPECT_FALSE(entry.IsActive());
+}
+
 // Wherever the mouse is: over a button, and over a section, which is a list in the list and higher than it.
 TEST_F(WheelTest, ShowsAllOfTheOptions) {
     constexpr int32_t Picture = 1;  // the longest section
