@@ -41,7 +41,8 @@ void ScreenContext::Select(InstanceID character) {
 void ScreenContext::PlayMusic(DataID piece) {
     constexpr float FadeSeconds = 2;
     (void)StopSoundByHandle(std::exchange(music, 0), FadeSeconds);
-    if (piece && SoundSystem::Get()) (void)SoundSystem::Get()->PlaySound({.id = piece}, &music);
+    SoundSystem* const sound = SoundSystem::Get();
+    if (piece && sound) (void)sound->PlaySound({.id = piece, .group = SoundGroup::Music}, &music);
 }
 
 bool ScreenContext::IsMusicOver() const {

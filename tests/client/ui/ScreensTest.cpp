@@ -4,6 +4,7 @@
 
 #include "client/events/GameEventRegistry.h"
 #include "client/scene/WorldView.h"
+#include "client/sound/SoundSystem.h"
 #include "client/ui/UIScreenManager.h"
 #include "core/ids/Actions.h"
 #include "core/ids/Layouts.h"
@@ -216,6 +217,23 @@ TEST_F(ScreensTest, AQuestionAnswersItselfInTime) {
     Frame();
     EXPECT_STREQ(Seen(), "");
     EXPECT_THAT(TakeLog(), ElementsAre(std::to_string(asked) + " no"));
+}
+
+TEST_F(ScreensTest, HaveMusicForThoseWhoWantIt) {
+    Preferences::Create();
+    const auto choose = [](const OptionRow& option, const char* value) {
+        EXPECT_TRUE(Preferences::GetInstance()->FindOption(option.key)->SetValueFromText(value));
+    };
+    auto sound = std::make_unique<SoundSystem>();
+    choose(OptionNamed("DisableSound"), "1");  // no device is needed
+    EXPECT_TRUE(sound->Init());
+    for (const char* const isUnwanted : {"0", "1"}) {
+        choose(OptionNamed("DisableMusic"), isUnwanted);
+        screens->GetScreenContext().PlayMusic(0x2C000001);
+        EXPECT_EQ(screens->GetScreenContext().IsMusicOver(), *isUnwanted == '1');
+    }
+    sound.reset();
+    Preferences::Destroy();
 }
 
 }  // namespace
