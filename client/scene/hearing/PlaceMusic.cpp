@@ -17,10 +17,11 @@ SoundDescriptor DescribePiece(DataID piece) {
 }  // namespace
 
 void PlaceMusic::Update(DataID wanted) {
-    constexpr double Patience = 5;
+    constexpr double Patience = 5, LongPatience = 12;
     const double now = GameClock::GameTime();
     if (std::exchange(wish, wanted) != wanted) wishedAt = now;
-    if (wish != current && (current == 0 || now - wishedAt >= Patience)) Change(wish);
+    const double wait = wish == before ? LongPatience : Patience;
+    if (wish != current && (current == 0 || now - wishedAt >= wait)) Change(wish);
     // It may have been switched off, and on again.
     if (current && !former && now >= nextTry && sound.IsHandleDone(handle)) {
         nextTry = now + Patience;
@@ -33,7 +34,7 @@ void PlaceMusic::Update(DataID wanted) {
 void PlaceMusic::Change(DataID next) {
     if (former) sound.StopSound(former, MusicFade);
     former = std::exchange(handle, 0);
-    current = next;
+    before = std::exchange(current, next);
     nextTry = 0;
     if (current) sound.PlaySound(DescribePiece(current), &handle);
 }
@@ -50,5 +51,5 @@ void PlaceMusic::EndFormer() {
 void PlaceMusic::Stop() {
     for (uint32_t* const each : {&handle, &former})
         sound.StopSound(std::exchange(*each, 0), MusicFade);
-    current = wish = 0;
+    current = wish = before = 0;
 }

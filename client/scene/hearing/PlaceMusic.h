@@ -11,7 +11,8 @@ class PlaceMusic {
 public:
     explicit PlaceMusic(SoundSystem& system) : sound(system) {}
 
-    // Once a frame: what belongs to the place; 0 for silence. Who only passes by changes nothing.
+    // Once a frame: what belongs to the place; 0 for silence. Who only passes by changes nothing, nor does who goes back
+    // and forth over a border.
     void Update(DataID wanted);
     // What is heard, or soon will be.
     DataID Current() const { return current; }
@@ -23,6 +24,7 @@ private:
 
     SoundSystem& sound;
     DataID current = 0, wish = 0;
+    DataID before = 0;  // the current one
     double wishedAt = 0, nextTry = 0;
     uint32_t handle = 0, former = 0;
 };

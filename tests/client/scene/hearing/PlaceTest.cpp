@@ -75,12 +75,17 @@ TEST_F(PlaceTest, MusicFollowsWhoStays) {
     EXPECT_EQ(music.Current(), village);
     EXPECT_EQ(Count("begins", "2c000001"), 1u);
     EXPECT_NEAR(TimeOf("ends", 1), 20, 0.2) << "five seconds after he came, and then to the end of the bar";
+    for (int times = 0; times < 3; times++) {
+        stay(land, 8);
+        stay(village, 8);
+    }
+    EXPECT_EQ(Count("begins", "2c00000"), 2u) << "he goes back and forth";
     stay(tale, 12);
     EXPECT_EQ(Count("begins", "2c000003"), 1u);
     EXPECT_EQ(Count("ends", "2c000002"), 1u);
     stay(0, 12);
     EXPECT_EQ(Count("ends", "2c000003"), 1u);
-    EXPECT_LT(Loudness(43, 44).left, 1e-4);
+    EXPECT_LT(Loudness(91, 92).left, 1e-4);
 }
 
 }  // namespace
