@@ -283,6 +283,14 @@ TEST_F(RoadTest, CanBeLeftAtAnyMoment) {
     }
 }
 
+TEST_F(RoadTest, ReportsItsCrash) {
+    WriteProgram("ZR2report", "echo told >../told");
+    WriteFile("session", "wait 107; shot " + In("up.png") + "; pause 60000");
+    constexpr const char* Crash = "\"$0\" & until [ -e \"$1\" ]; do sleep 0.05; done; kill -SEGV $!; wait";
+    EXPECT_TRUE(platform::StartProgram("sh", {"-c", Crash, In("game/ZR2launcher"), In("up.png")}, true));
+    EXPECT_EQ(Wait("told"), "told\n");
+}
+
 TEST_F(RoadTest, GivesWayToANewerLauncher) {
     const std::string old = Contents("game/ZR2launcher");
     for (const bool byNews : {false, true}) {
