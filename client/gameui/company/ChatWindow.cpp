@@ -204,7 +204,7 @@ void ChatWindow::SendLine() {
     WeenieObject* const player = PlayerWeenie();
     if (text.IsEmpty() || !player) return;
     entry->Clear();
-    unsent.reset();
+    recalled.reset();
     if (player->SubmitCommandLine(Addressed(text)) == CommandResult::Unknown)
         player->ShowMessage(chat_channel::Error, InterfaceText("ID_Chat_UnknownCommand").ToString());
 }
@@ -245,16 +245,20 @@ void ChatWindow::StartReply() {
     SetEntryText(text);
 }
 
-// Behind the newest line that he has sent stands what he was typing.
+// Behind the newest line that he has sent stands what he was typing. Once he has written on, he begins with the newest.
 void ChatWindow::Recall(bool isOlder) {
     CommandLine* const sent = CommandLine::Get();
+    if (!sent) return;
+    const wpstring shown = entry->GetText();
     wpstring text;
-    if (sent && (isOlder ? sent->Older(text) : sent->Newer(text))) {
-        if (!unsent) unsent = entry->GetText();
-        SetEntryText(text);
-    } else if (unsent) {
-        SetEntryText(*std::exchange(unsent, {}));
+    if (recalled != shown) {
+        unsent = shown;
+        for (bool isThere = true; isThere;)
+            isThere = sent->Newer(text);
     }
+    if (!(isOlder ? sent->Older(text) : sent->Newer(text))) text = unsent;
+    recalled = text;
+    if (text != shown) SetEntryText(text);
 }
 
 // --- keys -----------------------------------------------------------------------------------------------------------

@@ -93,7 +93,8 @@ private:
     uint32_t devotedChannel = chat_channel::Say;
     std::map<uint32_t, Style> styles;
     std::vector<Line> pending;
-    std::optional<wpstring> unsent;  // what he was typing, while the entry shows lines that he has sent
+    std::optional<wpstring> recalled;  // what the entry shows since he looked for lines that he has sent
+    wpstring unsent;                   // what he was typing before
     bool isLabelShown = false;
     bool wasLabelEverShown = false;
     bool isLeaveWanted = false;

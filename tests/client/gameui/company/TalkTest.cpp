@@ -149,6 +149,17 @@ TEST_F(TalkTest, WhatIsBeingTypedStandsBehindTheLinesThatWereSent) {
         seen += EntryOf("ChatWindow1") + " ";
     }
     EXPECT_EQ(seen, "hel /two /one /two hel hel ");
+
+    // He may write on in what he has found, or elsewhere: nothing of it is lost either.
+    Strike(action::UP);
+    Strike(action::UP);
+    TextIn("ChatWindow1", "ChatEntry").SetTextString(u"/one more");
+    seen.clear();
+    for (const uint32_t key : {action::UP, action::DOWN}) {
+        Strike(key);
+        seen += EntryOf("ChatWindow1") + " ";
+    }
+    EXPECT_EQ(seen, "/two /one more ");
 }
 
 TEST_F(TalkTest, OwnCommandsStandForWhatIsTypedOften) {
