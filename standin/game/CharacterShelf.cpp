@@ -21,12 +21,15 @@ enum ShelfOpcode : uint32_t {
     Delete = 0x10029,
     Deleted = 0x10029,
     Create = 0x1002A,
+    Enter = 0x1002B,
     Restore = 0x10051,
     AllCharacters = 0x10055,
+    Refused = 0x10056,
     Added = 0x10057,
     DataFinished = 0x1003B
 };
 enum Result : uint32_t { Done = 1, NameInUse = 3, NameRefused = 4, NoSuchCharacter = 5, NoMoreRoom = 8 };
+constexpr uint32_t CannotEnter = 9;                // of a refusal
 constexpr uint64_t FirstId = 0x20000000'00000001;  // of players (core/InstanceID.h)
 
 // Files are UTF-8, whatever the clients' texts are.
@@ -271,20 +274,36 @@ bool CharacterShelf::Hear(GameServer& server, Session& client, const Message& me
             return true;
         }
         case Delete: {
-            const bool isDone = PackFields(cursor, account, id) && Mark(server, client, id, true);
-            Tell(client, Deleted, isDone ? Done : NoSuchCharacter, 0u);
-            if (isDone) TellSet(client, player);
+            CharacterEntry marked;
+            const uint32_t result =
+                PackFields(cursor, account, id) ? Mark(server, client, id, true, marked) : NoSuchCharacter;
+            TellSet(client, player);  // whoever asks for somebody who is not there has an old one
+            Tell(client, Deleted, result, 0u);
             return true;
         }
         case Restore: {
-            const Character* const character = PackFields(cursor, id) ? Mark(server, client, id, false) : nullptr;
-            if (character) TellSet(client, player);
-            Tell(client, Added, character ? Done : NoSuchCharacter, character ? character->entry : CharacterEntry(),
-                 0u);
+            CharacterEntry marked;
+            const uint32_t result = PackFields(cursor, id) ? Mark(server, client, id, false, marked) : NoSuchCharacter;
+            TellSet(client, player);
+            Tell(client, Added, result, marked, 0u);
             return true;
         }
+        // Who can is let in by the world.
+        case Enter:
+            if (PackFields(cursor, id) && Find(player, id)) return false;
+            TellSet(client, player);
+            Tell(client, Refused, CannotEnter);
+            return true;
         default: return false;
     }
+}
+
+// Who waits for his deletion takes nobody's place, and comes back only where one is free.
+bool CharacterShelf::IsFull(const Characters& characters) const {
+    const auto isHere = [](const auto& each) {
+        return each->entry.id != InstanceID::Null && !each->entry.waitsForDeletion;
+    };
+    return beginners.slotLimit > 0 && std::ranges::count_if(characters, isHere) >= beginners.slotLimit;
 }
 
 uint32_t CharacterShelf::Make(GameServer& server, Session& client, const gmCharGenResult& choices,
@@ -292,14 +311,8 @@ uint32_t CharacterShelf::Make(GameServer& server, Session& client, const gmCharG
     constexpr size_t MostCharacters = 50;  // who waits for his deletion counts, too
     const std::string& account = server.AccountOf(client);
     Characters& characters = Of(account);
-    const auto isHere = [](const auto& each) {
-        return each->entry.id != InstanceID::Null && !each->entry.waitsForDeletion;
-    };
-    const auto living = std::ranges::count_if(characters, isHere);
-    const bool isFull =
-        (beginners.slotLimit > 0 && living >= beginners.slotLimit) || characters.size() >= MostCharacters;
     auto character = std::make_unique<Character>();
-    if (isFull) return NoMoreRoom;
+    if (IsFull(characters) || characters.size() >= MostCharacters) return NoMoreRoom;
     if (!judge(choices, *character)) return NameRefused;  // the client lets him choose nothing else that could not be
     if (!names.insert(choices.name).second) return NameInUse;
     Settle(account);
@@ -313,17 +326,20 @@ uint32_t CharacterShelf::Make(GameServer& server, Session& client, const gmCharG
     return Done;
 }
 
-Character* CharacterShelf::Mark(GameServer& server, Session& client, InstanceID id, bool waitsForDeletion) {
+uint32_t CharacterShelf::Mark(GameServer& server, Session& client, InstanceID id, bool waitsForDeletion,
+                              CharacterEntry& marked) {
     Characters& characters = Of(server.AccountOf(client));
     const auto found = std::ranges::find(characters, id, [](const auto& each) { return each->entry.id; });
-    if (found == characters.end() || id == InstanceID::Null) return nullptr;
-    Settle(server.AccountOf(client));
+    if (found == characters.end() || id == InstanceID::Null) return NoSuchCharacter;
     Character& character = **found;
+    if (character.entry.waitsForDeletion && !waitsForDeletion && IsFull(characters)) return NoMoreRoom;
+    Settle(server.AccountOf(client));
     character.entry.waitsForDeletion = waitsForDeletion;
     character.isNews = true;
     server.tell(server.AccountOf(client),
                 (waitsForDeletion ? "deletes " : "restores ") + std::string(character.entry.name.ToNarrow().Text()));
-    return &character;
+    marked = character.entry;
+    return Done;
 }
 
 void CharacterShelf::TellSet(Session& client, const std::string& account) {

@@ -67,8 +67,8 @@ private:
     // False for what does not concern them.
     bool Hear(GameServer& server, Session& client, const Message& message);
     uint32_t Make(GameServer& server, Session& client, const gmCharGenResult& choices, CharacterEntry& made);
-    // Null when there is no such character.
-    Character* Mark(GameServer& server, Session& client, InstanceID id, bool waitsForDeletion);
+    uint32_t Mark(GameServer& server, Session& client, InstanceID id, bool waitsForDeletion, CharacterEntry& marked);
+    bool IsFull(const Characters& characters) const;
     CharacterEntry ReplaceTaken(const CharacterEntry& wanted) const;
     Characters& Of(const std::string& account);
     void Settle(const std::string& account);  // no guest any more

@@ -369,7 +369,7 @@ bool Realm::HearOutside(Session& client, const Message& message) {
     uint32_t opcode = 0;
     InstanceID character{};
     if (!PackFields(cursor, opcode, character)) return false;
-    if (opcode == EnterWorld) {
+    if (opcode == EnterWorld && players.Find(characters.AccountOf(client), character)) {
         characters.tell(characters.AccountOf(client), "enters the world");
         awaited[characters.SendIntoWorld(client)] = character;
         return true;

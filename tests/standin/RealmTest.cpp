@@ -80,6 +80,7 @@ protected:
     void Start() {
         realm.reset();
         CharacterSet beginners;
+        beginners.slotLimit = 3;
         beginners.entries.resize(2);
         beginners.entries[0].id = Anna;
         beginners.entries[0].name = u"Anna";
@@ -385,23 +386,42 @@ class Rules : Subject
     EXPECT_EQ(object.GetInt(11), 7);
 }
 
-// Whoever waits for his deletion takes the place of nobody new; else the player could forget all and make none.
+// Whoever waits for his deletion takes the place of nobody new; else the player could forget all and make none. He comes
+// back only where one is free.
 TEST_F(RealmTest, LeavesRoomForSomebodyNewBesideWhomHeForgets) {
     struct List final : GameEventListener {
         void OnCharacterSet(const CharacterSet& set) override {
             free = set.slotLimit - static_cast<int32_t>(set.entries.size());
         }
+        void OnCharacterAdded(uint32_t result, const CharacterEntry&, uint32_t) override { answer = result; }
+        void OnCharacterError(uint32_t code, const StringInfo&) override { error = code; }
         int32_t free = 0;
+        uint32_t answer = 0, error = 0;
     } list;
-    GameEventRegistry::Listen(list, game_event::CharacterSet);
+    GameEventRegistry::Listen(list, game_event::CharacterSet, game_event::CharacterAdded, game_event::CharacterError);
     Begin("class Guard : Being { }");
     ASSERT_TRUE(Connect().IsSuccess());
     ASSERT_TRUE(Passes([&] { return isConnected; }));
+    const auto answers = [&](uint32_t result) {
+        return Passes([&] { return list.answer != 0; }) && std::exchange(list.answer, 0) == result;
+    };
+    constexpr uint32_t Done = 1, NoMoreRoom = 8, CannotEnter = 9;
     PackBuffer name;
+    gmCharGenResult somebody;
+    somebody.selection = 1;
     EXPECT_TRUE(SendDeleteCharacter("traveller", Bert));
-    EXPECT_TRUE(Passes([&] { return list.free == 4; }));
-    EXPECT_TRUE(SendRestoreCharacter(Bert, name, "traveller"));
-    EXPECT_TRUE(Passes([&] { return list.free == 3; }));
+    EXPECT_TRUE(Passes([&] { return list.free == 2; }));
+    for (const char16_t* const each : {u"Carl", u"Dora"}) {
+        somebody.name = each;
+        EXPECT_TRUE(SendCreateCharacter("traveller", somebody, false) && answers(Done));
+    }
+    EXPECT_TRUE(SendRestoreCharacter(Bert, name, "traveller") && answers(NoMoreRoom));
+    EXPECT_TRUE(SendEnterWorld(Bert, "traveller"));
+    EXPECT_TRUE(Passes([&] { return list.error == CannotEnter; })) << "and does not wait for a world";
+
+    EXPECT_TRUE(SendDeleteCharacter("traveller", Anna));
+    EXPECT_TRUE(SendRestoreCharacter(Bert, name, "traveller") && answers(Done));
+    EXPECT_EQ(list.free, 0);
 }
 
 }  // namespace
