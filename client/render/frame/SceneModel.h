@@ -15,6 +15,7 @@ public:
     virtual ~SceneModel() = default;
 
     virtual void SetFrame(const Frame& placement) = 0;
+    virtual void SetScale(const Vector& /*scale*/) {}
     // Goes on by that many seconds.
     virtual void Animate(double /*seconds*/) {}
     // Tells the frame's pick query what is there, when that asks.

@@ -35,6 +35,7 @@ std::unique_ptr<UISceneElement> UISceneElement::Create(const EntityDesc& descrip
                 makers.ids.GiveBack(id);
                 return nullptr;
             }
+            model->SetScale(description.scale);
             element = std::make_unique<ModelElement>(std::move(model), id, makers.ids);
             break;
         }

@@ -20,6 +20,7 @@ public:
     IBodyOwner* Owner() { return this; }
 
     void SetFrame(const Frame& placement) override { position.frame = placement; }
+    void SetScale(const Vector& newScale) override { scale = newScale; }
     void Animate(double seconds) override {
         body->Animate(static_cast<float>(seconds), true);
         effects.Flush();  // nobody hears or feels here what he does
@@ -64,7 +65,7 @@ private:
         std::unique_ptr<SceneModel> model;
         uint32_t place;
     };
-    BodyView View() const { return {.position = position, .isDynamic = true, .id = id}; }
+    BodyView View() const { return {.position = position, .scale = scale, .isDynamic = true, .id = id}; }
     void SetUpLight(RenderFrame& frame) const {
         if (RenderDevice* const device = RenderDevice::Get())
             frame.lights.SetupObjectLights(*device, frame.Viewer().cellId, position, body->GetRadius(), {});
@@ -72,12 +73,13 @@ private:
     void Place(const Held& each) const {
         Frame place;
         if (!body->FindHoldingPoint(each.place, place)) return;
-        each.model->SetFrame({position.frame.LocalToGlobal(place.origin.ScaledBy(body->GetScale())),
+        each.model->SetFrame({position.frame.LocalToGlobal(place.origin.ScaledBy(body->GetScale().ScaledBy(scale))),
                               Quaternion::Multiply(position.frame.GetRotation(), place.GetRotation())});
     }
 
     InstanceID GetID() const override { return id; }
     const Position& GetPosition() const override { return position; }
+    Vector GetScale() const override { return scale; }
     bool HasContact() const override { return true; }
     Plane GetContactPlane() const override { return {{0, 0, 1}, 0}; }
     AnimationEffectQueue* GetHookQueue() override { return &effects; }
@@ -85,6 +87,7 @@ private:
     const InstanceID id;
     RefHandle<VisualObject> body;
     Position position;
+    Vector scale{1, 1, 1};
     AnimationEffectQueue effects;
     std::vector<Held> held;
 };

@@ -20,6 +20,7 @@ struct Balls final : SceneModelMaker {
     struct Ball final : SceneModel {
         Ball(Balls& in, InstanceID ofId) : all(in), id(ofId) {}
         void SetFrame(const Frame& placement) override { frame = placement; }
+        void SetScale(const Vector& newScale) override { scale = newScale; }
         void Animate(double seconds) override { age += seconds; }
         void Draw(RenderFrame& picture) override {
             picture.SetWorldMatrix(frame.ToMatrix());
@@ -30,6 +31,7 @@ struct Balls final : SceneModelMaker {
         Balls& all;
         const InstanceID id;
         Frame frame;
+        Vector scale;
         double age = 0;
     };
     Balls() {
@@ -84,9 +86,11 @@ TEST_F(UISceneTest, ElementsAreMadeShownPickedAndMoved) {
         ASSERT_EQ(read->descriptions.size(), 2u);
         ASSERT_TRUE(read->CreateElements(cache.Makers()));
         ball.frame.origin = {0, 5, 0};
+        ball.scale = {1, 1, 2};
         std::unique_ptr<UISceneElement> moving = UISceneElement::Create(ball, cache.Makers());
         moving->MoveTo(Frame({0, 25, 0}, {}), 10);
         read->AddElement(std::move(moving));
+        EXPECT_EQ(balls.last->scale.z, 2);
         auto eye = std::make_unique<CameraElement>();
         eye->SetId(7);
         read->AddElement(std::move(eye));

@@ -1,6 +1,6 @@
 // Small scenes that the interface shows:
 //
-//     thing [ model [ well.set ] at [ 0 0 0 ] ]
+//     thing [ model [ well.set ] at [ 0 0 0 ] scale [ 1 1 1 ] ]
 //     eye [ name [ Eye ] at [ 0 -4 1.6 ] looks [ 0 0 0.7 ] wide [ 40 ] ]
 //     light [ at [ -1 -1 2 ] color [ 1 0.8 0.6 ] strong [ 0.9 ] ]     # from there to the middle, and endlessly far away
 //
@@ -59,6 +59,7 @@ bool FillScene(DataMaker& maker, PFileNode& document, UIScene& scene) {
             const PFileNode* const model = node->FindChild("model");
             made.kind = scene_element::Model;
             made.sourceId = model ? maker.IdOf(model->GetChildString(0).AsView()) : 0;
+            ReadVector(*node, "scale", made.scale);
             isGood &= made.sourceId != 0;
         } else if (node->ValueIs("eye")) {
             isGood &= ReadEye(*node, made) || maker.Fail("the properties of cameras are not described");
