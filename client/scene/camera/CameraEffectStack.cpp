@@ -74,8 +74,8 @@ Vector CameraEffectStack::GetShakeOffset(const ICameraSubject& target) const {
             return static_cast<float>(
                 FractalNoise(static_cast<double>(each.elapsed) * ASecond + static_cast<double>(phase), 0.5, 2, 3));
         };
-        const float strength =
-            each.Weight() * each.amplitude / std::max(1.0f, source->GetWorldPosition().Distance(target.GetWorldPosition()));
+        const float strength = each.Weight() * each.amplitude /
+                               std::max(1.0f, source->GetWorldPosition().Distance(target.GetWorldPosition()));
         offset += Vector{noise(phases[0]), noise(phases[1]), 3 * noise(phases[2])} * strength;
     }
     return offset;

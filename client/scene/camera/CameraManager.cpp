@@ -160,8 +160,13 @@ void CameraManager::LookFromAndAt(InstanceID object, uint32_t fromHook, uint32_t
 }
 
 void CameraManager::LookAtAnchor(float hold, float transition) {
-    const CameraRig::Sight anchor{Target(), 0x40000005};
+    const CameraRig::Sight anchor{Target(), bone::Neck};
     if (CameraRig::HasPart(anchor)) rig.SetLookAt(anchor, hold, transition);
+}
+
+void CameraManager::LookFromAnchor(float hold, float transition) {
+    const CameraRig::Sight anchor{Target(), bone::Chest};
+    if (CameraRig::HasPart(anchor)) rig.SetLookFrom(anchor, hold, transition);
 }
 
 void CameraManager::ReturnToTarget() {
@@ -354,8 +359,7 @@ Position CameraManager::ComputeCamera(float seconds, const Position& view, bool 
     constexpr Vector Eyes{0, 0.05f, 0.2f};  // so far back that he sees his hands
     Position pose = rig.Update(seconds, aim, view);
     Position head;
-    if (IsInHead() && target && ShowsTarget() && target->FindHook(bone::Neck, Eyes, head))
-        pose.SetCellAndOrigin(head);
+    if (IsInHead() && target && ShowsTarget() && target->FindHook(bone::Neck, Eyes, head)) pose.SetCellAndOrigin(head);
     return pose;
 }
 

@@ -39,9 +39,9 @@ public:
     void ViewFrom(InstanceID object, float hold, float transition);
     // Of one thing, from a certain part of it at another. One without such parts is looked at as a whole.
     void LookFromAndAt(InstanceID object, uint32_t fromHook, uint32_t atHook, float hold, float transition);
-    // At a part of its own target, or out of one, that is there for this.
+    // At a part of its own target, or out of one, that is there for this. Nothing when he has none.
     void LookAtAnchor(float hold, float transition);
-    void LookFromAnchor(float hold, float transition) { rig.SetLookFrom({Target(), 0x40000004}, hold, transition); }
+    void LookFromAnchor(float hold, float transition);
     void ReturnToTarget();
     // Effects of an event, and looks at its source. Nothing without such settings.
     void ApplySettings(DataID settings, float scale, InstanceID source);

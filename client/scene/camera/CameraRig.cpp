@@ -160,20 +160,21 @@ void CameraRig::FollowRun(float seconds, const CameraAim& aim, const Vector& vel
 
 Position CameraRig::PoseOf(const CameraAim& aim, const Position& view) const {
     constexpr float Closer = 1.0f / 3;  // to whom it looks past
-    const ICameraSubject* const seen = FindObject(at.object);
     const ICameraSubject* const eye = FindObject(from.object);
+    const bool isAtItself = eye && at == Sight{from.object};  // who looks out of himself sees what lies ahead
+    const ICameraSubject* const seen = isAtItself ? nullptr : FindObject(at.object);
     if (!eye) return seen ? ChasePose(aim, *seen) : view;
     const ICameraSubject* const target = FindObject(own);
     Position pose = PlaceOf(*eye, from.hook);
-    pose.frame.origin.z += eye->GetHeight();
-    Vector way = pose.frame.GetForward();
+    if (!from.hook || eye != target) pose.frame.origin.z += eye->GetHeight();
+    Vector way = eye->GetWorldPosition().frame.GetForward();
     if (seen) {
         way = pose.GetOffset(PlaceOf(*seen, at.hook));
         // Past him, over his shoulder.
         if (!at.hook) pose.frame.origin -= way.Normalized() * (eye->GetSizeFactor() * aim.distance * Closer);
     } else {
-        pose.frame.origin +=
-            aim.WayFrom((target ? target : eye)->GetWorldPosition().frame) * (eye->GetSizeFactor() * aim.distance * Closer);
+        pose.frame.origin += aim.WayFrom((target ? target : eye)->GetWorldPosition().frame) *
+                             (eye->GetSizeFactor() * aim.distance * Closer);
     }
     pose.frame.origin += eye->GetWorldPosition().frame.GetRight() * aim.side + Vector{0, 0, height};
     pose.frame.SetFacing(way);

@@ -193,6 +193,12 @@ TEST_F(CameraTest, SeesAllOfHimWhileItLooksAtAPart) {
     camera->LookAtAnchor(60, 0.5f);
     Pass(1);
     EXPECT_TRUE((Away() - *hero->neck).IsEqual(usual - Vector{0, 0, Tall}));
+
+    camera->ReturnToTarget();
+    camera->LookFromAnchor(60, 0.5f);
+    Pass(1);
+    EXPECT_TRUE((Away() - *hero->neck).IsEqual((usual - Vector{0, 0, Tall}) / 3)) << "close behind the part";
+    EXPECT_TRUE(view.frame.GetForward().IsEqual({0, 1, 0})) << "he looks ahead, and not down at himself";
 }
 
 TEST_F(CameraTest, EffectsAddUpAndEnd) {
