@@ -40,13 +40,19 @@ float TravelTunnel::DurationOf(State state) {
     return Seconds[static_cast<size_t>(state)];
 }
 
+TravelTunnel::~TravelTunnel() {
+    (void)StopSoundByHandle(rumble, 0);
+}
+
 void TravelTunnel::ChangeTo(State next) {
+    constexpr float FadeSeconds = 1;
     state = next;
     inState = 0;
     SoundSystem* const sound = SoundSystem::Get();
+    (void)StopSoundByHandle(std::exchange(rumble, 0), FadeSeconds);
     const bool hasSound = next != State::Outside && next != State::Through;
     const DataID id = sound && isHeard && hasSound ? MapDataID(SoundOf(next), id_map::Singles) : 0;
-    if (id) (void)sound->PlaySound({.id = id});
+    if (id) (void)sound->PlaySound({.id = id}, next == State::Inside ? &rumble : nullptr);
 }
 
 void TravelTunnel::Enter(bool isSeen) {

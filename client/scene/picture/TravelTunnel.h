@@ -13,6 +13,11 @@
 
 class TravelTunnel {
 public:
+    TravelTunnel() = default;
+    TravelTunnel(const TravelTunnel&) = delete;
+    TravelTunnel& operator=(const TravelTunnel&) = delete;
+    ~TravelTunnel();
+
     // In their order; time leads from one to the next, but out of the tunnel only Leave does.
     enum class State { Outside, Entering, Inside, Nearing, Opening, Through };
 
@@ -35,7 +40,7 @@ private:
     static constexpr uint32_t Rings = 150, Sides = 16, RingVertices = Sides + 1;
 
     static float DurationOf(State state);
-    // Each has a sound of its own, with which it begins.
+    // Each has a sound of its own, with which it begins. That of the way itself ends with it.
     void ChangeTo(State next);
     Vector CentreAt(double along) const;
     [[nodiscard]] bool Build();
@@ -44,8 +49,9 @@ private:
     State state = State::Outside;
     bool isLeaving = false;
     bool isHeard = false;
-    double inState = 0;  // seconds
-    double way = 0;      // metres
+    uint32_t rumble = 0;  // a handle
+    double inState = 0;   // seconds
+    double way = 0;       // metres
     double updateTime = 0;
     VertexBuffer vertices;
     IndexBuffer indices;

@@ -4,6 +4,7 @@
 
 #include "client/scene/land/LndData.h"
 #include "client/scene/land/RgnData.h"
+#include "client/scene/picture/TravelTunnel.h"
 #include "client/scene/picture/Weather.h"
 #include "client/scene/picture/WeatherSound.h"
 #include "client/scene/sky/GameTime.h"
@@ -92,6 +93,23 @@ TEST_F(SoundStage, RainIsHeardToGrowHoweverSlowlyItDoes) {
     }
     Pass(2);
     EXPECT_GT(Loudness(4.5, 5).left, 0.1);
+}
+
+TEST_F(SoundStage, AJourneyIsHeardUntilItsEnd) {
+    database.Map(single::TunnelLasts, id_map::Singles, AddSound(1, 1, SifData::Loops));
+    TravelTunnel tunnel;
+    const auto travel = [&](int seconds) {
+        for (int frame = 0; frame < 50 * seconds; frame++) {
+            tunnel.Update();
+            Pass(0.02);
+        }
+    };
+    tunnel.Enter(true);
+    travel(15);
+    tunnel.Leave();
+    travel(3);
+    EXPECT_GT(Loudness(14, 15).left, 0.1);
+    EXPECT_LT(Loudness(17, 18).left, 1e-4);
 }
 
 }  // namespace
