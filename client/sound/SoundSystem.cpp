@@ -219,8 +219,15 @@ void SoundSystem::Update(const Position& listener, const Vector& velocity) {
     }
     SetMusicVolume(0);
     for (const auto& voice : playing) {
-        if (voice->IsExclusive() && !voice->IsPlaying()) voice->Start();
-        voice->SetActive(voice->IsExclusive());
+        const bool isBrief = !voice->IsLooping() && voice->GetSource().GetSoundInfo();
+        if (voice->IsExclusive()) {
+            if (!voice->IsPlaying()) voice->Start();
+            voice->SetActive(true);
+        } else if (isBrief) {
+            voice->Stop(0, false);  // or all that happened meanwhile would be heard at once afterwards
+        } else {
+            voice->SetActive(false);
+        }
     }
 }
 

@@ -113,12 +113,14 @@ TEST_F(SoundSystemTest, ExclusiveSoundsSilenceAllOthers) {
     Pass(1);
     const uint32_t alone = Play({.id = AddSound(2, 1), .volume = 0.1f, .kind = SoundKind::Exclusive});
     const uint32_t beside = Play({.id = AddSound(3, 1), .volume = 0, .kind = SoundKind::Exclusive});
+    const uint32_t unheard = Play({.id = AddSound(4, 3)});
     Pass(0.8);
     EXPECT_EQ(TimeOf("begins", beside), TimeOf("begins", alone)) << "they are heard together";
     const double others = Loudness(0.5, 0.9).left, only = Loudness(1.4, 1.8).left;
     EXPECT_LT(only, others / 4);
     Pass(1.5);
     EXPECT_FALSE(IsHeard(alone));
+    EXPECT_LT(TimeOf("begins", unheard), 0) << "its time has passed";
     EXPECT_TRUE(IsHeard(loop) && IsHeard(music));
     EXPECT_NEAR(Loudness(2.9, 3.2).left, others, 0.2 * others);
 }
