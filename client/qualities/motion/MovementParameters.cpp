@@ -1,5 +1,7 @@
 #include "client/qualities/motion/MovementParameters.h"
 
+#include <algorithm>
+
 #include "core/PackFields.h"
 
 void MovementParameters::SetTargetObject(InstanceID id) {
@@ -35,6 +37,11 @@ void MovementParameters::SetSlowDistance(float distance) {
 void MovementParameters::SetAlternateDistance(float distance) {
     alternateDistance = arrivalDistance = distance;
     SetFlag(HasAlternateDistance, true);
+}
+
+bool MovementParameters::IsFinite() const {
+    const float distances[] = {stepLimit, failDistance, arrivalDistance, slowDistance, alternateDistance};
+    return offset.IsFinite() && std::ranges::all_of(distances, [](float each) { return std::isfinite(each); });
 }
 
 bool MovementParameters::Serialize(PackCursor& cursor) {

@@ -53,6 +53,9 @@ public:
     void SetWaypoints(List<Position> positions) { waypoints = std::move(positions); }
     bool TakeFirstWaypoint(Position& position) { return waypoints.PopFront(position); }
 
+    // Whoever followed other distances would be nowhere.
+    bool IsFinite() const;
+
     uint32_t userValue = 0;  // for scripts
 
     // When reading, distances and targets that the bytes lack stay as they are.

@@ -12,6 +12,7 @@
 #include "client/qualities/motion/PhysicsStory.h"
 #include "client/qualities/motion/PositionUpdate.h"
 #include "client/script/PackBuffer.h"
+#include "core/PackedBytes.h"
 #include "tests/support/Records.h"
 
 namespace {
@@ -88,6 +89,20 @@ TEST(GlueMessageRows, BearAnyBytes) {
             dispatch(std::move(damaged));
         }
     });
+}
+
+TEST(GlueMessageRows, LeadNobodyNowhere) {
+    const GlueMessageTable table;
+    const auto isRead = [&](float distance) {
+        MovementParameters way;
+        way.SetArrivalDistance(distance);
+        const Bytes bytes = PackToBytes(GlueMessageHeader(), way, 0u);
+        PackCursor cursor = PackCursor::ToUnPack(bytes);
+        FieldFiller fields;
+        return table.Find(0x10083)->call.pass(cursor, fields);
+    };
+    EXPECT_TRUE(isRead(2));
+    EXPECT_FALSE(isRead(-INFINITY)) << "his steps would be no numbers";
 }
 
 }  // namespace
