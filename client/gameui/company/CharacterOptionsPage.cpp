@@ -98,7 +98,7 @@ CharacterOptionsPage::CharacterOptionsPage(UIController& parent)
 
 void CharacterOptionsPage::Reload() {
     const WeenieObject* const player = PlayerWeenie();
-    if (!player || !MayReload()) return;
+    if (!player) return;
     const uint32_t radar = RadarKinds(player);
     ForEachBox(boxes, [&](OptionCheckbox& box, const BoxRow& row) {
         box.SetStored((row.get ? (*row.get)(player) : (radar & row.radarKind) != 0) != row.isInverted);
@@ -112,28 +112,20 @@ void CharacterOptionsPage::Reload() {
 void CharacterOptionsPage::Apply() {
     WeenieObject* const player = PlayerWeenie();
     if (!player) return;
-    const uint32_t radarBefore = RadarKinds(player);
-    uint32_t radar = radarBefore;
-    isApplying = true;
-    ForEachBox(boxes, [&](OptionCheckbox& box, const BoxRow& row) {
-        if (!box.IsModified()) return;
-        const bool isOn = box.GetShown();
-        if (row.set) {
-            (*row.set)(player, isOn != row.isInverted);
-        } else {
-            radar = isOn ? radar | row.radarKind : radar & ~row.radarKind;
-        }
-        box.Commit();
+    ForEachBox(boxes, [player](OptionCheckbox& box, const BoxRow& row) {
+        box.Store([&](bool isOn) {
+            if (row.set) {
+                (*row.set)(player, isOn != row.isInverted);
+            } else {
+                const uint32_t radar = RadarKinds(player);
+                SetRadarKinds(player, isOn ? radar | row.radarKind : radar & ~row.radarKind);
+            }
+        });
     });
-    if (radar != radarBefore) SetRadarKinds(player, radar);
-    if (range->IsModified()) SetDamageRange(player, range->GetShown());
-    if (rows->IsModified()) SetShortcutRows(player, rows->GetShown());
-    range->Commit();
-    rows->Commit();
-    isApplying = false;
+    range->Store([player](float part) { SetDamageRange(player, part); });
+    rows->Store([player](uint32_t count) { SetShortcutRows(player, count); });
     player->Events().Fire(game_event::OptionsChanged, *player);
     KeepOptions(player);
-    if (isReloadDue) Reload();
     UpdateButtons();
 }
 
@@ -141,5 +133,6 @@ void CharacterOptionsPage::OnShortcutRowsChanged(uint32_t count) {
     SetShortcutRows(PlayerWeenie(), count);
     KeepOptions(PlayerWeenie());
     rows->SetStored(count);
+    rows->ShowValue();
     UpdateButtons();
 }

@@ -46,6 +46,8 @@ ChatOptionsPage::ChatOptionsPage(UIController& parent)
         player->Events().Register(game_event::OptionsLoaded, *this);
         player->Events().Register(game_event::ChatSettingsChanged, *this);
     }
+    // What is usual is what a button brings back.
+    Show({}, true);
     Reload();
 }
 
@@ -84,56 +86,55 @@ void ChatOptionsPage::AddRow(const ChatChannel& channel) {
 
 void ChatOptionsPage::Reload() {
     GameplayOptionsProfile profile;
-    const GameplayOptionsProfile usual;
-    if (!MayReload() || !weenie_call::GetOptions(PlayerWeenie(), profile)) return;
-    // What is usual is what a button brings back.
-    const auto show = [](auto* control, auto stored, auto start) {
-        if (!control) return;
-        control->SetDefault(start);
-        control->SetStored(stored);
+    if (!weenie_call::GetOptions(PlayerWeenie(), profile)) return;
+    Show(profile, false);
+    UpdateButtons();
+}
+
+void ChatOptionsPage::Show(const GameplayOptionsProfile& profile, bool isUsual) {
+    const auto show = [isUsual](auto& control, auto value) {
+        isUsual ? control.SetDefault(value) : control.SetStored(value);
     };
     for (const Row& row : rows) {
         const uint32_t bit = row.channel.bit;
-        show(row.size, PlaceOfSize(profile.GetChannelFontSize(bit)), PlaceOfSize(usual.GetChannelFontSize(bit)));
-        show(row.color, profile.GetChannelColor(bit), usual.GetChannelColor(bit));
-        show(row.popsUp, profile.GetChannelPopup(bit), usual.GetChannelPopup(bit));
-        for (uint32_t i = 0; i < Windows; i++)
-            show(row.shown[i], (profile.GetFilterMask(i + 1) & bit) != 0, (usual.GetFilterMask(i + 1) & bit) != 0);
+        show(*row.size, PlaceOfSize(profile.GetChannelFontSize(bit)));
+        show(*row.color, profile.GetChannelColor(bit));
+        if (row.popsUp) show(*row.popsUp, profile.GetChannelPopup(bit));
+        for (uint32_t i = 0; i < Windows && row.shown[i]; i++)
+            show(*row.shown[i], (profile.GetFilterMask(i + 1) & bit) != 0);
     }
-    const auto placeOf = [](const GameplayOptionsProfile& of, uint32_t window) {
-        const auto* const found = std::ranges::find(chat_channel::All, of.GetKeyedValue16(window), &ChatChannel::bit);
+    for (uint32_t i = 0; i < Windows; i++) {
+        const auto* const found =
+            std::ranges::find(chat_channel::All, profile.GetKeyedValue16(i + 1), &ChatChannel::bit);
         const bool isOffered = found != std::end(chat_channel::All) && IsPlaceToSpeak(*found);
-        return RowOf(isOffered ? *found : *std::ranges::find(chat_channel::All, chat_channel::Say, &ChatChannel::bit));
-    };
-    for (uint32_t i = 0; i < Windows; i++)
-        show(devoted[i], placeOf(profile, i + 1), placeOf(usual, i + 1));
-    UpdateButtons();
+        show(*devoted[i],
+             RowOf(isOffered ? *found : *std::ranges::find(chat_channel::All, chat_channel::Say, &ChatChannel::bit)));
+    }
 }
 
 void ChatOptionsPage::Apply() {
     WeenieObject* const player = PlayerWeenie();
     GameplayOptionsProfile profile;
     if (!weenie_call::GetOptions(player, profile)) return;
-    isApplying = true;
     uint32_t filters[Windows];
     for (uint32_t i = 0; i < Windows; i++)
         filters[i] = profile.GetFilterMask(i + 1) & AlwaysKept;
+    // What he did not change may be something that no control can show.
     for (const Row& row : rows) {
         const uint32_t bit = row.channel.bit;
-        // What he did not change may be something that no control can show.
-        if (row.size->IsModified()) weenie_call::SetChannelFontSize(player, bit, Sizes[row.size->GetShown()].second);
-        if (row.color->IsModified()) weenie_call::SetChannelColor(player, bit, row.color->GetShown());
-        if (row.popsUp && row.popsUp->IsModified()) weenie_call::SetChannelPopup(player, bit, row.popsUp->GetShown());
-        for (size_t i = 0; i < Windows; i++) {
-            if (row.shown[i]) filters[i] = row.shown[i]->GetShown() ? filters[i] | bit : filters[i] & ~bit;
+        for (size_t i = 0; i < Windows && row.shown[i]; i++) {
+            filters[i] = row.shown[i]->GetShown() ? filters[i] | bit : filters[i] & ~bit;
+            row.shown[i]->Commit();
         }
+        row.size->Store([=](uint32_t size) { weenie_call::SetChannelFontSize(player, bit, Sizes[size].second); });
+        row.color->Store([=](uint32_t color) { weenie_call::SetChannelColor(player, bit, color); });
+        if (row.popsUp) row.popsUp->Store([=](bool on) { weenie_call::SetChannelPopup(player, bit, on); });
     }
     for (uint32_t i = 0; i < Windows; i++) {
-        if (devoted[i]->IsModified())
-            weenie_call::SetWindowChannel(player, i + 1, chat_channel::All[devoted[i]->GetShown()].bit);
+        devoted[i]->Store(
+            [=](uint32_t row) { weenie_call::SetWindowChannel(player, i + 1, chat_channel::All[row].bit); });
         weenie_call::SetChannelFilter(player, i + 1, filters[i]);
     }
-    isApplying = false;
     player->Events().Fire(game_event::ChatSettingsChanged, *player);  // this page hears it, too
     weenie_call::KeepChatOptions(player);
 }

@@ -7,6 +7,7 @@
 #include "client/gameui/company/OptionsPage.h"
 
 struct ChatChannel;
+class GameplayOptionsProfile;
 
 class ChatOptionsPage final : public OptionsPage {
 public:
@@ -28,6 +29,7 @@ private:
     void AddRow(const ChatChannel& channel);
     void AddDevotedWindows(const ChatChannel& channel);
     void Reload();
+    void Show(const GameplayOptionsProfile& profile, bool isUsual);
     void OnOptionsLoaded(WeenieObject&) override { Reload(); }
     void OnChatSettingsChanged(WeenieObject&) override { Reload(); }
 

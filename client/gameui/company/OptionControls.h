@@ -62,10 +62,19 @@ private:
 template <class Kind, class Value>
 class TypedOptionControl : public OptionControl {
 public:
-    // For values that are stored elsewhere: the shown one counts as stored.
+    // For values that are stored elsewhere. What the player has changed and not applied yet stays as he has it.
     void SetStored(Value value) {
+        const bool isChanged = IsModified();
         option.SetValue(value);
-        ShowValue();
+        if (!isChanged) ShowValue();
+    }
+    // Tells whoever stores it there what the player has changed. He may set at once what he has stored.
+    template <class Call>
+    void Store(Call tell) {
+        if (!IsModified()) return;
+        const Value shown = GetShown();
+        Commit();
+        tell(shown);
     }
     void SetDefault(Value value) {
         option.SetValueAndDefault(value);

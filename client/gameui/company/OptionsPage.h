@@ -25,18 +25,10 @@ protected:
     OptionTree& AddSection(const char* title);
     const std::vector<std::unique_ptr<OptionTree>>& Sections() const { return sections; }
     void UpdateButtons();
-    // The player's script may say at each change that it is told that its values are others now. They are read when it
-    // knows all: until then the page alone has the rest.
-    bool MayReload() {
-        isReloadDue = isApplying;
-        return !isApplying;
-    }
     uint32_t Ask(const char* token, PopupKind kind = PopupKind::Confirmation);
 
     void OnPopupAnswered(uint32_t popup, bool isYes) override;
     void OnSectionToggled() override;
-
-    bool isApplying = false, isReloadDue = false;
 
 private:
     void OnControlChanged() override { UpdateButtons(); }

@@ -218,7 +218,10 @@ TEST_F(TalkTest, OptionsHoldOnceTheyAreApplied) {
     EXPECT_EQ(selects(), !was);
     EXPECT_TRUE(isGhosted());
 
+    // The radar's button switches an option, too, and the page reads them all.
     box->SetBoolProperty(ui_property::Highlighted, was);
+    TellPlayer(game_event::OptionSwitched);
+    EXPECT_EQ(box->GetProperty(ui_property::Highlighted), was) << "he has not applied it yet";
     PressButton("DefaultButton");
     PressButton("RecallButton");
     PressButton("NoButton");
