@@ -37,6 +37,8 @@ void OptionPanel::SetActive(bool on) {
     SidePanel::SetActive(on);
     if (IsShown() || !wasShown) return;
     DismissQuestions();
+    for (OptionsPage* const each : pages)
+        each->EndQuestions();
     if (!confirm && std::ranges::any_of(pages, &OptionsPage::HasChanges)) confirm = Ask("ID_Option_ConfirmText");
 }
 

@@ -84,16 +84,19 @@ void OptionsPage::OnElementMessage(uint32_t elementId, UIElement*, uint32_t mess
     }
 }
 
-// One answer ends all questions that the page has asked.
-void OptionsPage::OnPopupAnswered(uint32_t popup, bool isYes) {
-    if (popup == 0) return;
-    const bool isApply = popup == apply, isRecall = popup == recall, isDefault = popup == defaults;
-    if (!isApply && !isRecall && !isDefault) return;
+void OptionsPage::EndQuestions() {
     UIScreenManager* const screens = GetScreenManager();
     for (uint32_t* const question : {&apply, &recall, &defaults}) {
         const uint32_t open = std::exchange(*question, 0);
         if (screens) screens->Popups().DismissPopup(open);
     }
+}
+
+void OptionsPage::OnPopupAnswered(uint32_t popup, bool isYes) {
+    if (popup == 0) return;
+    const bool isApply = popup == apply, isRecall = popup == recall, isDefault = popup == defaults;
+    if (!isApply && !isRecall && !isDefault) return;
+    EndQuestions();  // with one answer
     if (!isYes) return;
     if (isRecall) return Recall();
     if (isDefault) {

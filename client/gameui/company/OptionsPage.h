@@ -12,6 +12,8 @@ public:
     bool HasChanges() const;
     virtual void Apply() = 0;
     virtual void Recall();
+    // All that the page has asked before it would apply or recall anything.
+    void EndQuestions();
 
 protected:
     struct Names {

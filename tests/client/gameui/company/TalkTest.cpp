@@ -226,9 +226,11 @@ TEST_F(TalkTest, OptionsHoldOnceTheyAreApplied) {
     PressButton("RecallButton");
     PressButton("NoButton");
     EXPECT_FALSE(IsSeen("ConfirmationField")) << "one answer ends both questions";
+    PressButton("RecallButton");
     Strike(action::OPTIONS);
     EXPECT_TRUE(IsSeen("ConfirmationField")) << "he is asked before it is lost";
     PressButton("NoButton");
+    EXPECT_FALSE(IsSeen("ConfirmationField")) << "and only once";
     EXPECT_EQ(box->GetProperty(ui_property::Highlighted), !was);
 }
 
