@@ -89,7 +89,7 @@ void GameScreenManager::OnMessage(uint32_t message, uintptr_t data) {
         land.reset();
     } else {
         if (!land) land.emplace(GetSceneView());
-        land->Update();
+        land->Update(GetScreenContext().IsMusicOver());
     }
 }
 

@@ -47,6 +47,7 @@ Position PlaceOnGround(const Vector& fromCorner) {
 FirstView::FirstView(WorldView& worldView) : view(worldView) {
     view.Enable();
     if (!view.HasScene()) return;
+    scene = dynamic_cast<WorldScene*>(&view.Scene());
     if (view.Scene().SetRegion(Region)) eye = PlaceOnGround(EyePlace);
     view.HoldSceneEffect(eye.cellId != 0);
     if (!eye.cellId) return;
@@ -54,17 +55,14 @@ FirstView::FirstView(WorldView& worldView) : view(worldView) {
         LandDefs::BlockOffset(eye.cellId, LandCorner) + Target + Vector{0, 0, SeaLevel} - eye.frame.origin;
     eye.frame.SetFacing(ahead);
     view.SetViewPosition(eye, true);
-    WishForDay(FairDay);
+    if (scene) scene->weather.Wish({.always = FairDay});
 }
 
-// The game has the weather that is due.
+// The game has the weather that is due, and the land's music.
 FirstView::~FirstView() {
-    WishForDay(-1);
-}
-
-void FirstView::WishForDay(int32_t kind) const {
-    auto* const scene = view.HasScene() ? dynamic_cast<WorldScene*>(&view.Scene()) : nullptr;
-    if (scene) scene->weather.Wish({.always = kind});
+    if (!scene) return;
+    scene->weather.Wish({.always = -1});
+    scene->SetMusicEnabled(true);
 }
 
 // The scene hears of the place after the first frame, and begins to load then.
@@ -85,7 +83,8 @@ void FirstView::HoldEvening() const {
     if (hasJumped) view.Scene().Update();
 }
 
-void FirstView::Update() {
+void FirstView::Update(bool hasMusic) {
+    if (scene) scene->SetMusicEnabled(hasMusic);
     const RenderDevice* const device = RenderDevice::Get();
     if (!eye.cellId || !device || device->GetBackBufferWidth() == 0) return;
     EndJourney();

@@ -5,6 +5,7 @@
 
 #include "core/math/Position.h"
 
+class WorldScene;
 class WorldView;
 
 class FirstView {
@@ -14,16 +15,16 @@ public:
     FirstView& operator=(const FirstView&) = delete;
     ~FirstView();
 
-    // Once a frame.
-    void Update();
+    // Once a frame. The land has its music unless a screen plays some.
+    void Update(bool hasMusic);
 
 private:
     void EndJourney();
     void HoldEvening() const;
-    void WishForDay(int32_t kind) const;
 
     WorldView& view;
-    Position eye;  // cell 0 where there is no land
+    WorldScene* scene = nullptr;  // null where nothing is drawn
+    Position eye;                 // cell 0 where there is no land
     bool isNew = true;
     bool isJourney = true;  // until the land is there
 };

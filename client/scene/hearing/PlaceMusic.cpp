@@ -17,11 +17,11 @@ SoundDescriptor DescribePiece(DataID piece) {
 }  // namespace
 
 void PlaceMusic::Update(DataID wanted) {
-    constexpr double Patience = 5, LongPatience = 12;
+    constexpr double Moment = 1, Patience = 5, LongPatience = 12;
     const double now = GameClock::GameTime();
     if (std::exchange(wish, wanted) != wanted) wishedAt = now;
-    const double wait = wish == before ? LongPatience : Patience;
-    if (wish != current && (current == 0 || now - wishedAt >= wait)) Change(wish);
+    const double wait = current == 0 ? Moment : wish == before ? LongPatience : Patience;
+    if (wish != current && now - wishedAt >= wait) Change(wish);
     // It may have been switched off, and on again.
     if (current && !former && now >= nextTry && sound.IsHandleDone(handle)) {
         nextTry = now + Patience;

@@ -69,7 +69,11 @@ void WorldSound::Update(const Position& listener, const WorldCell* room, bool is
     heard->surroundings.Update();
     heard->things.Update();
     heard->doors.Update(listener);
-    heard->music.Update(ChooseMusic(room != nullptr));
+    if (hasMusic) {
+        heard->music.Update(ChooseMusic(room != nullptr));
+    } else {
+        heard->music.Stop();
+    }
 }
 
 uint32_t WorldSound::KindOfRoom(uint32_t cellId) {

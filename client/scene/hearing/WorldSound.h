@@ -27,6 +27,8 @@ public:
     // Once a frame, while the world around him is there; `room` is null when he is outdoors.
     void Update(const Position& listener, const WorldCell* room, bool isRaining = false);
     void SetAmbientValue(bool on);
+    // Off while other music is heard in the place of the land's.
+    void SetMusicEnabled(bool on) { hasMusic = on; }
     // How much he hears of what is outdoors, from 0 to 1.
     float Openness() const { return openness; }
     // By which its walls answer, and its music is chosen.
@@ -59,4 +61,5 @@ private:
     uint32_t kindOfRoom = 0;
     uint32_t landChanges = 0;  // of the window of land that was listened to
     float openness = 1;
+    bool hasMusic = true;
 };

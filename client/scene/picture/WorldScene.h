@@ -47,6 +47,7 @@ public:
     void Draw(const CameraView& camera) override;
 
     void UpdateAmbientSound(const Position& listener) override;
+    void SetMusicEnabled(bool on) { heard.SetMusicEnabled(on); }
 
     LandscapeDrawObject& DrawnLand() const { return *land; }
     // What lights the land was lost, or has changed.

@@ -106,9 +106,11 @@ TEST_F(HeardLandTest, SoundsLikeTheRoomsAndPlacesInIt) {
     EXPECT_THAT(Listen(InRoom(PlaceAt("lantern_tower"), 0, {0, 0, 1.7f}), 14),
                 AllOf(ContainsRegex("around .* tower.snv"), ContainsRegex("begins .* lantern.mif"),
                       ContainsRegex("ends .* mine.mif")));
-    EXPECT_THAT(
-        Listen(PlaceAt("lantern_tower", -15, -15), 14),
-        AllOf(HasSubstr("open air"), ContainsRegex("begins .* land.mif"), ContainsRegex("ends .* lantern.mif")));
+    const Position hill = PlaceAt("lantern_tower", -15, -15);
+    EXPECT_THAT(Listen(hill, 14), AllOf(HasSubstr("open air"), ContainsRegex("begins .* land.mif"),
+                                        ContainsRegex("ends .* lantern.mif")));
+    heard.SetMusicEnabled(false);
+    EXPECT_THAT(Listen(hill, 6), ContainsRegex("ends .* land.mif"));
 }
 
 TEST_F(HeardLandTest, DoorsAreHeardByWhoGoesThroughThem) {

@@ -74,7 +74,7 @@ TEST_F(PlaceTest, MusicFollowsWhoStays) {
     stay(village, 8);
     EXPECT_EQ(music.Current(), village);
     EXPECT_EQ(Count("begins", "2c000001"), 1u);
-    EXPECT_NEAR(TimeOf("ends", 1), 20, 0.2) << "five seconds after he came, and then to the end of the bar";
+    EXPECT_NEAR(TimeOf("ends", 1), 19, 0.2) << "five seconds after he came, and then to the end of the bar";
     for (int times = 0; times < 3; times++) {
         stay(land, 8);
         stay(village, 8);
