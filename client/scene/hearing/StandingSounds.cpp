@@ -56,15 +56,16 @@ bool StandingSounds::Thing::Update(double now) {
     return true;
 }
 
-void StandingSounds::Begin(const Position& listener) {
+void StandingSounds::Begin(const Position& listener, std::set<DataID> silentSounds) {
     ear = listener;
+    silent = std::move(silentSounds);
     for (const auto& thing : things)
         thing->volume = 0;
 }
 
 void StandingSounds::Add(const EntityGroupDesc& group, uint32_t cellId, bool isMuffled) {
     for (const EntityDesc& entity : group.entities) {
-        if (TypeOfDataID(entity.sourceId) != SifData::Type) continue;
+        if (TypeOfDataID(entity.sourceId) != SifData::Type || silent.contains(entity.sourceId)) continue;
         const Position place(cellId, entity.frame);
         if (ear.DistanceSquared(place) > Earshot * Earshot) continue;
         auto known = std::ranges::find_if(things, [&](const auto& each) { return each->Is(entity.sourceId, place); });

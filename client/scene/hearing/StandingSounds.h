@@ -4,6 +4,7 @@
 // belong to, on the land and in rooms. Some go on and on; the others are heard again and again, with a rest in between.
 
 #include <memory>
+#include <set>
 #include <vector>
 
 #include "client/scene/land/EntityGroupDesc.h"
@@ -15,8 +16,9 @@ class StandingSounds {
 public:
     explicit StandingSounds(SoundSystem& system) : sound(system) {}
 
-    // The listener has come to another place. What is not added again from there fades away.
-    void Begin(const Position& listener);
+    // The listener has come to another place, or another time. What is not added again fades away, and what is silent at
+    // that time.
+    void Begin(const Position& listener, std::set<DataID> silentSounds = {});
     // What stands in a cell or on a block; muffled, when there are walls in between.
     void Add(const EntityGroupDesc& group, uint32_t cellId, bool isMuffled);
     // Once a frame.
@@ -48,5 +50,6 @@ private:
 
     SoundSystem& sound;
     Position ear;
+    std::set<DataID> silent;
     std::vector<std::unique_ptr<Thing>> things;
 };

@@ -64,8 +64,10 @@ void WorldSound::Update(const Position& listener, const WorldCell* room, bool is
     const bool isElsewhere = std::exchange(roomId, id) != id;
     const bool isOtherLand = std::exchange(landChanges, changes) != changes;
     if (isElsewhere) EnterRoom(room);
-    if (heard->surroundings.ListenerMoved(listener) || isElsewhere || isOtherLand) ListenAround(listener, room);
-    heard->surroundings.SetFairDay(!isRaining && IsBetween(Dawn, Sunset));
+    const bool isFair = !isRaining && IsBetween(Dawn, Sunset), isOtherTime = std::exchange(isFairDay, isFair) != isFair;
+    if (heard->surroundings.ListenerMoved(listener) || isElsewhere || isOtherLand || isOtherTime)
+        ListenAround(listener, room);
+    heard->surroundings.SetFairDay(isFairDay);
     heard->surroundings.Update();
     heard->things.Update();
     heard->doors.Update(listener);
@@ -97,7 +99,7 @@ void WorldSound::ListenAround(const Position& listener, const WorldCell* room) {
     surroundings.SetVolumeScale(openness);
     surroundings.SelectEnvironment();
 
-    heard->things.Begin(listener);
+    heard->things.Begin(listener, FindSilent());
     if (room) {
         heard->things.Add(room->entities, roomId, false);
         for (const uint32_t id : room->stabList) {
@@ -109,6 +111,18 @@ void WorldSound::ListenAround(const Position& listener, const WorldCell* room) {
         if (block && block->BlockInfo())
             heard->things.Add(block->BlockInfo()->entities, block->BlockId(), room != nullptr);
     }
+}
+
+// What is heard around only on fair days. At other times it does not sound where it stands, either: hens sleep.
+std::set<DataID> WorldSound::FindSilent() const {
+    std::set<DataID> silent;
+    if (isFairDay || !entries) return silent;
+    for (const AmbientSoundEntry& entry : entries->entries) {
+        for (const AmbientSoundEntry::Point& point : entry.points) {
+            if (point.flags & ambient_flag::FairDay) silent.insert(point.sound);
+        }
+    }
+    return silent;
 }
 
 // Rooms without music of their own have what was heard outside.

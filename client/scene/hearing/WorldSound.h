@@ -51,6 +51,7 @@ private:
     void FollowRegion();
     void EnterRoom(const WorldCell* room);
     void ListenAround(const Position& listener, const WorldCell* room);
+    std::set<DataID> FindSilent() const;
     DataID ChooseMusic(bool isInRoom) const;
 
     const SceneBase& scene;
@@ -62,4 +63,5 @@ private:
     uint32_t landChanges = 0;  // of the window of land that was listened to
     float openness = 1;
     bool hasMusic = true;
+    bool isFairDay = true;
 };

@@ -113,6 +113,15 @@ TEST_F(HeardLandTest, SoundsLikeTheRoomsAndPlacesInIt) {
     EXPECT_THAT(Listen(hill, 6), ContainsRegex("ends .* land.mif"));
 }
 
+TEST_F(HeardLandTest, HensSleepAtNight) {
+    const Position farm = PlaceAt("farm_west", 8, -8);
+    EXPECT_THAT(Listen(farm, 60), ContainsRegex("begins .* hen.sif"));
+    ASSERT_TRUE(GameTime::Current()->SetDayFraction(0.97f));
+    Listen(farm, 2);
+    EXPECT_THAT(Listen(farm, 120),
+                AllOf(Not(ContainsRegex("begins .* hen.sif")), ContainsRegex("begins .* night.mif")));
+}
+
 TEST_F(HeardLandTest, DoorsAreHeardByWhoGoesThroughThem) {
     const Position house = PlaceAt("farm_west"), mine = PlaceAt("mine_mouth");
     const Position inside = AtDoor(house, 0, true), outside = AtDoor(house, 0, false);
