@@ -25,8 +25,8 @@
 #include "client/render/frame/ShadowVolumes.h"
 
 // How far away things are drawn in a picture: as far as each is to be seen, everywhere, only near the viewer, or less
-// than half as far, which does for mirrors.
-enum class ThingReach { Own, Unlimited, Near, Short };
+// than half as far, which does for mirrors. For shadows they are drawn everywhere, but as roughly as from afar.
+enum class ThingReach { Own, Unlimited, Near, Short, Shadows };
 
 class RenderFrame : public FrameView {
 public:

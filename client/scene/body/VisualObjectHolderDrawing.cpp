@@ -57,6 +57,7 @@ float VisualObjectHolder::DrawDistance(const BodyDetail& detail, float size) con
 // From 1, the finest level, to 0.
 float VisualObjectHolder::DetailAt(const BodyDraw& draw) const {
     if (draw.frame.thingReach == ThingReach::Unlimited) return 1;
+    if (draw.frame.thingReach == ThingReach::Shadows) return 0;
     const SetupData::DetailDistances& distances = Setup()->distances[draw.detail.row];
     const float away = draw.view.distance / std::max(draw.detail.share * draw.size, Tolerance);
     const auto left = [away](float from, float to) {
@@ -70,6 +71,7 @@ float VisualObjectHolder::DetailAt(const BodyDraw& draw) const {
 
 static uint32_t MaterialPassAt(const BodyDraw& draw, const SetupData& setup) {
     if (draw.detail.material == 0 || draw.frame.thingReach == ThingReach::Unlimited) return draw.detail.material;
+    if (draw.frame.thingReach == ThingReach::Shadows) return 0;
     const SetupData::DetailDistances& distances = setup.distances[draw.detail.row];
     const float away = draw.view.distance / (3 * std::max(draw.detail.share * draw.size, Tolerance));
     return away > distances.roughMaterials ? 0 : away > distances.halfMaterials ? 1 : draw.detail.material;
@@ -119,7 +121,7 @@ uint32_t VisualObjectHolder::HiddenJoint(const BodyDraw& draw) const {
 // In the last part of its way out of sight, it fades.
 float VisualObjectHolder::OpacityAt(float distance, float end, ThingReach reach) {
     constexpr float Short = 0.4f, Fading = 0.075f;
-    if (reach == ThingReach::Unlimited) return 1;
+    if (reach == ThingReach::Unlimited || reach == ThingReach::Shadows) return 1;
     if (reach == ThingReach::Short) end *= Short;
     return distance > end * (1 - Fading) ? (end - distance) / (end * Fading) : 1;
 }

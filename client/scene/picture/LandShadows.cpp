@@ -143,11 +143,13 @@ bool LandShadows::DrawThings(RenderFrame& frame, LandBlockRenderer& ground, cons
     }
     RenderDevice& device = *RenderDevice::Get();
     device.SetFog(true, shade, FogEnd - 1, FogEnd);
+    frame.thingReach = ThingReach::Shadows;
     const double end = GameClock::Now() + Unnoticed;
     while (drawn < list.objects.size()) {
         list.objects[drawn++].object->UpdateInScene(frame, 1);
         if (drawn % 16 == 0 && GameClock::Now() > end) break;
     }
+    frame.thingReach = ThingReach::Own;
     device.SetFog(false, shade, 0, 1000);
     return drawn == list.objects.size();
 }

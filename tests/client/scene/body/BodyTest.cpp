@@ -358,10 +358,18 @@ TEST_F(BodyTest, ShowTheLevelsOfTheChosenDetail) {
         DynamicBufferArray& level = mesh.data->levels->levels[i];
         ASSERT_TRUE(level.Resize(1));
         level.entries[0].id = i;
-        level.lists = i == 0 ? 4 : 3;  // the finer one for the best detail alone
+        level.lists = i == 0 ? 4 : 7;  // the finer one for the best detail alone
     }
     mesh.data->levels->RebuildLists();
-    for (const uint32_t chosen : {0u, 1u, 2u}) {
+    constexpr struct {
+        uint32_t chosen;
+        ThingReach reach;
+        bool isFine;
+    } Pictures[] = {{0, ThingReach::Own, false},
+                    {1, ThingReach::Own, false},
+                    {2, ThingReach::Own, true},
+                    {2, ThingReach::Shadows, false}};
+    for (const auto& [chosen, reach, isFine] : Pictures) {
         ChoiceOption(OptionNamed("ModelDetail")).Select(chosen);
         mesh.materials->entries = std::vector<PartMaterial>(2);
         for (PartMaterial& each : mesh.materials->entries) {
@@ -369,12 +377,13 @@ TEST_F(BodyTest, ShowTheLevelsOfTheChosenDetail) {
             each.instance->SetMaterial(MakeRef<Material>());
         }
         RenderFrame frame;
+        frame.thingReach = reach;
         body->Draw(frame, {.position = owner.position});
         const auto isDrawn = [&mesh](size_t level) {
             return mesh.materials->entries[level].instance->Drawn() != nullptr;
         };
-        EXPECT_EQ(isDrawn(0), chosen == 2) << chosen;
-        EXPECT_EQ(isDrawn(1), chosen != 2) << chosen;
+        EXPECT_EQ(isDrawn(0), isFine) << chosen;
+        EXPECT_EQ(isDrawn(1), !isFine) << chosen;
     }
     Preferences::Destroy();
 }
