@@ -187,6 +187,8 @@ bool ClientApplication::StartUp(const PString& title, int32_t, int32_t) {
 ClientApplication::~ClientApplication() {
     CrashReporter::DebugPrint("Ending");
     isEnding = true;
+    // Whoever shuts the window finds his options as he left them, too.
+    GameEventRegistry::Tell(game_event::QuitWanted);
     // What talks to others falls silent first, while all that it speaks of still stands.
     if (ObjectMaintainer* objects = ObjectMaintainer::Get()) objects->Reset();
     talk.reset();
