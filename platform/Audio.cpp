@@ -265,6 +265,12 @@ std::unique_ptr<AudioDevice> AudioDevice::Record(const std::string& path, std::s
     return nullptr;
 }
 
+bool AudioDevice::IsLost() const {
+    ALCint isConnected = ALC_TRUE;
+    if (alcIsExtensionPresent(device, "ALC_EXT_disconnect")) alcGetIntegerv(device, ALC_CONNECTED, 1, &isConnected);
+    return isConnected == ALC_FALSE;
+}
+
 uint32_t AudioDevice::VoiceCount() const {
     ALCint count = 0;
     alcGetIntegerv(device, ALC_MONO_SOURCES, 1, &count);

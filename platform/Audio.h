@@ -111,6 +111,8 @@ public:
     AudioDevice& operator=(const AudioDevice&) = delete;
     ~AudioDevice();
 
+    // It was unplugged, or what plays for it has ended. It takes all that it is given, and stays silent.
+    bool IsLost() const;
     // How many voices it can sound at once.
     uint32_t VoiceCount() const;
     // Null when all voices are taken.

@@ -68,7 +68,7 @@ bool AudioEngine::CreateDevices() {
     std::string problem;
     device = platform::AudioDevice::Open(problem);
     if (!device) {
-        CrashReporter::DebugPrint("The game is silent: %s", problem);
+        if (!lacksDevice) CrashReporter::DebugPrint("The game is silent: %s", problem);
         return false;
     }
     voiceCapacity = device->VoiceCount();
@@ -101,6 +101,24 @@ void AudioEngine::Shutdown() {
 }
 
 bool AudioEngine::SetEnabled(bool on) {
+    lacksDevice = !Switch(on);
+    return !lacksDevice;
+}
+
+void AudioEngine::ReplaceLostDevice() {
+    constexpr double Patience = 5;
+    const double now = GameClock::GameTime();
+    if (device && device->IsLost()) {
+        CrashReporter::DebugPrint("The sound card was lost");
+        (void)Switch(false);
+        lacksDevice = true;
+    }
+    if (!lacksDevice || now < nextTry) return;
+    nextTry = now + Patience;
+    (void)SetEnabled(true);
+}
+
+bool AudioEngine::Switch(bool on) {
     if (on == isEnabled) return true;
     if (on && !CreateDevices()) return false;
     isEnabled = on;
@@ -120,7 +138,7 @@ bool AudioEngine::SetEnabled(bool on) {
 
 bool AudioEngine::SetMode(Mode newMode) {
     if (std::exchange(mode, newMode) == newMode || !isEnabled) return true;
-    return SetEnabled(false) && SetEnabled(true);
+    return Switch(false) && SetEnabled(true);
 }
 
 // --- paths ---
@@ -223,6 +241,7 @@ void AudioEngine::SetListener(const Position& listener, const Vector& velocity) 
 }
 
 void AudioEngine::Update() {
+    ReplaceLostDevice();
     if (device && device->IsRecorder()) PassRecordedTime();
     music.Pump();
     if (const std::string problem = music.TakeProblem(); !problem.empty())

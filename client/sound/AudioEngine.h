@@ -3,7 +3,8 @@
 // What stands between the sound system and the device: sources, voices and the paths through which voices are heard,
 // the loudness of the groups, and the listener.
 //
-// It can be switched off and on. Without a device, sources and voices live on, and time passes for them.
+// It can be switched off and on. Without a device, sources and voices live on, and time passes for them. One that is lost
+// is replaced as soon as there is another.
 
 #include <array>
 #include <vector>
@@ -87,6 +88,8 @@ public:
     void Note(const char* event, const SoundVoice& voice);
 
 private:
+    bool Switch(bool on);
+    void ReplaceLostDevice();
     bool CreateDevices();
     void ReleaseDevices();
     bool BuildPools();
@@ -104,6 +107,8 @@ private:
     Mode mode = Mode::Software;
     bool isEnabled = true;
     bool isStarted = false;
+    bool lacksDevice = false;  // though one is wanted
+    double nextTry = 0;        // to find one
     uint32_t voiceCapacity = 32;
     uint32_t voicesPerPool = 0;
     std::optional<int32_t> grooveLevel;
