@@ -5,10 +5,12 @@
 #include FT_OUTLINE_H
 
 #include <cmath>
+#include <cstdio>
 #include <map>
 #include <mutex>
 #include <tuple>
 #include <unordered_map>
+#include <utility>
 
 #include "platform/win/Display.h"
 #include "platform/win/FontFile.h"
@@ -125,6 +127,12 @@ FontMetrics MetricsWithoutFont(int32_t letters) {
     return {letters + descent, letters, descent, 0, width, width};
 }
 
+// Once: a window without letters does not say why.
+void TellThatNoFontIsThere() {
+    static bool isTold = false;
+    if (!std::exchange(isTold, true)) std::fputs("No font is installed, so windows stay without letters.\n", stderr);
+}
+
 }  // namespace
 
 FontObject::FontObject(FontSpec wanted) : DrawObject(DrawKind::Font), spec(std::move(wanted)) {
@@ -140,7 +148,7 @@ FontObject::FontObject(FontSpec wanted) : DrawObject(DrawKind::Font), spec(std::
     }
     letters = std::clamp(letters, 1, LargestLetters);
     Typeface* const own = hasFile ? OpenTypeface(file, spec, letters) : nullptr;
-    if (own) typefaces.push_back(own);
+    own ? typefaces.push_back(own) : TellThatNoFontIsThere();
     metrics = own ? own->Metrics() : MetricsWithoutFont(letters);
     blank.advance = metrics.averageWidth;
 }
