@@ -138,6 +138,7 @@ void SoundSystem::OnComplete(uint32_t request, RequestStatus status, uint32_t) {
     const auto loaded = pending.extract(request);
     const bool isWanted = loaded && !loaded.mapped().isCancelled && status == RequestStatus::Loaded;
     if (isWanted) Play(loaded.mapped().what, loaded.mapped().handle, nullptr);
+    if (isWanted && loaded.mapped().isLoopOver) StopLoop(loaded.mapped().handle, 0);
     GetDatabase()->CancelHandle(request);
 }
 
@@ -159,6 +160,14 @@ void SoundSystem::StopSound(uint32_t handle, float fadeSeconds) {
         voice->Stop(fadeSeconds, false);
     } else {
         CancelPending(handle);
+    }
+}
+
+void SoundSystem::StopLoop(uint32_t handle, float fadeSeconds) {
+    SoundVoice* const voice = FindVoice(handle);
+    if (voice && voice->IsLooping()) voice->Stop(fadeSeconds, false);
+    for (auto& [request, record] : pending) {
+        if (record.handle == handle) record.isLoopOver = true;
     }
 }
 

@@ -45,6 +45,8 @@ public:
     SoundVoice* FindVoice(uint32_t handle) override;
     bool IsHandleDone(uint32_t handle);
     void StopSound(uint32_t handle, float fadeSeconds);
+    // The same for what goes on and on. What ends by itself may.
+    void StopLoop(uint32_t handle, float fadeSeconds);
     // What has still to be loaded is not played any more.
     void CancelPending(uint32_t handle);
     // For things that go away. How many sounds they had.
@@ -84,6 +86,7 @@ private:
         SoundDescriptor what;
         uint32_t handle;
         bool isCancelled = false;
+        bool isLoopOver = false;  // should it be one
     };
 
     bool Play(const SoundDescriptor& what, uint32_t handle, uint32_t* handleOut);

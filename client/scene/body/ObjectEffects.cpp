@@ -161,7 +161,7 @@ void ObjectEffects::End(const Playing& ended) {
         host.RemoveAttachment(id);
     for (const uint32_t sound : ended.sounds) {
         constexpr float FadeTime = 0.3f;
-        if (IsLooping(sound)) SoundSystem::Get()->StopSound(sound, FadeTime);
+        if (SoundSystem::Get()) SoundSystem::Get()->StopLoop(sound, FadeTime);
     }
     for (const FxDesc& look : ended.looks)
         ChangeLook(look, false);

@@ -186,19 +186,26 @@ TEST_F(ObjectEffectsTest, ChangeTheThingForAsLongAsTheyLast) {
 
 class EffectSoundTest : public SoundStage {
 protected:
-    // How often the sound of a thing swings that comes nearer so fast.
-    int CountSwings(float speed) {
+    void SetUp() override {
+        SoundStage::SetUp();
+        listener = {Room, Frame({10, 6, 1}, {})};
+    }
+
+    FxTableRef TableWithSound(uint32_t flags) {
         FxEntry call;
-        call.description.sounds = {AddSound(1, 1, SifData::Positioned)};
+        call.description.sounds = {AddSound(1, 1, flags)};
         FxEntryArray entries;
         (void)entries.Add(call);
         FxTableRef table;
         table.AddEntries(Step, entries);
+        return table;
+    }
+    // How often the sound of a thing swings that comes nearer so fast.
+    int CountSwings(float speed) {
         EffectStage body;
         body.velocity = {0, -speed, 0};
         ObjectEffects effects(body);
-        effects.SetTable(table);
-        listener = {Room, Frame({10, 6, 1}, {})};
+        effects.SetTable(TableWithSound(SifData::Positioned));
         const double begin = GameClock::GameTime();
         EXPECT_TRUE(effects.Apply(Step, 1, InstanceID::Null));
         Pass(0.8);
@@ -222,6 +229,20 @@ TEST_F(EffectSoundTest, IsHigherAsItsThingComesNearer) {
     const int still = CountSwings(0);
     EXPECT_NEAR(CountSwings(30), 1.1 * still, 0.02 * still);
     EXPECT_NEAR(CountSwings(-30), 0.92 * still, 0.02 * still);
+}
+
+TEST_F(EffectSoundTest, EndsWithItsEffectHoweverSoonThatIs) {
+    EffectStage body;
+    ObjectEffects effects(body);
+    effects.SetTable(TableWithSound(SifData::Positioned | SifData::Loops));
+    for (const double seconds : {0.0, 0.5}) {  // at first it has still to be loaded
+        EXPECT_TRUE(effects.Apply(Step, 1, InstanceID::Null));
+        Pass(seconds);
+        EXPECT_TRUE(effects.Remove(Step));
+        Pass(1);
+        const double now = GameClock::GameTime();
+        EXPECT_LT(Loudness(now - 0.4, now - 0.1).left, 1e-4) << seconds;
+    }
 }
 
 }  // namespace
