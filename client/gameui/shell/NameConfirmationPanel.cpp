@@ -1,7 +1,6 @@
 #include "client/gameui/shell/NameConfirmationPanel.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "client/events/GameEventRegistry.h"
 #include "client/gameui/shell/ShellNames.h"
@@ -21,7 +20,7 @@ constexpr uint32_t Buttons = UIName("ButtonField"), ForPlayers = UIName("nonadmi
                    CancelButton = UIName("CancelButton"), NameTyped = UIName("character_input");
 constexpr uintptr_t ReturnKey = 13;
 
-constexpr uint32_t NamingDone = 1, Refused = 5;
+constexpr uint32_t NamingDone = 1, NamingPending = 2, Refused = 5;
 constexpr const char* Unknown = "ID_Character_Err_Unknown";
 
 struct Answer {
@@ -29,8 +28,8 @@ struct Answer {
     const char* token;
 };
 constexpr Answer Answers[] = {
-    {2, "ID_Character_Err_Pending"},      {3, "ID_Character_Err_NameInUse"}, {4, "ID_Character_Err_NameBanned"},
-    {6, "ID_Character_Err_DatabaseDown"}, {7, "ID_Character_Err_AdminPriv"}, {8, "ID_Character_Err_NoMoreSlots"},
+    {NamingPending, "ID_Character_Err_Pending"}, {3, "ID_Character_Err_NameInUse"}, {4, "ID_Character_Err_NameBanned"},
+    {6, "ID_Character_Err_DatabaseDown"},        {7, "ID_Character_Err_AdminPriv"}, {8, "ID_Character_Err_NoMoreSlots"},
 };
 // Of a refusal: why.
 constexpr Answer Reasons[] = {
@@ -104,6 +103,7 @@ void NameConfirmationPanel::Create(bool wantsToEnter) {
     }
     if (!SendCreateCharacter(GetScreenContext()->GetAccount(), character, false)) return Say(InterfaceText(Unknown));
     entersThen = wantsToEnter;
+    isAnswerAwaited = true;
     Say(InterfaceText("ID_Wait_PleaseWait"));
     SetBusy(true);
 }
@@ -118,7 +118,8 @@ void NameConfirmationPanel::SetBusy(bool on) {
 }
 
 void NameConfirmationPanel::OnCharacterAdded(uint32_t result, const CharacterEntry& made, uint32_t detail) {
-    if (!std::exchange(isAsked, false)) return;
+    if (!isAnswerAwaited) return;
+    isAnswerAwaited = result == NamingPending;  // another one follows
     if (result == NamingDone) return OnMade(made);
     StringInfo why = InterfaceText(result == Refused ? TokenOf(Reasons, detail, "ID_Character_Err_Weenie_Generic_Error")
                                                      : TokenOf(Answers, result, Unknown));

@@ -31,6 +31,7 @@ private:
     gmCharGenResult& character;
     UILink<> field;
     UILink<UIText> name;
-    bool isAsked = false;
+    bool isAsked = false;          // the player has to wait
+    bool isAnswerAwaited = false;  // perhaps after one that it takes a while
     bool entersThen = false;
 };

@@ -349,7 +349,10 @@ TEST_F(ShellTest, SomebodyNewIsMadeAndEnters) {
     }
     EXPECT_EQ(asked.size(), 2u);
     enterAs(u" Dora ");
-    ASSERT_TRUE(Comes("play"));
+    constexpr uint32_t Pending = 2;
+    events.Fire(game_event::CharacterAdded, Pending, CharacterEntry(), 0u);
+    EXPECT_EQ(TextOf("GenerationConfirmationErrorMsg"), "The server still works on it.");
+    ASSERT_TRUE(Comes("play")) << "once it has done so";
     ASSERT_EQ(asked.size(), 3u);
     EXPECT_EQ(asked.back().name, u"Dora");
     EXPECT_EQ(asked.back().race + asked.back().sex, QuesselMan);
