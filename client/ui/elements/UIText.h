@@ -92,8 +92,8 @@ public:
     bool Activate() override;
     bool Deactivate() override;
     bool IsForClicks() const override { return isEditable || UIElement::IsForClicks(); }
-    bool OnActionPress(uint32_t action) override { return IsForCaret(action) || UIElement::OnActionPress(action); }
-    bool OnActionRelease(uint32_t action) override { return IsForCaret(action) || UIElement::OnActionRelease(action); }
+    bool OnActionPress(uint32_t action) override { return IsForText(action) || UIElement::OnActionPress(action); }
+    bool OnActionRelease(uint32_t action) override { return IsForText(action) || UIElement::OnActionRelease(action); }
     // While it is active.
     void OnInput(uint32_t action, float value, uint32_t time, uint32_t inputCode, uint32_t device) override;
     bool OnTextInput(char16_t character, uint16_t virtualKey) override;
@@ -162,7 +162,7 @@ private:
     void DropSelection();
     void EndMouseSelection();
 
-    bool IsForCaret(uint32_t action) const;
+    bool IsForText(uint32_t action) const;
     void StartInput();
     void StopInput();
     bool OnKey(uint16_t virtualKey);

@@ -226,11 +226,11 @@ void UIText::StopInput() {
     if (input->GetTextFocus() == this) input->SetTextFocus(nullptr);
 }
 
-// These move the caret (OnInput), and nothing else. In an entry of one line, up and down are of no use and may lead on
-// to other elements.
-bool UIText::IsForCaret(uint32_t action) const {
-    const bool isSideways = action == action::LEFT || action == action::RIGHT;
-    return isEditable && (isSideways || (!isOneLine && (action == action::UP || action == action::DOWN)));
+// These move the caret (OnInput) or begin a line (OnCharacter), and nothing else. In an entry of one line, those for
+// several are of no use and may lead on to other elements.
+bool UIText::IsForText(uint32_t action) const {
+    const bool isForLines = action == action::UP || action == action::DOWN || action == action::ACCEPT;
+    return isEditable && (action == action::LEFT || action == action::RIGHT || (isForLines && !isOneLine));
 }
 
 // Some keys are bound to actions, as the player likes.

@@ -179,8 +179,11 @@ TEST_F(TextTest, KeysLeadInAndOut) {
     Find("name").Activate();
     Type(*Find("name").AsText(), u"\t");
     EXPECT_TRUE(letter.IsActive());
-    manager->OnActionPress(action::DOWN, 1);
-    EXPECT_TRUE(letter.IsActive());
+    for (const uint32_t key : {action::DOWN, action::ACCEPT}) {
+        manager->OnActionPress(key, 1);
+        manager->OnActionRelease(key);
+        EXPECT_TRUE(letter.IsActive()) << "it has several lines";
+    }
     Type(letter, u"\t");
     EXPECT_TRUE(Find("list").IsActive());
     manager->OnActionPress(action::DOWN, 1);
