@@ -5,6 +5,7 @@
 #include "launcher/winlib/Helpers.h"
 #include "launcher/winlib/TWinApp.h"
 #include "platform/win/Clipboard.h"
+#include "platform/win/Display.h"
 #include "platform/win/Theme.h"
 
 namespace launcher {
@@ -103,9 +104,7 @@ void LMessageBox::OnSetup() {
     const PixelRect around = owner ? owner.ScreenRect() : screen;
     const Point wanted{around.left + (around.Width() - outer.width) / 2,
                        around.top + std::max(0, around.Height() - outer.height) / 3};
-    const Point corner{std::clamp(wanted.x, 0, std::max(0, screen.right - outer.width)),
-                       std::clamp(wanted.y, 0, std::max(0, screen.bottom - outer.height))};
-    hwnd.Place(PixelRect::Of(corner, outer));
+    hwnd.Place(platform::MoveIntoSight(PixelRect::Of(wanted, outer)));
 }
 
 bool LMessageBox::OnClipboardCommand(uint32_t message) {

@@ -8,6 +8,7 @@
 #include "launcher/winlib/TMemFile.h"
 #include "launcher/winlib/TWinApp.h"
 #include "platform/Clock.h"
+#include "platform/win/Screen.h"
 #include "tests/platform/win/Stage.h"
 #include "tests/support/HttpThread.h"
 
@@ -115,22 +116,25 @@ TEST_F(ViewsTest, KnowsWhetherALicenceWasRead) {
     }
 }
 
+// A box, and how it looked when it opened.
+class Seen : public LMessageBox {
+public:
+    using LMessageBox::LMessageBox;
+    void OnSetup() override {
+        LMessageBox::OnSetup();
+        caption = GetText();
+        place = hwnd.ScreenRect();
+        size = hwnd.ClientRect().Extent();
+        text = hwnd.Item(146).PlaceRect();
+        ok = hwnd.Item(1).PlaceRect();
+    }
+    std::string caption;
+    platform::Size size;
+    platform::PixelRect place, text, ok;
+};
+
 TEST_F(ViewsTest, MessageBoxesFitTheirText) {
     using Severity = LMessageBox::Severity;
-    class Seen : public LMessageBox {
-    public:
-        using LMessageBox::LMessageBox;
-        void OnSetup() override {
-            LMessageBox::OnSetup();
-            caption = GetText();
-            size = hwnd.ClientRect().Extent();
-            text = hwnd.Item(146).PlaceRect();
-            ok = hwnd.Item(1).PlaceRect();
-        }
-        std::string caption;
-        platform::Size size;
-        platform::PixelRect text, ok;
-    };
     app.quitWhenMainCloses = false;
     const std::u16string longest(2000, u'w');
     int32_t lastHeight = 0;
@@ -150,6 +154,19 @@ TEST_F(ViewsTest, MessageBoxesFitTheirText) {
         EXPECT_LE(box.size.width, 800);
     }
     EXPECT_THAT(captions, ElementsAre("Failure", "Warning", "Info"));
+}
+
+TEST_F(ViewsTest, MessageBoxesStayOnTheirOwnersMonitor) {
+    platform::Screen::Get().SetMonitors({{0, 0, 1024, 768}, {1024, 0, 2048, 768}});
+    Stage stage;
+    stage.Create();
+    stage.SetBounds({1300, 200, 1700, 500});
+    stage.ShowWin();
+    Seen box(&stage, LMessageBox::Severity::Warning, u"x");
+    ASSERT_TRUE(platform::StartScript("key Enter"));
+    EXPECT_EQ(box.Create(), 1);
+    EXPECT_NEAR((box.place.left + box.place.right) / 2, 1500, 1);
+    platform::Screen::Get().SetMonitors({{0, 0, 1024, 768}});
 }
 
 TEST(UrlTableTest, FallsBackToSupport) {
