@@ -165,6 +165,7 @@ void DataPatchScreen::OnContextChanged() {
     done = total;
     ShowProgress();
     const CharacterEntry* const character = FindNamedCharacter();
+    if (character) GetScreenContext()->Select(character->id);  // also for when he comes back from the land
     const bool isEntering = character && SendEnterWorld(character->id, GetScreenContext()->GetAccount());
     GetScreenManager()->RequestScreen(isEntering ? screen_name::Play : screen_name::Characters);
 }

@@ -211,6 +211,9 @@ TEST_F(ShellTest, WhoIsNamedGoesStraightIn) {
     wantedCharacter = u"CLEO";
     Begin("play");
     EXPECT_TRUE(wantedCharacter.IsEmpty());
+    events.Fire(game_event::CharacterError, 9u, {});
+    ASSERT_TRUE(Comes("characterselection"));
+    EXPECT_EQ(Find("CharacterListBox").AsListBox()->GetSelectedIndex(), 2) << "and is chosen when he comes back";
 }
 
 // He may try again, and then it answers.
