@@ -4,8 +4,12 @@
 
 namespace platform {
 
-bool PrintsToTerminal(bool errors) {
-    return isatty(errors ? STDERR_FILENO : STDOUT_FILENO) != 0;
+bool PrintsToTerminal() {
+    return isatty(STDOUT_FILENO) != 0;
+}
+
+bool ErrorsGoToTerminal() {
+    return isatty(STDERR_FILENO) != 0;
 }
 
 }  // namespace platform

@@ -2,7 +2,8 @@
 
 namespace platform {
 
-// Whether what is printed goes to a person's screen; `errors` asks for the error output.
-bool PrintsToTerminal(bool errors = false);
+// Whether a person sees on his screen what is printed, or what goes to the error output.
+bool PrintsToTerminal();
+bool ErrorsGoToTerminal();
 
 }  // namespace platform

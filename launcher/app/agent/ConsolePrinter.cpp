@@ -21,7 +21,7 @@ std::string WithoutColors(std::string_view text) {
 }
 
 void PrintOnConsole(std::string_view text) {
-    const std::string shown = platform::PrintsToTerminal(true) ? std::string(text) : WithoutColors(text);
+    const std::string shown = platform::ErrorsGoToTerminal() ? std::string(text) : WithoutColors(text);
     std::fwrite(shown.data(), 1, shown.size(), stderr);
 }
 
