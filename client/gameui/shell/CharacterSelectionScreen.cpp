@@ -37,8 +37,9 @@ struct ResultText {
     const char* token;
 };
 constexpr ResultText ResultTexts[] = {
-    {Done, "ID_Character_Err_OK"},   {2, "ID_Character_Err_Pending"},      {3, "ID_Character_Err_NameInUse"},
-    {5, "ID_Character_Err_Corrupt"}, {6, "ID_Character_Err_DatabaseDown"}, {7, "ID_Character_Err_AdminPriv"},
+    {Done, "ID_Character_Err_OK"},       {2, "ID_Character_Err_Pending"},      {3, "ID_Character_Err_NameInUse"},
+    {5, "ID_Character_Err_Corrupt"},     {6, "ID_Character_Err_DatabaseDown"}, {7, "ID_Character_Err_AdminPriv"},
+    {8, "ID_Character_Err_NoMoreSlots"},
 };
 
 // As the server wants it in a message.
