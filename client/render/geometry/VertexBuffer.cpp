@@ -247,11 +247,13 @@ BBox VertexBuffer::FindPlaces(std::vector<Vector>& out) const {
     return box;
 }
 
-bool VertexBuffer::IntersectRay(const Ray& ray, const IndexBuffer& indices, bool isTwoSided, RayHit& out) const {
+bool VertexBuffer::IntersectRay(const Ray& ray, const IndexBuffer& indices, bool isTwoSided, RayHit& out,
+                                uint32_t first, uint32_t indexCount) const {
     const VertexWriter places = Places();
     const Vector end = ray.GetEnd();
+    const uint32_t last = first + std::min(indices.Count() - first, indexCount);
     float nearest = -1;
-    for (uint32_t i = 0; i + 2 < indices.Count(); i += 3) {
+    for (uint32_t i = first; i + 2 < last; i += 3) {
         Vector corners[3];
         bool isThere = true;
         for (uint32_t j = 0; j < 3; j++) {

@@ -15,7 +15,20 @@ public:
     PolygonArray portals;
     uint32_t lastWord = 0;
 
+    // The nearest of the triangles that are drawn, which the ray meets from its front.
+    [[nodiscard]] bool IntersectDrawn(const Ray& ray, RayHit& out) const;
+
     uint32_t GetType() const override { return Type; }
     bool Serialize(PackCursor& cursor) override;
+    bool PostLoad() override;
     void Reset() override;
+
+private:
+    // Triangles that follow one another mostly lie together, and a ray that is far from them passes them over.
+    struct Cluster {
+        const IndexBuffer* indices;
+        uint32_t first, count;
+        BBox bounds;
+    };
+    std::vector<Cluster> clusters;
 };

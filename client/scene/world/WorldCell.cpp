@@ -333,20 +333,14 @@ bool WorldCell::FindEntry(const Ray& ray, uint32_t fromCell, float& fraction) co
     return comesIn;
 }
 
-// By the tree, or in the drawn triangles one by one.
+// By the tree, or in what is drawn.
 bool WorldCell::TraceWalls(const LOSParameters& query, const Ray& local, float& fraction, Vector& normal) const {
     if (query.mode != LOSParameters::Triangles) return Mesh()->roomTree.RayTest(local, fraction, normal);
-    bool isHit = false;
-    if (!Mesh()->data->levels || Mesh()->data->levels->levels.empty()) return isHit;
-    for (const DynamicBuffer& batch : Mesh()->data->levels->levels[0].entries) {
-        RayHit hit;
-        if (!batch.indices || !Mesh()->vertices->IntersectRay(local, *batch.indices, false, hit)) continue;
-        if (isHit && hit.fraction >= fraction) continue;
-        fraction = hit.fraction;
-        normal = hit.normal;
-        isHit = true;
-    }
-    return isHit;
+    RayHit hit;
+    if (!Mesh()->IntersectDrawn(local, hit)) return false;
+    fraction = hit.fraction;
+    normal = hit.normal;
+    return true;
 }
 
 const CellPortal* WorldCell::FindExit(const Ray& local, float& fraction) const {
