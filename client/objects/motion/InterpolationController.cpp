@@ -12,6 +12,7 @@ void InterpolationController::Add(const IMotionController::Report& report, bool 
         isActive = true;
         isTakenAlong = false;
         leap.reset();
+        heldUp = 0;
         reached = report.time - Moment;  // he has yet to go there
     }
     const auto part = [](float value) { return std::clamp(value, -1.0f, 1.0f); };
@@ -49,7 +50,8 @@ Vector InterpolationController::Update(float seconds, Heading& heading) {
 
     sinceLast += static_cast<double>(seconds);
     const double last = path.LastNode().time, now = last + sinceLast;
-    if (isTakenAlong || std::min(now - Late, last) > reached) return TakeAlong(seconds, here, now, heading);
+    const bool isLate = IsHeldUp(seconds, closest.time) || std::min(now - Late, last) > reached;
+    if (isTakenAlong || isLate) return TakeAlong(seconds, here, now, heading);
     if (leap) {
         if (mover.HasContact()) return {};
         mover.SetVelocity({leap->x, leap->y, mover.GetVelocity().z});
@@ -78,6 +80,16 @@ Vector InterpolationController::Update(float seconds, Heading& heading) {
     return here.GlobalToLocalVec((rises ? way : way.Horizontal()).Normalized()) * pace;
 }
 
+// Something keeps him that did not keep his player. The longer he waited to come free, the farther he would have to
+// hurry after him.
+bool InterpolationController::IsHeldUp(float seconds, double closest) {
+    constexpr double Patience = 0.15, LeastPace = 0.25, Ahead = 0.1;
+    const bool getsOn = closest - std::exchange(lastClosest, closest) >= LeastPace * static_cast<double>(seconds);
+    const bool isAwaited = path.LastNode().time > reached + Ahead;
+    heldUp = getsOn || leap || !isAwaited ? 0 : heldUp + static_cast<double>(seconds);
+    return heldUp > Patience;
+}
+
 void InterpolationController::NoteReached(float seconds, double closest, float aside, bool isInAir) {
     constexpr float Near = 0.5f;
     // A flight takes as long as his player's, whatever its way.
@@ -93,20 +105,21 @@ Vector InterpolationController::FlyOn(float seconds) {
     return {};
 }
 
-// Something keeps him that did not keep his player, or he has come off his way. He follows a little behind him until he
-// can go on by himself.
+// He follows a little behind his player until he can go on by himself, and hurries only as much as one may run.
 Vector InterpolationController::TakeAlong(float seconds, const Position& here, double now, Heading& heading) {
-    constexpr double Behind = 0.6;
-    constexpr float Gain = 4, Soon = 0.2f, There = 0.1f;
+    constexpr double Behind = 0.4;
+    constexpr float Hurry = 1.3f, There = 0.1f;
     reached = std::min(now - Behind, path.LastNode().time);
     path.SkipTo(reached);
     Position goal = path.PlaceAt(reached);
     const Vector velocity = path.VelocityAt(reached), way = here.GetOffset(goal);
-    const float length = way.Length(), most = (velocity.Length() + Gain) * seconds;
-    const float step = std::min(length * std::min(seconds / Soon, 1.0f), most);
-    isTakenAlong = length > There;
+    const float length = way.Length(), running = controller.ScaleInput({0, 1, 0}, false).Length();
+    const float left = std::max(length - Hurry * std::max(velocity.Length(), running) * seconds, 0.0f);
+    isTakenAlong = left > There;
+    leap.reset();  // that is past
+    heldUp = 0;
     heading = goal.frame.GetHeading();
-    if (length > Tolerance) goal.frame.origin -= way * ((length - step) / length);
+    if (left > 0) goal.frame.origin -= way * (left / length);
     mover.CarryTo(goal);
     mover.SetVelocity(velocity);
     return {};

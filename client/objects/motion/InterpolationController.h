@@ -37,6 +37,7 @@ private:
     float FindPace(const Position& here, const InterpolationManager::Closest& closest) const;
     bool HasArrived(const Position& here, Heading& heading);
     void ApplyDirection(const Vector& way);
+    bool IsHeldUp(float seconds, double closest);
     void NoteReached(float seconds, double closest, float aside, bool isInAir);
     Vector FlyOn(float seconds);
     Vector TakeAlong(float seconds, const Position& here, double now, Heading& heading);
@@ -52,4 +53,6 @@ private:
     std::optional<Vector> leap;  // that begins when it has crouched
     double reached = 0;          // when it was told to be where it is now
     double sinceLast = 0;        // seconds since the last report
+    double lastClosest = 0;      // when he was told to be where he was nearest to his way in the last step
+    double heldUp = 0;           // seconds in which he got no further on it
 };

@@ -251,6 +251,23 @@ TEST_F(MotionTest, GivesUpWhatCannotBeFollowed) {
     EXPECT_LT(mover.GetVelocity().Length(), 0.1f);
 }
 
+// His player got past, so he does not stand there, nor hurry after him when he is free.
+TEST_F(MotionTest, IsTakenPastWhatKeepsOnlyHim) {
+    constexpr float Pace = 4.6f, Seconds = 0.1f;
+    place.wall = 5;
+    float behind = 0, fastest = 0;
+    for (int i = 0; i < 40; i++) {
+        const Position there(0x01010001, Frame({0, Pace * Seconds * static_cast<float>(i), 0}, {}));
+        if (i % 2 == 0) mover.Motion().AddInterpolationNode({GameClock::GameTime(), there, {0, 1, 0}});
+        const Position before = mover.GetPosition();
+        Step(Seconds);
+        behind = std::max(behind, mover.GetPosition().Distance(there));
+        fastest = std::max(fastest, mover.GetPosition().Distance(before) / Seconds);
+    }
+    EXPECT_LT(behind, 3);
+    EXPECT_LT(fastest, Pace * 1.4f);
+}
+
 // He is thrown into the air, and no more is told of him before he lands.
 TEST_F(MotionTest, FliesAsFarAsHeIsThrown) {
     const IMotionController::Report report{GameClock::GameTime(), mover.GetPosition(), {}};
