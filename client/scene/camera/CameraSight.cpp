@@ -1,7 +1,9 @@
 #include "client/scene/camera/CameraSight.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <span>
 
 #include "client/scene/world/ICameraSubject.h"
 #include "client/scene/world/LoadedWorld.h"
@@ -17,6 +19,23 @@ namespace {
 
 // What is so near to the camera only brings it nearer by a step. Others may follow, so for some seconds it stays there.
 constexpr float BeforeIt = 1, Stays = 1.5f;
+
+// Places of its window, beside the way ahead: the corners of the widest picture, and between them what a post may cover.
+struct WindowPlaces {
+    static constexpr size_t Corners = 4;
+
+    WindowPlaces(const CameraSight::Window& window, const Frame& facing) {
+        constexpr float Room = 1.2f, WidestPicture = 2;
+        constexpr float Parts[][2] = {{-1, -1}, {1, -1}, {-1, 1}, {1, 1}, {0, 0}, {-0.5f, 0}, {0.5f, 0}};
+        ahead = Room * window.nearDistance;
+        const float high = ahead * std::tan(window.fieldOfView / 2 * RadiansPerDegree);
+        for (size_t i = 0; i < beside.size(); i++)
+            beside[i] =
+                facing.GetRight() * (Parts[i][0] * high * WidestPicture) + facing.GetUp() * (Parts[i][1] * high);
+    }
+    float ahead;
+    std::array<Vector, 7> beside;
+};
 
 // Who is drawn between two steps may have left his cell by a little.
 void FindOwnCell(uint32_t& cellId, Vector& point) {
@@ -64,13 +83,10 @@ float CameraSight::FreeWay(const Position& from, const Vector& way) {
 // Of its four corners.
 float CameraSight::FreeWayOfWindow(uint32_t cell, const Vector& from, const Vector& way, const Frame& facing,
                                    const Window& window) {
-    constexpr float Room = 1.2f, WidestPicture = 2;
-    constexpr float Corners[][2] = {{-1, -1}, {1, -1}, {-1, 1}, {1, 1}};
-    const float high = Room * window.nearDistance * std::tan(window.fieldOfView / 2 * RadiansPerDegree);
+    const WindowPlaces places(window, facing);
     const float length = way.Length();
     float free = length;
-    for (const auto& [x, y] : Corners) {
-        const Vector beside = facing.GetRight() * (x * high * WidestPicture) + facing.GetUp() * (y * high);
+    for (const Vector& beside : std::span(places.beside).first(WindowPlaces::Corners)) {
         if (TraceSeen(cell, from + beside, way * (free / length), hidesLittle))
             free = std::min(free, query->resultRay.length);
     }
@@ -96,15 +112,11 @@ bool CameraSight::FindHead(const ICameraSubject& target, float height, uint32_t&
 // All that lies between him and what he sees.
 bool CameraSight::SeesWindow(uint32_t cell, const Vector& from, const Vector& eye, const Frame& facing,
                              const Window& window) {
-    constexpr float Room = 1.2f, WidestPicture = 2;
     constexpr float Rough = 0.1f;   // stones stand out of the walls that stop him
     constexpr float Beyond = 0.2f;  // a ray may end a little behind a wall
-    constexpr float Corners[][2] = {{0, 0}, {-1, -1}, {1, -1}, {-1, 1}, {1, 1}};
-    const float near = Room * window.nearDistance, ahead = near + Rough,
-                high = near * std::tan(window.fieldOfView / 2 * RadiansPerDegree);
-    return std::ranges::all_of(Corners, [&](const auto& corner) {
-        const Vector seen = eye + facing.GetForward() * ahead + facing.GetRight() * (corner[0] * high * WidestPicture) +
-                            facing.GetUp() * (corner[1] * high);
+    const WindowPlaces places(window, facing);
+    return std::ranges::all_of(places.beside, [&](const Vector& beside) {
+        const Vector seen = eye + facing.GetForward() * (places.ahead + Rough) + beside;
         const Vector way = seen - from;
         const float length = way.Length();
         return TraceSeen(cell, from, way * (1 + Beyond / length)) && query->resultRay.length > length;
@@ -125,6 +137,7 @@ bool CameraSight::KeepEyes(const ICameraSubject& target, float height, const Win
     if (!Trace(cell, from, way * free)) return false;
     wanted.cellId = query->endCell;
     wanted.frame.origin = from + way * free + LandDefs::BlockOffset(query->endCell, cell);
+    StepBack(window, wanted);
     return true;
 }
 
@@ -206,15 +219,27 @@ bool CameraSight::Keep(const ICameraSubject& target, float height, bool throughT
     return true;
 }
 
-// With his face at a wall, the wall would stand between the eye and the window.
+// With his face at a wall or his head at a beam, that would stand between the eye and the window, and he would see
+// through it. The eye moves off from it.
 void CameraSight::StepBack(const Window& window, Position& eye) {
-    constexpr float Corner = 1.6f;  // from the eye to the window's corner, in parts of the way to its middle
-    const Vector ahead = eye.frame.GetForward();
-    const float reach = window.nearDistance * Corner;
-    if (!Trace(eye.cellId, eye.frame.origin, ahead * reach) || query->result != LOSParameters::Result::Blocked) return;
-    const float missing = reach - query->resultRay.length;
-    if (!Trace(eye.cellId, eye.frame.origin, ahead * -missing)) return;
-    const Vector offset = ahead * -query->resultRay.length + LandDefs::BlockOffset(query->endCell, eye.cellId);
-    eye.cellId = query->endCell;
-    eye.frame.origin += offset;
+    constexpr int Sides = 3;  // so many meet in a corner
+    constexpr float Gap = 0.01f;
+    const WindowPlaces places(window, eye.frame);
+    for (int i = 0; i < Sides; i++) {
+        bool isFree = true;
+        for (const Vector& beside : places.beside) {
+            const Vector way = eye.frame.GetForward() * places.ahead + beside;
+            if (!TraceSeen(eye.cellId, eye.frame.origin, way)) return;
+            if (query->result != LOSParameters::Result::Blocked) continue;
+            const Vector& met = query->hitNormal;
+            const Vector off = met.IsNearZero() ? -way.Normalized() : met.Dot(way) > 0 ? -met : met;
+            const Vector behind = way - way.Normalized() * query->resultRay.length;
+            if (!TraceSeen(eye.cellId, eye.frame.origin, off * (Gap - behind.Dot(off)))) return;
+            const Vector moved = query->resultRay.GetEnd() - query->resultRay.origin;
+            eye.frame.origin += moved + LandDefs::BlockOffset(query->endCell, eye.cellId);
+            eye.cellId = query->endCell;
+            isFree = false;
+        }
+        if (isFree) return;
+    }
 }

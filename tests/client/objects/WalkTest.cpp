@@ -52,6 +52,17 @@ protected:
         ASSERT_TRUE(body->IsInWorld());
         Walk({}, 1);
     }
+    void EnterMine() {
+        const Frame mine = *FindPlace("mine_mouth");
+        ASSERT_NO_FATAL_FAILURE(PutDown(mine.LocalToGlobal({0, -25, 0}).Horizontal(), 0));
+        Position inside(land_places::Corner, Frame(mine.LocalToGlobal({0, -5, -1.5f}), {}));
+        ASSERT_TRUE(inside.AdjustToOutside());
+        const uint32_t room = view.Scene().Landscape().FindBlock(inside.cellId)->FindIndoorCellAt(inside.frame.origin);
+        ASSERT_TRUE(room);
+        inside.frame.origin += LandDefs::BlockOffset(room, inside.cellId);
+        inside.cellId = room;
+        ASSERT_TRUE(body->PlaceAt(inside, true));
+    }
     void Step(double frame = Frame60) {
         clock.Pass(frame);
         GameClock::Update();
@@ -163,6 +174,22 @@ protected:
             body->GetPosition().cellId);
         EXPECT_TRUE(!TraceLineOfSight(query) || query.result == LOSParameters::Result::Clear);
     }
+    // Of the picture's window, in a room: whether anything that is drawn there stands before it.
+    bool SeesWholeWindow() const {
+        constexpr float Ahead = 0.1f, Aside = 0.1f, Above = 0.075f;
+        const Position& eye = view.GetViewPosition();
+        LOSParameters query;
+        query.mode = LOSParameters::Triangles;
+        for (const float x : {-1.0f, -0.5f, 0.0f, 0.5f, 1.0f}) {
+            for (const float y : {-1.0f, 0.0f, 1.0f}) {
+                Ray ray;
+                ray.SetFromDelta(eye.frame.origin, eye.frame.LocalToGlobalVec({x * Aside, Ahead, y * Above}));
+                query.SetStartRay(ray, eye.cellId);
+                if (!TraceLineOfSight(query) || query.result != LOSParameters::Result::Clear) return false;
+            }
+        }
+        return true;
+    }
     Vector Seen() const {
         return body->GetPosition().frame.origin +
                LandDefs::BlockOffset(land_places::Corner, body->GetPosition().cellId);
@@ -187,19 +214,29 @@ TEST_F(WalkTest, TheCameraStaysInTheRoomThatHeWalksInto) {
     Walk({action::MOVE_BACKWARD, action::TURN_LEFT}, 4);
 }
 
+// Posts and rough rock are nearer to him there than the walls that stop him.
+TEST_F(WalkTest, NothingStandsBetweenTheEyeAndThePicture) {
+    ASSERT_NO_FATAL_FAILURE(EnterMine());
+    for (const Vector& beside : {Vector{-1.31f, -11, 0}, Vector{1.31f, -11, 0}}) {
+        EXPECT_TRUE(GoTo(FindPlace("mine_mouth")->LocalToGlobal(beside), Frame60));
+        for (const bool isFirstPerson : {false, true}) {
+            view.Camera().SetFirstPerson(isFirstPerson);
+            for (float heading = 0; heading < 360; heading += 30) {
+                body->FaceAtOnce(Heading(heading));
+                Walk({}, 0.5f);
+                EXPECT_TRUE(SeesWholeWindow()) << Seen().x << " " << isFirstPerson << " " << heading;
+            }
+        }
+        view.Camera().SetFirstPerson(false);
+    }
+}
+
 // Along the walls of the mine he runs through its posts, and the camera through its beams. It gives way to the first of
 // them, and neither leaps nor sways at each.
 TEST_F(WalkTest, TheCameraPassesPosts) {
     constexpr float Once = 3.5f;  // metres that it moves beside him, all together
     const Frame mine = *FindPlace("mine_mouth");
-    ASSERT_NO_FATAL_FAILURE(PutDown(mine.LocalToGlobal({0, -25, 0}).Horizontal(), 0));
-    Position inside(land_places::Corner, Frame(mine.LocalToGlobal({0, -5, -1.5f}), {}));
-    ASSERT_TRUE(inside.AdjustToOutside());
-    const uint32_t room = view.Scene().Landscape().FindBlock(inside.cellId)->FindIndoorCellAt(inside.frame.origin);
-    ASSERT_TRUE(room);
-    inside.frame.origin += LandDefs::BlockOffset(room, inside.cellId);
-    inside.cellId = room;
-    ASSERT_TRUE(body->PlaceAt(inside, true));
+    ASSERT_NO_FATAL_FAILURE(EnterMine());
     for (const float side : {-1.3f, 0.0f, 1.3f}) {
         ASSERT_TRUE(GoTo(mine.LocalToGlobal({side, -4, 0}), Frame60));
         body->FaceAtOnce(mine.GetHeading());
