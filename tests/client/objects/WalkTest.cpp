@@ -265,7 +265,7 @@ TEST_F(WalkTest, HeRunsFallsAndJumps) {
     const float ground = Seen().z;
     Walk({action::JUMP}, 0.1f);
     EXPECT_TRUE(body->IsPlaying(motion::Jump)) << "from where he stands he leaps with all his body";
-    Walk({}, 0.6f);
+    Walk({}, 0.3f);
     EXPECT_GT(Seen().z, ground + 0.5f);
     Walk({}, 1);
     EXPECT_NEAR(Seen().z, ground, 0.05f);
