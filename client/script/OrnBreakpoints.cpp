@@ -137,8 +137,7 @@ void OrnBreakpoints::GoOn(const OrnContext& context) {
 bool OrnBreakpoints::EndsStep(const OrnContext& context, uint32_t place) const {
     if (!step) return false;
     // Whose function has ended altogether, is out of it.
-    const bool hasEnded = !stepper || !context.Machine().IsRunning(*stepper);
-    const ptrdiff_t depth = &context == stepper ? DepthOf(context) : hasEnded ? -1 : stepDepth + 1;
+    const ptrdiff_t depth = &context == stepper ? DepthOf(context) : stepper ? stepDepth + 1 : -1;
     if ((step & Over) && depth > stepDepth) return false;
     if ((step & OutOf) && depth >= stepDepth) return false;
     return !(step & ToLine) || depth != stepDepth || LineAt(place) != stepLine;

@@ -65,7 +65,7 @@ public:
     bool StopsAt(OrnContext& context);
     // Told by it before a stopped context goes on.
     void GoOn(const OrnContext& context);
-    // And when it has ended: its place will be another script's.
+    // Told of each context that has come to its end: its place will be another script's.
     void Forget(const OrnContext& context) {
         if (stepper == &context) stepper = nullptr;
     }
@@ -89,7 +89,7 @@ private:
     uint32_t lastNumber = 0;
 
     uint32_t step = 0;
-    const OrnContext* stepper = nullptr;
+    const OrnContext* stepper = nullptr;  // null: it has ended. One that waits has not
     ptrdiff_t stepDepth = 0;
     Line stepLine;
     // Where it stopped last; it goes on from there.

@@ -23,9 +23,7 @@ OrnResult OrnContext::Debug() {
     while (OrnDebugConsole(machine).Run(*this)) {
         machine.Breakpoints().GoOn(*this);
         const OrnResult result = Execute();
-        if (result == OrnResult::DebugBreak) continue;
-        if (result != OrnResult::Suspend) machine.Breakpoints().Forget(*this);
-        return result;
+        if (result != OrnResult::DebugBreak) return result;
     }
     machine.Services().Reply("<Program Terminated By Debugger>\n");
     machine.Services().EndProgram();

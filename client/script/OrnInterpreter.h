@@ -42,6 +42,7 @@ public:
         return context;
     }
     void GiveBack(OrnContext* context) {
+        breakpoints.Forget(*context);
         context->timers.reset();
         context->nextFree = freeContexts;
         freeContexts = context;

@@ -34,6 +34,12 @@ constexpr const char* Source = R"(class Purse
         for (int i = 0; i < count; i++) sum = sum + i;
         return sum;
     }
+
+    int Doze(int until)
+    {
+        Test.Ask(ref until);
+        return until;
+    }
 }
 )";
 
@@ -124,6 +130,22 @@ TEST_F(DebuggerTest, StopsWhereItIsTold) {
     EXPECT_EQ(places({"b remove all", "b process 77 add 17", "g", "g"}), "9 ");
     EXPECT_EQ(places({"b remove all", "options orndebug 0", "g"}), "9 ");
     EXPECT_EQ(places({}), "");
+}
+
+TEST_F(DebuggerTest, StepsOverWhatWaits) {
+    Machine().Breakpoints().Add(Machine().Breakpoints().PlaceOfFunction("Purse.Doze"), {}, true);
+    const auto process = OrnProcess::Create(Machine(), Machine().Program().ClassIndexByName("Purse"), nullptr, true);
+    commands = {"p"};
+    EXPECT_EQ(Call(*process, "Doze", Slots(4)), OrnResult::Suspend);
+    EXPECT_THAT(replies, HasSubstr("line 29)"));
+    replies.clear();
+    EXPECT_EQ(Call("Purse.Sum", Slots(2)), OrnResult::Finished);
+    EXPECT_EQ(replies, "") << "others go on meanwhile";
+    OrnContext* context = process->FindContext(1);
+    ASSERT_TRUE(context && context->CompleteNative(context->waitNative));
+    EXPECT_EQ(context->Run(), OrnResult::Finished);
+    EXPECT_THAT(replies, HasSubstr("line 30)"));
+    OrnContext::Release(context);
 }
 
 class FalseLibraryTest : public DebuggerTest {
