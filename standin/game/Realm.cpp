@@ -76,6 +76,7 @@ bool Realm::Start(const RealmRules& rules) {
         const int32_t script = machine.Program().ClassIndexByName(text.script);
         if (machine.Program().IsA(script, realm_call::VisitorClass)) continue;
         std::vector<Position> places;
+        if (text.body.physics.position.cellId) places.push_back(text.body.physics.position);
         for (const auto& [x, y, heading, above] : text.at)
             places.push_back(ground::PlaceAt(x, y, heading, above));
         for (const auto& [room, point, heading] : text.inside)

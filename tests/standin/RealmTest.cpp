@@ -151,6 +151,13 @@ class Rules : Subject
     EXPECT_TRUE(Passes([&] { return LevelOf(Anna) == Count; })) << LevelOf(Anna);
 }
 
+TEST_F(RealmTest, HasWhateverItsTextsGiveAPlace) {
+    for (const auto& [name, text] : book.All()) {
+        const bool hasPlace = !text.at.empty() || !text.inside.empty() || text.body.physics.position.cellId != 0;
+        EXPECT_EQ(realm->Find(name) != nullptr, hasPlace) << name.Text();
+    }
+}
+
 // Whoever missed a message about himself asks for himself, and hears on.
 TEST_F(RealmTest, GoesOnWithWhoAsksForHimself) {
     Begin(R"(
