@@ -127,15 +127,13 @@ public:
     struct LightingPass {
         bool isLit = false;
         bool hasHighlights = false;
-        bool usesFactor = true;  // a texture stage asks for the device's colour
-        bool hasVertexColor = false;
-        bool takesDiffuseFromVertex = false;
+        bool usesFactor = true;               // a texture stage asks for the device's colour
+        bool takesDiffuseFromVertex = false;  // or ambient light; never both
         bool takesAmbientFromVertex = false;
         bool usesDirectionalLights = true;
         bool usesPointLights = true;
-        RGBAColor ambient, specular;
+        RGBAColor diffuse, ambient, specular;  // of the surface, beside what the vertices bring
         float power = 0;
-        RGBAColor tint;  // of what is drawn: in the device's colour already, but not in those of the vertices
     };
     void SetupFixedFunctions(const LightingPass& pass);
     // Fills the constants of a linked shader. The matrices are those of the stages that have one, in order.
@@ -181,7 +179,7 @@ private:
     void SendInitialStates();
     void ResetCachedState();
     void LoadFogConstants();
-    void SendLights(const LightingPass& pass, const RGBAColor& tint);
+    void SendLights(const LightingPass& pass);
     void SendFogColor();
 
     const uint32_t adapter;
@@ -202,7 +200,7 @@ private:
     };
     std::optional<Trial> trial;                       // what stood before it
     bool lastDirectional = false, lastPoint = false;  // kinds of light in the last pass
-    RGBAColor lastTint;
+    RGBAColor lastTint;                               // of their colours
     RGBAColor ambientColor{0.1f, 0.2f, 0.3f, 1.0f};
 
     platform::BlendFactor sourceBlend, destinationBlend;

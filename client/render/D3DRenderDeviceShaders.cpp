@@ -66,9 +66,6 @@ void D3DRenderDevice::SetupVertexShader(const VertexShader& shader, const Lighti
     registers.Set(shader_register::MaterialSpecular, {pass.specular.r, pass.specular.g, pass.specular.b, pass.power});
     registers.Set(shader_register::PointSize, {1, 0, 0, 0});
 
-    const bool ambientFromVertex = pass.hasVertexColor && pass.takesAmbientFromVertex;
-    const bool diffuseFromVertex = pass.hasVertexColor && pass.takesDiffuseFromVertex && !ambientFromVertex;
-    const RGBAColor surface = diffuseFromVertex ? pass.tint : Color4();
     static constexpr ShaderLight dark;
     for (const VertexShader::Register& each : shader.Registers()) {
         const auto light = [](const ShaderLight* found) -> const ShaderLight& { return found ? *found : dark; };
@@ -82,17 +79,19 @@ void D3DRenderDevice::SetupVertexShader(const VertexShader& shader, const Lighti
                 break;
             case ShaderConstant::AmbientColor:
                 registers.Set(each.number,
-                              ambientFromVertex
+                              pass.takesAmbientFromVertex
                                   ? RGBAColor{ambientColor.r + 1, ambientColor.g + 1, ambientColor.b + 1, 1}
                                   : Reflected({ambientColor.r, ambientColor.g, ambientColor.b, 1}, pass.ambient));
                 break;
             case ShaderConstant::DirLightDirection: registers.Set(each.number, directional.direction); break;
             case ShaderConstant::DirLightHalfway: registers.Set(each.number, directional.halfway); break;
             case ShaderConstant::DirLightDiffuse:
-                registers.Set(each.number, Reflected(directional.diffuse, surface));
+                registers.Set(each.number, Reflected(directional.diffuse, pass.diffuse));
                 break;
             case ShaderConstant::DirLightSpecular: registers.Set(each.number, directional.specular); break;
-            case ShaderConstant::PtLightDiffuse: registers.Set(each.number, Reflected(point.diffuse, surface)); break;
+            case ShaderConstant::PtLightDiffuse:
+                registers.Set(each.number, Reflected(point.diffuse, pass.diffuse));
+                break;
             case ShaderConstant::PtLightSpecular: registers.Set(each.number, point.specular); break;
             case ShaderConstant::PtLightHalfway: registers.Set(each.number, point.halfway); break;
             case ShaderConstant::PtLightOrigin: registers.Set(each.number, point.origin); break;

@@ -340,25 +340,25 @@ void D3DRenderDevice::SetupFixedFunctions(const LightingPass& pass) {
     if (pass.usesFactor) Send(RenderState::TextureFactor, PackClamped(Color4()));
     if (!pass.isLit) return;
     platform::GraphicsMaterial material;
-    CopyColor(Color4(), material.diffuse);
+    CopyColor(pass.diffuse, material.diffuse);
     CopyColor(pass.ambient, material.ambient);
     CopyColor(pass.specular, material.specular);
     material.power = pass.power;
     graphics->SetMaterial(material);
 
-    const bool ambientFromVertex = pass.hasVertexColor && pass.takesAmbientFromVertex;
-    const bool diffuseFromVertex = pass.hasVertexColor && pass.takesDiffuseFromVertex && !ambientFromVertex;
     const auto source = [](bool fromVertex) {
         return fromVertex ? platform::MaterialSource::Color1 : platform::MaterialSource::Material;
     };
-    Send(RenderState::DiffuseMaterialSource, source(diffuseFromVertex));
-    Send(RenderState::AmbientMaterialSource, source(ambientFromVertex));
-    Send(RenderState::Ambient, ambientFromVertex ? 0xFFFFFFFF : 0);
-    SendLights(pass, diffuseFromVertex ? pass.tint : RGBAColor());
+    Send(RenderState::DiffuseMaterialSource, source(pass.takesDiffuseFromVertex));
+    Send(RenderState::AmbientMaterialSource, source(pass.takesAmbientFromVertex));
+    Send(RenderState::Ambient, pass.takesAmbientFromVertex ? 0xFFFFFFFF : 0);
+    SendLights(pass);
 }
 
-// Light 0 carries nothing but the ambient colour, and the others none of it.
-void D3DRenderDevice::SendLights(const LightingPass& pass, const RGBAColor& tint) {
+// Light 0 carries nothing but the ambient colour, and the others none of it. The surface's colour is in them where that
+// of the vertices has taken its place.
+void D3DRenderDevice::SendLights(const LightingPass& pass) {
+    const RGBAColor tint = pass.takesDiffuseFromVertex ? pass.diffuse : RGBAColor();
     if (!lightsChanged && lastDirectional == pass.usesDirectionalLights && lastPoint == pass.usesPointLights &&
         lastTint == tint)
         return;

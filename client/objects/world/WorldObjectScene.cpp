@@ -155,8 +155,8 @@ void WorldObject::UpdateInScene(RenderFrame& frame, float fade) {
     const bool isInPicture = !TestStateFlags(seen_flag::NotMirrored) || frame.thingReach != ThingReach::Short;
     if (visual && presence > 0 && isInPicture) {
         light.SetUp(frame, LightPlace());
-        view.color = ColorIn(frame);
-        view.color.a *= fade * presence;
+        view.light = ColorIn(frame);
+        view.color.a = fade * presence;
         (void)visual->Draw(frame, view);
     }
     ShowChildren([&](WorldObject& child) { child.UpdateInScene(frame, fade); });

@@ -178,9 +178,9 @@ bool VertexBuffer::DrawLayers(const GeometryDraw& draw, const Draw& drawOnce) {
     bool isGood = true;
     for (MaterialLayer& layer : draw.material.layers) {
         if (!layer.IsDrawn(draw.pass, device.IsIntoTexture())) continue;
-        isGood &=
-            SetupMaterialPass(device, layer, format, layout.format & platform::VertexDiffuse, draw.color, draw.fades) &&
-            drawOnce(device);
+        isGood &= SetupMaterialPass(device, layer, format, layout.format & platform::VertexDiffuse, draw.color,
+                                    draw.light, draw.fades) &&
+                  drawOnce(device);
     }
     return isGood;
 }

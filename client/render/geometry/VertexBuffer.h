@@ -31,6 +31,7 @@ struct GeometryDraw {
     Material& material;
     uint32_t pass = 0;  // of those that the material's layers may ask for
     RGBAColor color = {};
+    RGBAColor light = {};  // how much comes there of that of lamps and the sun
     platform::Primitive type = platform::Primitive::TriangleList;
     uint32_t baseVertex = 0;             // added to every index
     uint32_t highestIndex = UINT32_MAX;  // of those that are drawn, where the caller knows it

@@ -99,7 +99,7 @@ private:
     std::vector<ShaderEntry> shaders;
 };
 
-// Tells the device all about a pass but the vertices. False when the layer cannot be drawn. `color` multiplies the
-// surface's own.
+// Tells the device all about a pass but the vertices. False when the layer cannot be drawn. `color` multiplies all
+// that the surface has, and `light` what lamps and the sun make of it.
 [[nodiscard]] bool SetupMaterialPass(D3DRenderDevice& device, MaterialLayer& layer, uint32_t vertexFormat,
-                                     bool hasVertexColor, const RGBAColor& color, bool fades = false);
+                                     bool hasVertexColor, const RGBAColor& color, const RGBAColor& light, bool fades);

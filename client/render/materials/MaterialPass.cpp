@@ -80,7 +80,7 @@ RGBAColor Product(const RGBAColor& a, const RGBAColor& b) {
 }  // namespace
 
 bool SetupMaterialPass(D3DRenderDevice& device, MaterialLayer& layer, uint32_t vertexFormat, bool hasVertexColor,
-                       const RGBAColor& color, bool fades) {
+                       const RGBAColor& color, const RGBAColor& light, bool fades) {
     const bool hasShader = device.Capabilities().vertexShaders;
     const MaterialLayer::ShaderEntry* entry = nullptr;
     uint32_t vertexShader = vertexFormat;
@@ -100,19 +100,21 @@ bool SetupMaterialPass(D3DRenderDevice& device, MaterialLayer& layer, uint32_t v
     Matrix4 matrices[TextureStages];
     const uint32_t matrixCount = SetupStages(device, layer, hasShader, matrices);
     device.SetColor4(Product(layer.diffuse, color));
+    const bool ambientFromVertex = hasVertexColor && layer.features & shader_feature::VertexAmbient;
+    const bool diffuseFromVertex =
+        hasVertexColor && layer.features & shader_feature::VertexDiffuse && !ambientFromVertex;
     const D3DRenderDevice::LightingPass pass{
         .isLit = (layer.features & shader_feature::Lit) != 0,
         .hasHighlights = (layer.features & shader_feature::Lit) && (layer.features & shader_feature::Specular),
         .usesFactor = UsesFactor(layer),
-        .hasVertexColor = hasVertexColor,
-        .takesDiffuseFromVertex = (layer.features & shader_feature::VertexDiffuse) != 0,
-        .takesAmbientFromVertex = (layer.features & shader_feature::VertexAmbient) != 0,
+        .takesDiffuseFromVertex = diffuseFromVertex,
+        .takesAmbientFromVertex = ambientFromVertex,
         .usesDirectionalLights = !(layer.features & shader_feature::NoDirectionalLights),
         .usesPointLights = !(layer.features & shader_feature::NoPointLights),
-        .ambient = layer.ambient,
-        .specular = layer.specular,
-        .power = layer.power.Evaluate(GameClock::GameTime()),
-        .tint = color};
+        .diffuse = Product(diffuseFromVertex ? color : device.Color4(), light),
+        .ambient = Product(layer.ambient, color),
+        .specular = Product(Product(layer.specular, color), light),
+        .power = layer.power.Evaluate(GameClock::GameTime())};
     if (entry) {
         device.SetupVertexShader(*entry->vertexShader, pass, {matrices, matrixCount});
     } else {

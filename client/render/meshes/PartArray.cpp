@@ -184,6 +184,7 @@ bool PartArray::DrawPart(uint32_t level, const PartDraw& draw) {
                 isGood &= batch.Draw(*vertices, {.material = *material,
                                                  .pass = draw.pass,
                                                  .color = draw.color,
+                                                 .light = draw.light,
                                                  .updatesBounds = draw.updatesBounds,
                                                  .fades = draw.color.a < 1});
             }

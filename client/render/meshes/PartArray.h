@@ -61,6 +61,7 @@ struct PartDraw {
     bool hidesHead = false;             // for who looks out of it
     uint32_t pass = 0;
     RGBAColor color = {};
+    RGBAColor light = {};          // GeometryDraw
     Material* material = nullptr;  // in place of the part's own
     bool updatesBounds = false;    // of vertices that follow bones
     bool shadesItself = false;     // where the player wants that

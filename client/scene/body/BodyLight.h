@@ -22,7 +22,7 @@ public:
     void SetUp(RenderFrame& frame, const Place& at);
     // The same for its shadow. False where the ground is dark already.
     bool SetUpForShadow(RenderFrame& frame, const Place& at);
-    // What its materials are multiplied with.
+    // What its materials make of lamps and the sun is multiplied with it.
     RGBAColor ColorIn(const RenderFrame& frame, const Place& at) const;
 
 private:

@@ -13,6 +13,7 @@ struct BodyView {
     Position position = {};
     Vector scale{1, 1, 1};  // with those of whom it hangs on, but without the body's own
     RGBAColor color = {};   // multiplies its materials; the alpha is how much of it is seen
+    RGBAColor light = {};   // how much of that of lamps and the sun comes to where it stands
     float distance = 0;     // from the viewer
     bool isDynamic = false;
     bool isOwn = false;                // out of its eyes: its head is not drawn

@@ -142,6 +142,7 @@ bool VisualObjectHolder::DrawAll(const BodyDraw& draw, float leastDistance) {
             .list = draw.detail.row,
             .pass = MaterialPassAt(draw, *Setup()),
             .color = color,
+            .light = draw.view.light,
             .shadesItself = draw.view.isDynamic && reach == ThingReach::Own && away < ShadedWithin && color.a >= 1};
         ForEachPart(
             draw.matrix, draw.frame.FrameNumber(),

@@ -44,6 +44,7 @@ protected:
         uint32_t features;
         bool hasFog;
         RGBAColor color{1, 1, 0.9f, 1};
+        RGBAColor light{};
     };
     static std::vector<uint32_t> Draw(const Case& each) {
         D3DRenderDevice& device = Create();
@@ -60,7 +61,9 @@ protected:
             device.SetFog(each.hasFog, {0.8f, 0.6f, 0.5f, 1}, 2, 3.5f);
             for (const platform::GraphicsLight& light : each.lights)
                 device.AddLight(light);
-            EXPECT_TRUE(vertices.DrawIndexed(indices, {.material = material, .color = each.color})) << each.name;
+            EXPECT_TRUE(vertices.DrawIndexed(
+                indices, {.material = material, .color = each.color, .light = each.light, .fades = each.color.a < 1}))
+                << each.name;
             device.EndScene();
             picture = BackBuffer();
         }
@@ -89,8 +92,10 @@ TEST_F(TwoWays, ShadersLightLikeFixedFunctions) {
         {"highlights", {sun, lamp}, Specular, false},
         {"the vertices' colour", {sun, lamp}, VertexDiffuse, false},
         {"their colour, tinted", {sun, lamp}, VertexDiffuse, false, {0.2f, 1, 0.5f, 1}},
+        {"tinted and in the shade", {sun, lamp}, VertexDiffuse, false, {0.2f, 1, 0.5f, 1}, {0.3f, 0.3f, 0.5f, 1}},
         {"baked light", {sun}, VertexAmbient, true},
         {"no light", {}, 0, false},
+        {"no light, tinted", {}, 0, false, {0.2f, 1, 0.5f, 1}},
     };
     std::vector<uint32_t> before;
     for (const Case& each : cases) {
