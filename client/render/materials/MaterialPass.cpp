@@ -34,10 +34,11 @@ void SetupStates(D3DRenderDevice& device, const MaterialLayer& layer, bool isFad
     device.SetFogEnable(!(layer.features & shader_feature::NoFog));
 }
 
-// Answers how many matrices there are. Linked shaders get them as constants, fixed functions with each stage.
-uint32_t SetupStages(D3DRenderDevice& device, const MaterialLayer& layer, bool hasShader,
+// Answers how many matrices there are. Linked shaders get them as constants, fixed functions with each stage. When the
+// layer's own stages do not fade, one behind them does.
+uint32_t SetupStages(D3DRenderDevice& device, const MaterialLayer& layer, bool hasShader, bool needsFading,
                      Matrix4 (&matrices)[TextureStages]) {
-    const auto count = static_cast<uint32_t>(std::min<size_t>(layer.stages.size(), TextureStages));
+    auto count = static_cast<uint32_t>(std::min<size_t>(layer.stages.size(), TextureStages));
     uint32_t matrixCount = 0;
     for (uint32_t i = 0; i < count; i++) {
         const TextureRef& stage = layer.stages[i];
@@ -53,6 +54,12 @@ uint32_t SetupStages(D3DRenderDevice& device, const MaterialLayer& layer, bool h
                           static_cast<uint32_t>(stage.colorArguments[1]));
         device.SetAlphaOp(i, stage.alphaOperation, static_cast<uint32_t>(stage.alphaArguments[0]),
                           static_cast<uint32_t>(stage.alphaArguments[1]));
+    }
+    if (needsFading && count < TextureStages) {
+        using enum platform::TextureArgument;
+        device.SetColorOp(count, TextureOperation::SelectArgument1, static_cast<uint32_t>(Current), 0);
+        device.SetAlphaOp(count++, TextureOperation::Modulate, static_cast<uint32_t>(Current),
+                          static_cast<uint32_t>(Factor));
     }
     if (count < TextureStages) {
         device.SetColorOp(count, TextureOperation::Disable, 0, 0);
@@ -97,16 +104,18 @@ bool SetupMaterialPass(D3DRenderDevice& device, MaterialLayer& layer, uint32_t v
     }
 
     SetupStates(device, layer, fades, color.a);
-    Matrix4 matrices[TextureStages];
-    const uint32_t matrixCount = SetupStages(device, layer, hasShader, matrices);
     device.SetColor4(Product(layer.diffuse, color));
     const bool ambientFromVertex = hasVertexColor && layer.features & shader_feature::VertexAmbient;
     const bool diffuseFromVertex =
         hasVertexColor && layer.features & shader_feature::VertexDiffuse && !ambientFromVertex;
+    // With the vertices' colours, fixed functions take their alpha, too.
+    const bool usesFactor = UsesFactor(layer), needsFading = fades && !hasShader && diffuseFromVertex && !usesFactor;
+    Matrix4 matrices[TextureStages];
+    const uint32_t matrixCount = SetupStages(device, layer, hasShader, needsFading, matrices);
     const D3DRenderDevice::LightingPass pass{
         .isLit = (layer.features & shader_feature::Lit) != 0,
         .hasHighlights = (layer.features & shader_feature::Lit) && (layer.features & shader_feature::Specular),
-        .usesFactor = UsesFactor(layer),
+        .usesFactor = usesFactor || needsFading,
         .takesDiffuseFromVertex = diffuseFromVertex,
         .takesAmbientFromVertex = ambientFromVertex,
         .usesDirectionalLights = !(layer.features & shader_feature::NoDirectionalLights),

@@ -93,6 +93,7 @@ TEST_F(TwoWays, ShadersLightLikeFixedFunctions) {
         {"the vertices' colour", {sun, lamp}, VertexDiffuse, false},
         {"their colour, tinted", {sun, lamp}, VertexDiffuse, false, {0.2f, 1, 0.5f, 1}},
         {"tinted and in the shade", {sun, lamp}, VertexDiffuse, false, {0.2f, 1, 0.5f, 1}, {0.3f, 0.3f, 0.5f, 1}},
+        {"half faded", {sun, lamp}, VertexDiffuse, false, {1, 1, 1, 0.5f}},
         {"baked light", {sun}, VertexAmbient, true},
         {"no light", {}, 0, false},
         {"no light, tinted", {}, 0, false, {0.2f, 1, 0.5f, 1}},
