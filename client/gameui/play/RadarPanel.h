@@ -73,6 +73,6 @@ private:
     int32_t radius = 0;      // the same
     StringInfo coordinates, tooltip;
     int32_t heading = 0;
-    uint8_t liveliness = 0;
+    int32_t liveliness = -1;                 // as the music has it; it has not been told yet
     double listenTime = 0, listenPause = 2;  // seconds
 };
