@@ -203,9 +203,10 @@ bool CameraSight::Keep(const ICameraSubject& target, float height, bool throughT
     way += wanted.frame.GetRight() * aside;
     const float length = way.Length();
     float free = StayBelowBeams(cell, from, way, FreeWayOfWindow(cell, from, way, wanted.frame, window), seconds);
-    isKeptNear |= free < length;
+    const bool isBlocked = length - free > Tolerance;  // a way into another block comes back a little shorter
+    isKeptNear |= isBlocked;
     if (isKeptNear) {
-        if (free < length) free = std::max(free - Gap, 0.0f);
+        if (isBlocked) free = std::max(free - Gap, 0.0f);
         if (free > seenDistance && !throughThings) free -= (free - seenDistance) * std::exp(-MovesOff * seconds);
         isKeptNear = length - free > Little;
     }

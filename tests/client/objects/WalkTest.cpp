@@ -214,6 +214,19 @@ TEST_F(WalkTest, TheCameraStaysInTheRoomThatHeWalksInto) {
     Walk({action::MOVE_BACKWARD, action::TURN_LEFT}, 4);
 }
 
+TEST_F(WalkTest, TheCameraStandsStillInTheNextBlock) {
+    ASSERT_NO_FATAL_FAILURE(PutDown({577.3f, 1090, 47}, 90));
+    Walk({}, 3);
+    EXPECT_FALSE(LandDefs::SameBlock(view.GetViewPosition().cellId, body->GetPosition().cellId));
+    float swayed = 0;
+    for (int i = 0; i < 180; i++) {
+        const Position before = view.GetViewPosition();
+        Step();
+        swayed += before.Distance(view.GetViewPosition());
+    }
+    EXPECT_LT(swayed, 0.01f);
+}
+
 // Posts and rough rock are nearer to him there than the walls that stop him.
 TEST_F(WalkTest, NothingStandsBetweenTheEyeAndThePicture) {
     ASSERT_NO_FATAL_FAILURE(EnterMine());
