@@ -17,7 +17,7 @@ constexpr float Silent = 0.0002f, Thundery = 0.4f, Fading = 1;
 }  // namespace
 
 // It is seen, too, when it is near; also where nothing is heard.
-void WeatherSound::Thunder() {
+void WeatherSound::Thunder(float openness) {
     const double now = GameClock::GameTime();
     if (now < nextThunder) return;
     const bool isFirst = nextThunder == 0;  // which is only waited for
@@ -27,13 +27,13 @@ void WeatherSound::Thunder() {
     isNearby = which == Thunders - 1;
     const DataID id = MapDataID(single::Thunder1 + which, id_map::Singles);
     if (!id || !SoundSystem::Get()) return;
-    const SoundDescriptor thunder{.id = id, .volume = RandomFloat(0.25f, 1), .group = SoundGroup::Ambient};
-    (void)SoundSystem::Get()->PlaySound(thunder);
+    const float volume = RandomFloat(0.25f, 1) * openness;
+    (void)SoundSystem::Get()->PlaySound({.id = id, .volume = volume, .group = SoundGroup::Ambient});
 }
 
-void WeatherSound::SetLevel(float newLevel) {
-    newLevel = std::clamp(newLevel, 0.0f, 1.0f);
-    if (newLevel > Thundery) Thunder();
+void WeatherSound::SetLevel(float rain, float openness) {
+    const float newLevel = std::clamp(rain * openness, 0.0f, 1.0f);
+    if (newLevel > Thundery) Thunder(openness);
     SoundSystem* const sound = SoundSystem::Get();
     if (!sound) return;
     if (newLevel < Silent) {

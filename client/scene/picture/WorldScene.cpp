@@ -111,7 +111,7 @@ void WorldScene::Update() {
     }
     if (change == Weather::Change::Enough) land->Invalidate();
     if (weather.Day()) sky.Update(*weather.Day(), weather.Hour());
-    weatherSound.SetLevel(weather.Day() && !IsLoading() ? weather.Rain() * heard.Openness() : 0);
+    weatherSound.SetLevel(weather.Day() && !IsLoading() ? weather.Rain() : 0, heard.Openness());
     if (weatherSound.HasStruckNearby() && camera)  // in a house it is less bright
         camera->ShowEvent(MapDataID(single::Thunderclap, id_map::Singles), heard.Openness(), InstanceID::Null);
     LoadedWorld::Get()->wind = weather.Wind();

@@ -95,6 +95,25 @@ TEST_F(SoundStage, RainIsHeardToGrowHoweverSlowlyItDoes) {
     EXPECT_GT(Loudness(4.5, 5).left, 0.1);
 }
 
+TEST_F(SoundStage, ThunderIsMuffledIndoors) {
+    for (uint32_t i = 0; i < 4; i++)
+        database.Map(single::Thunder1 + i, id_map::Singles, AddSound(1 + i, 0.5f));
+    WeatherSound storm;
+    for (int second = 0; second < 200; second++) {
+        storm.SetLevel(1, 0.5f);
+        Pass(1);
+    }
+    std::istringstream notes(Contents("sound.wav.txt"));
+    int count = 0;
+    for (std::string line; std::getline(notes, line);) {
+        float loudness = 0;
+        if (std::sscanf(line.c_str(), "%*f begins %*u %*x %f dB", &loudness) != 1) continue;
+        EXPECT_LE(loudness, -12.5f);
+        count++;
+    }
+    EXPECT_GE(count, 3);
+}
+
 TEST_F(SoundStage, AJourneyIsHeardUntilItsEnd) {
     database.Map(single::TunnelLasts, id_map::Singles, AddSound(1, 1, SifData::Loops));
     TravelTunnel tunnel;
