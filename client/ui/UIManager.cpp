@@ -151,7 +151,8 @@ void UIManager::Forget(UIElement& element) {
     if (std::vector<UIElement*>* const namesakes = elementsById.Find(element.GetId())) std::erase(*namesakes, &element);
     if (element.isQueued) std::erase(doomed, &element);
     std::erase(activatable, &element);
-    for (UIElement** each : {&underMouse, &active, &resizing, &dragged, &dragSource, &tooltip, &tooltipOwner}) {
+    for (UIElement** each :
+         {&underMouse, &pressedWindow, &active, &resizing, &dragged, &dragSource, &tooltip, &tooltipOwner}) {
         if (*each == &element) *each = nullptr;
     }
 }
@@ -363,7 +364,10 @@ void UIManager::OnMousePress(uint32_t action) {
     pressTime = GameClock::GameTime();
     pressPlace = cursorPlace;
     // Who looks around with the wheel writes on.
-    if (active && !ui_action::IsWheel(action) && !active->IsMouseOverTop()) active->Deactivate();
+    if (!ui_action::IsWheel(action)) {
+        pressedWindow = underMouse ? underMouse->GetTopAncestor() : nullptr;
+        if (active && !active->IsMouseOverTop()) active->Deactivate();
+    }
     bool isHandled = false;
     ForEachRoot([&](UIElement& root, Point point) {
         root.DispatchPress(point, action, isHandled);
@@ -400,6 +404,7 @@ void UIManager::SetCursor(const UICursorImage& cursor, bool isDefault) {
 // What the mouse only comes across while it is held stays where it is.
 void UIManager::TryDrag() {
     if (dragged || resizing || !underMouse || !IsButtonHeld(action::CLICK_LEFT)) return;
+    if (underMouse->GetTopAncestor() != pressedWindow) return;
     const UIElement* wanted = underMouse;
     while (wanted && !wanted->GetProperty(ui_property::Dragable))
         wanted = wanted->GetParent();
@@ -450,6 +455,7 @@ void UIManager::Drop() {
 
 void UIManager::CancelDrag() {
     dragSource = nullptr;
+    pressedWindow = nullptr;  // the hand is empty until the next press, whatever closes up under it
     DestroyElement(std::exchange(dragged, nullptr));
 }
 

@@ -165,6 +165,7 @@ private:
     bool isHoverTestDue = false;
     double pressTime = -1;
     platform::Point pressPlace;
+    UIElement* pressedWindow = nullptr;  // what is taken along comes out of it; null after a drag
     double lastMoveTime = -1;
 
     UIElement* active = nullptr;

@@ -7,6 +7,7 @@
 
 using platform::PixelRect;
 using testing::ElementsAre;
+using testing::IsEmpty;
 
 namespace {
 
@@ -328,6 +329,19 @@ TEST_F(InterfaceTest, ADraggedIconIsACopyThatIsTakenOrRefused) {
     Pass(400);
     EXPECT_EQ(manager->GetDragged(), nullptr) << "what was not pressed is not taken along";
     Release();
+
+    MoveMouse(20, 20);
+    Press();
+    MoveMouse(30, 20);
+    TakeLog();
+    manager->CancelDrag();  // it is gone, and another one closes up
+    Pass(400);
+    EXPECT_EQ(manager->GetDragged(), nullptr);
+    Listen("chest", {"not_dragable"});
+    MoveMouse(250, 20);
+    Pass(400);
+    Release();
+    EXPECT_THAT(TakeLog(), IsEmpty()) << "nobody has pressed the chest";
 
     Find("chest").SetDragInFilter([](UIElement&) { return false; });
     MoveMouse(20, 20);
