@@ -4,6 +4,7 @@
 
 #include "client/events/GameEventRegistry.h"
 #include "client/gameui/common/Player.h"
+#include "client/gameui/common/UsageCursor.h"
 #include "client/gameui/play/TargetCycle.h"
 #include "client/glue/calls/OptionCalls.h"
 #include "client/glue/calls/SelectionCalls.h"
@@ -21,8 +22,6 @@
 namespace {
 
 constexpr UIName Field("ItemSelectionField");
-constexpr uint32_t UsageCursor = UIName("usage_cursor"), UsageCursorX = UIName("usage_cursor_x"),
-                   UsageCursorY = UIName("usage_cursor_y");
 
 void Select(WeenieObject& player, InstanceID object) {
     weenie_call::Select(&player, object);
@@ -116,14 +115,7 @@ void ItemSelectionPanel::FinishPick() {
 }
 
 void ItemSelectionPanel::OnUsageCursorChanged(WeenieObject&, bool isShown) {
-    if (!field) return;
-    if (!isShown) return field->RestoreCursor();
-    const UICursorImage cursor{field->GetDataIdProperty(UsageCursor),
-                               static_cast<uint32_t>(field->GetIntProperty(UsageCursorX)),
-                               static_cast<uint32_t>(field->GetIntProperty(UsageCursorY))};
-    if (!cursor.image || field->GetCursor() == cursor) return;  // he may take another thing in hand
-    field->SaveCursor();
-    field->SetCursor(cursor);
+    if (field) ShowUsageCursor(*field, isShown);
 }
 
 // --- keys -----------------------------------------------------------------------------------------------------------

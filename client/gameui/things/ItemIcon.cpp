@@ -3,6 +3,7 @@
 #include "client/events/GameEventRegistry.h"
 #include "client/gameui/common/ItemPicture.h"
 #include "client/gameui/common/Player.h"
+#include "client/gameui/common/UsageCursor.h"
 #include "client/gameui/things/PanelNames.h"
 #include "client/glue/calls/ItemCalls.h"
 #include "client/glue/calls/SelectionCalls.h"
@@ -13,8 +14,7 @@
 namespace {
 
 constexpr UIName IconName("ItemIcon");
-constexpr uint32_t CursorPicture = UIName("usage_cursor"), CursorX = UIName("usage_cursor_x"),
-                   CursorY = UIName("usage_cursor_y"), Count = UIName("ItemCount");
+constexpr uint32_t Count = UIName("ItemCount");
 
 void ShowCount(const UIElement& place, uint32_t count) {
     UIElement* const label = place.FindDescendantById(Count);
@@ -49,6 +49,7 @@ ItemIcon::~ItemIcon() {
         DraggedItem::Of(*dragged).container == shown.container)
         ui->CancelDrag();
     if (icon) {
+        ShowUsageCursor(*icon, false);
         icon->SetBoolProperty(ui_property::Dragable, false);
         icon->SetState(ui_state::Stateless);
         icon->ReleaseImage();
@@ -141,12 +142,5 @@ void ItemIcon::OnSelectionChanged(WeenieObject&, InstanceID object) {
 }
 
 void ItemIcon::OnUsageCursorChanged(WeenieObject&, bool isShown) {
-    if (!icon) return;
-    if (!isShown) return icon->RestoreCursor();
-    const UICursorImage cursor{icon->GetDataIdProperty(CursorPicture),
-                               static_cast<uint32_t>(icon->GetIntProperty(CursorX)),
-                               static_cast<uint32_t>(icon->GetIntProperty(CursorY))};
-    if (!cursor.image) return;
-    icon->SaveCursor();
-    icon->SetCursor(cursor);
+    if (icon) ShowUsageCursor(*icon, isShown);
 }

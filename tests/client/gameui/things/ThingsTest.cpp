@@ -153,6 +153,22 @@ TEST_F(ThingsTest, PackShowsWhatTheServerSays) {
     EXPECT_THAT(Rows(), ElementsAre(Row(105, 0)));
 }
 
+// What he has in hand can be used on them, too. He may take one thing after the other, and they may go meanwhile.
+TEST_F(ThingsTest, ThingsShowWhatHeHasInHand) {
+    Make(101);
+    Make(102);
+    Tell({InstanceID{101}, InstanceID{102}});
+    const UICursorImage usual = IconAt(0).GetCursor();
+    for (int i = 0; i < 2; i++) {
+        TellPlayer(game_event::UsageCursorChanged, true);
+        EXPECT_NE(IconAt(0).GetCursor(), usual);
+    }
+    Fire(0x40000003, 102, 0);
+    EXPECT_EQ(IconAt(1).GetCursor(), usual);
+    TellPlayer(game_event::UsageCursorChanged, false);
+    EXPECT_EQ(IconAt(0).GetCursor(), usual);
+}
+
 TEST_F(ThingsTest, StacksArePartedByOneQuestion) {
     Make(101, 7);
     Make(102);
