@@ -333,18 +333,18 @@ void NavigationPanel::Destroy(const Marker& marker) {
     UIManager::Get()->DestroyElement(marker.element);
 }
 
-// One that lies beside another of its kind says nothing new.
+// One that lies beside another of its kind says nothing new. But who has moved leaves no mark where he was.
 void NavigationPanel::OnMarkerAdded(WeenieObject& source, uint32_t kind, InstanceID object, uint32_t cell, DataID icon,
                                     const StringInfo& text) {
     if (kind == NoteKind) return;
     Markers& ofKind = markers[kind];
+    const bool wasTold = told;
+    if (object != InstanceID::Null) OnMarkerRemoved(source, kind, object);
+    const bool isToldOf = wasTold && !told;
     const bool isOnMap = LandDefs::IsValidCellId(cell) && LandDefs::IsOutdoor(cell);
     const float least = LeastDistanceSquared * LandDefs::CellLength() * LandDefs::CellLength();  // in metres
     const auto isNear = [=](const Marker& each) { return LandDefs::CellDistanceSquared(each.cell, cell) < least; };
     if (isOnMap && std::ranges::any_of(ofKind, isNear)) return;
-    const bool wasTold = told;
-    if (object != InstanceID::Null) OnMarkerRemoved(source, kind, object);
-    const bool isToldOf = wasTold && !told;  // it has moved
     while (ofKind.size() >= MostMarkers) {
         Destroy(ofKind.front());
         ofKind.erase(ofKind.begin());

@@ -103,10 +103,11 @@ TEST_F(MapTest, FollowsThePlayerAndKeepsFewMarkers) {
 
     int32_t x, y;
     ASSERT_TRUE(LandDefs::GetGlobalCellXY(here, x, y));
-    const auto add = [&](uint32_t kind, int32_t east) {
-        TellPlayer(game_event::MarkerAdded, kind, InstanceID{static_cast<uint64_t>(100 + east)},
-                   LandDefs::CellIdFromGlobalXY(x + east, y), 0, LiteralText(u"Here"));
+    const auto mark = [&](uint64_t who, uint32_t kind, int32_t east) {
+        TellPlayer(game_event::MarkerAdded, kind, InstanceID{who}, LandDefs::CellIdFromGlobalXY(x + east, y), 0,
+                   LiteralText(u"Here"));
     };
+    const auto add = [&](uint32_t kind, int32_t east) { mark(static_cast<uint64_t>(100 + east), kind, east); };
     add(3, 5);  // the notes' own kind
     EXPECT_EQ(SeenOf("MarkerTemplate").size(), notes);
     for (int32_t i = 0; i < 12; i++)
@@ -117,6 +118,8 @@ TEST_F(MapTest, FollowsThePlayerAndKeepsFewMarkers) {
     for (const int32_t east : {0, 2, 3})
         add(7, east);
     EXPECT_EQ(SeenOf("MarkerTemplate").size(), notes + 2) << "the second would hide the first";
+    mark(103, 7, 1);
+    EXPECT_EQ(SeenOf("MarkerTemplate").size(), notes + 1) << "he has gone there, and is no more where he was";
     TellPlayer(game_event::MarkersCleared, 7);
     EXPECT_EQ(SeenOf("MarkerTemplate").size(), notes);
 
