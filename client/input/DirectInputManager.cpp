@@ -15,6 +15,7 @@
 #include "core/ids/Maps.h"
 #include "platform/Clock.h"
 #include "platform/CodePage.h"
+#include "platform/Text.h"
 #include "platform/win/Input.h"
 #include "platform/win/Keys.h"
 
@@ -478,7 +479,9 @@ const wpstring& DirectInputManager::NameOf(uint32_t inputCode) {
         };
         for (const Device& each : devices) {
             if (!name.IsEmpty() || !fits(each.kind)) continue;
-            name = std::u16string_view(platform::FromUtf8(each.device->ControlName(place.offset)));
+            std::u16string printed = platform::FromUtf8(each.device->ControlName(place.offset));
+            if (printed.size() == 1) printed[0] = platform::ToUpper(printed[0]);  // so letters stand on keys
+            name = std::u16string_view(printed);
         }
     }
     names.Insert(inputCode, name);

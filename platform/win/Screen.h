@@ -63,6 +63,7 @@ public:
     virtual void Run(const std::function<void()>& task) = 0;
     virtual SDL_Window* Native(Window window) = 0;
     virtual void MovePointer(Point point) = 0;
+    virtual std::string KeyNameAt(uint8_t scanCode) = 0;  // as it stands on the user's keyboard
     virtual bool SetClipboard(const std::string& utf8) = 0;
     virtual bool GetClipboard(std::string& utf8) = 0;
 };

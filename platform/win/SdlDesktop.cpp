@@ -131,6 +131,7 @@ public:
     void Run(const std::function<void()>& task) override;
     SDL_Window* Native(Window window) override;
     void MovePointer(Point point) override;
+    std::string KeyNameAt(uint8_t scanCode) override;
     bool SetClipboard(const std::string& utf8) override;
     bool GetClipboard(std::string& utf8) override;
 
@@ -379,6 +380,15 @@ void SdlDesktop::MovePointer(Point point) {
             SDL_WarpMouseGlobal(point.x, point.y);
         }
     });
+}
+
+std::string SdlDesktop::KeyNameAt(uint8_t scanCode) {
+    std::string name;
+    Run([&] {
+        if (x11->IsThere()) name = x11->AccentAt(scanCode);
+        if (name.empty()) name = SDL_GetKeyName(SDL_GetKeyFromScancode(SdlKeys.places[scanCode]));
+    });
+    return name;
 }
 
 bool SdlDesktop::SetClipboard(const std::string& utf8) {

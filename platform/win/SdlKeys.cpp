@@ -10,10 +10,8 @@ namespace platform {
 std::string key::NameAt(uint8_t scanCode) {
     const SDL_Scancode place = SdlKeys.places[scanCode];
     if (place == SDL_SCANCODE_UNKNOWN) return {};
-    std::string printed;
-    if (Desktop* const desktop = Screen::Get().GetDesktop()) {
-        desktop->Run([&] { printed = SDL_GetKeyName(SDL_GetKeyFromScancode(place)); });
-    }
+    Desktop* const desktop = Screen::Get().GetDesktop();
+    const std::string printed = desktop ? desktop->KeyNameAt(scanCode) : std::string();
     return printed.empty() ? SDL_GetScancodeName(place) : printed;
 }
 

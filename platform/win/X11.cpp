@@ -4,9 +4,11 @@
 #include <SDL_video.h>
 #include <X11/XKBlib.h>
 #include <X11/keysym.h>
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <dlfcn.h>
+#include <iterator>
 #include <poll.h>
 #include <sys/eventfd.h>
 #include <unistd.h>
@@ -18,6 +20,9 @@ namespace platform {
 namespace {
 
 constexpr KeyCode RightAlt = 108;
+constexpr KeyCode BeforeFirst = 8;  // the keys of the usual keyboard follow by their scan codes
+
+constexpr const char* Accents[] = {"`", "´", "^", "~", "¯", "˘", "˙", "¨", "˚", "˝", "ˇ", "¸", "˛"};
 
 // The library is there only where the desktop needs it.
 template <class Function>
@@ -79,14 +84,24 @@ double X11::Scale() const {
     return scale > 0 ? scale : 1;
 }
 
-bool X11::IsAltGr() const {
+KeySym X11::SymbolOf(uint8_t keyCode) const {
     auto* const getState = Find<decltype(XkbGetState)>(library, "XkbGetState");
     auto* const getSymbol = Find<decltype(XkbKeycodeToKeysym)>(library, "XkbKeycodeToKeysym");
-    if (!getState || !getSymbol) return true;
+    if (!getState || !getSymbol) return 0;
     XkbStateRec state{};
     getState(display, XkbUseCoreKbd, &state);
-    const KeySym symbol = getSymbol(display, RightAlt, state.group, 0);
-    return symbol == XK_ISO_Level3_Shift || symbol == XK_Mode_switch;
+    return getSymbol(display, keyCode, state.group, 0);
+}
+
+bool X11::IsAltGr() const {
+    const KeySym symbol = SymbolOf(RightAlt);
+    return symbol == 0 || symbol == XK_ISO_Level3_Shift || symbol == XK_Mode_switch;
+}
+
+std::string X11::AccentAt(uint8_t scanCode) const {
+    constexpr uint8_t Last = 0x58;  // behind it, keys have other numbers here
+    const KeySym accent = SymbolOf(static_cast<uint8_t>(BeforeFirst + std::min(scanCode, Last))) - XK_dead_grave;
+    return scanCode <= Last && accent < std::size(Accents) ? Accents[accent] : "";
 }
 
 void X11::Wait(int milliseconds) const {

@@ -5,6 +5,7 @@
 
 #include <atomic>
 #include <functional>
+#include <string>
 #include <thread>
 
 struct _XDisplay;
@@ -27,6 +28,8 @@ public:
     double Scale() const;
     // Whether the right Alt key writes, as it does on most keyboards that are not American.
     bool IsAltGr() const;
+    // The accent that a key puts on the next letter, which is what stands on it. Empty for all others.
+    std::string AccentAt(uint8_t scanCode) const;
 
     // Until there is something for SDL, somebody calls Wake, or the time is over. SDL's own way to wake talks to the
     // display, which may be gone.
@@ -35,6 +38,7 @@ public:
 
 private:
     void SurviveErrors() const;
+    unsigned long SymbolOf(uint8_t keyCode) const;  // 0 when nobody tells
 
     static inline std::atomic<bool> isGone{false};
 
