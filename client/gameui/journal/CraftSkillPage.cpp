@@ -164,17 +164,23 @@ void CraftSkillPage::SelectRecipe(uint32_t id) {
     ExamineCraft(RecipeSubject, id);
 }
 
+// All that scripts know of them, so that nobody need be asked while they are shown. A script may tell at once that there
+// are others: so they are kept only when the last answer is there.
 void CraftSkillPage::ReadRecipes() {
-    recipes.clear();
-    categories.clear();
-    if (!craft) return;
-    weenie_call::GetRecipes(PlayerWeenie(), craft, recipes);
-    for (const RecipeAdaptor& each : recipes) {
-        IdAndText found;
-        found.id = weenie_call::GetRecipeCategory(PlayerWeenie(), each.id, found.text);
-        if (found.id && std::ranges::find(categories, found) == categories.end()) categories.push_back(found);
+    std::vector<RecipeAdaptor> found;
+    std::vector<Recipe> read;
+    std::vector<IdAndText> theirs;
+    if (craft) weenie_call::GetRecipes(PlayerWeenie(), craft, found);
+    for (RecipeAdaptor& each : found) {
+        IdAndText its;
+        its.id = weenie_call::GetRecipeCategory(PlayerWeenie(), each.id, its.text);
+        if (its.id && std::ranges::find(theirs, its) == theirs.end()) theirs.push_back(its);
+        each.icon = IconOf(each);
+        read.push_back({std::move(each), its.id});
     }
-    std::ranges::sort(categories, {}, &IdAndText::id);
+    std::ranges::sort(theirs, {}, &IdAndText::id);
+    recipes = std::move(read);
+    categories = std::move(theirs);
 }
 
 void CraftSkillPage::OnExaminationAsked(WeenieObject&, const ExaminationRequest& request) {
@@ -262,9 +268,8 @@ void CraftSkillPage::ShowRecipes() {
     ShowSelected();
     UIListBox* const list = EmptyList(RecipeList);
     if (!list) return;
-    for (const RecipeAdaptor& each : recipes) {
-        StringInfo name;
-        if (!each.isListed || weenie_call::GetRecipeCategory(PlayerWeenie(), each.id, name) != category) continue;
+    for (const auto& [each, itsCategory] : recipes) {
+        if (!each.isListed || itsCategory != category) continue;
         UIElement* const element = CreateElementFromLayout(layout::Toolbar, RecipeTemplate);
         if (!element) return;
         ShowRecipe(each, *element);
@@ -293,10 +298,8 @@ void CraftSkillPage::ShowCategory(const IdAndText& shown, UIElement& element) co
 void CraftSkillPage::ShowRecipe(const RecipeAdaptor& shown, UIElement& element) const {
     SetId(element, shown.id);
     ShowEntryName(element, shown.name, shown.readyTime <= GameClock::GameTime());
-    if (UIElement* const icon = element.FindDescendantById(EntryIcon)) {
-        const DataID picture = IconOf(shown);
-        picture ? icon->SetImage(picture, image_mode::BlendTiles) : icon->ReleaseImage();
-    }
+    if (UIElement* const icon = element.FindDescendantById(EntryIcon))
+        shown.icon ? icon->SetImage(shown.icon, image_mode::BlendTiles) : icon->ReleaseImage();
 }
 
 // The craft itself, and what it costs to be better at it.

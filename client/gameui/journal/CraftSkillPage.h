@@ -17,6 +17,10 @@ public:
 
 private:
     enum class View : uint8_t { Crafts, Categories, Recipes };
+    struct Recipe {
+        RecipeAdaptor record;
+        uint32_t category;
+    };
 
     void OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t message, uintptr_t data) override;
     void OnExaminationAsked(WeenieObject& player, const ExaminationRequest& request) override;
@@ -48,7 +52,7 @@ private:
     UIElement *page = nullptr, *dragged = nullptr;
     View view = View::Crafts;
     uint32_t craft = 0, category = 0, recipe = 0;  // 0 for none
-    std::vector<RecipeAdaptor> recipes;            // of the craft
+    std::vector<Recipe> recipes;                   // of the craft
     std::vector<IdAndText> categories;             // of the recipes, by their ids
     UILink<> marked;
 };

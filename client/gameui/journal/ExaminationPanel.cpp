@@ -1,5 +1,7 @@
 #include "client/gameui/journal/ExaminationPanel.h"
 
+#include <algorithm>
+
 #include "client/glue/calls/OptionCalls.h"
 #include "client/glue/calls/TaleCalls.h"
 #include "core/ids/Layouts.h"
@@ -139,6 +141,7 @@ void ExaminationPanel::OnExaminationAsked(WeenieObject&, const ExaminationReques
 
 void ExaminationPanel::OnExaminationAnswered(WeenieObject&, const ExaminationProfile& newAnswer) {
     answer = newAnswer;
+    answers++;
     ShowAnswer();
 }
 
@@ -155,12 +158,33 @@ void ExaminationPanel::ShowPlaceholder(const ExaminationRequest& of) {
     (isOnOnePage ? wholeList : tabbedList)->AddItem(row);
 }
 
+// What stands inside of an entry is told by the player's script.
+std::vector<ExaminationProperty> ExaminationPanel::EntriesOf(const ExaminationProfile& shown, uint32_t active) {
+    std::vector<ExaminationProperty> entries;
+    for (const ExaminationProperty& entry : shown.properties) {
+        if (!(entry.section & active)) continue;
+        if (entry.kind != KindNested) {
+            entries.push_back(entry);
+            continue;
+        }
+        ExaminationProfile nested;
+        weenie_call::GetNested(PlayerWeenie(), entry.GetInt(), entry.elementId, entry.section, nested);
+        for (const ExaminationProperty& each : nested.properties) {
+            if (each.kind != KindNested) entries.push_back(each);
+        }
+    }
+    return entries;
+}
+
 void ExaminationPanel::ShowAnswer() {
-    Clear();
     const uint32_t available = answer.sectionsSeen;
     const uint32_t active = answer.request.sectionMask & available
                                 ? answer.request.sectionMask
                                 : answer.request.sectionMask | ExaminationRequest::UsualSections;
+    const uint32_t shown = answers;
+    const std::vector<ExaminationProperty> entries = EntriesOf(ExaminationProfile(answer), active);
+    if (shown != answers) return;  // the script has brought another one, which is seen already
+    Clear();
     ShowTabs(active, available);
 
     UIListBox& list = isOnOnePage ? *wholeList : *tabbedList;
@@ -169,20 +193,8 @@ void ExaminationPanel::ShowAnswer() {
     element->SetSize(list.GetWidth(), element->GetHeight());
     page.emplace(*element);
     isLayingOut = true;
-    const auto add = [this](const ExaminationProperty& entry) {
+    for (const ExaminationProperty& entry : entries) {
         if (!page->Add(entry)) ListenToElement(ExaminationPage::TemplateOf(entry), TextHasCome);
-    };
-    for (const ExaminationProperty& entry : answer.properties) {
-        if (!(entry.section & active)) continue;
-        if (entry.kind != KindNested) {
-            add(entry);
-            continue;
-        }
-        ExaminationProfile nested;
-        weenie_call::GetNested(PlayerWeenie(), entry.GetInt(), entry.elementId, entry.section, nested);
-        for (const ExaminationProperty& each : nested.properties) {
-            if (each.kind != KindNested) add(each);
-        }
     }
     page->End();
     isLayingOut = false;

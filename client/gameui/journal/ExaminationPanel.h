@@ -36,6 +36,7 @@ private:
     void Clear();
     void ShowPlaceholder(const ExaminationRequest& of);
     void ShowAnswer();
+    static std::vector<ExaminationProperty> EntriesOf(const ExaminationProfile& shown, uint32_t active);
     void ShowTabs(uint32_t active, uint32_t available) const;
 
     UIListBox *wholeList = nullptr, *tabbedList = nullptr;
@@ -45,6 +46,7 @@ private:
 
     ExaminationRequest request;  // what is examined
     ExaminationProfile answer;
+    uint32_t answers = 0;  // so far
     std::optional<ExaminationPage> page;
     bool isLayingOut = false;
     bool isTextLate = false;  // one has come since the page was laid out

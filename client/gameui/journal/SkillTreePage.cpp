@@ -116,13 +116,13 @@ SkillTreePage::SkillTreePage(UIController& parent, UIElement* host) : UIPanelCon
 void SkillTreePage::SetActive(bool on) {
     UIPanelController::SetActive(on);
     DropQuestion();
-    if (!IsShown() || !tree || !nodes.IsEmpty()) return;
+    if (!IsShown() || !tree || !nodes->IsEmpty()) return;
     if (const uint32_t first = FirstCategory()) Examine(CategoryRequest, first);
 }
 
 void SkillTreePage::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t, uintptr_t data) {
     const WeenieObject* const player = PlayerWeenie();
-    const Node* const node = nodes.Find(selected);
+    const auto node = Find(selected);
     switch (elementId) {
         case NodeIcon:
             if (sender && (data == action::CLICK_LEFT || data == action::CLICK_RIGHT)) ClickNode(*sender);
@@ -192,7 +192,7 @@ void SkillTreePage::MarkCategory(uint32_t marked) const {
 }
 
 void SkillTreePage::ClickNode(const UIElement& icon) const {
-    const Node* const node = nodes.Find(static_cast<uint32_t>(icon.GetIntProperty(ShortcutData)));
+    const auto node = Find(static_cast<uint32_t>(icon.GetIntProperty(ShortcutData)));
     if (!node || (node->id == BackNode && history.empty())) return;
     ExamineInWindow(IsSkill(*node) ? SkillRequest : CategoryRequest, node->id == BackNode ? history.back() : node->id);
 }
@@ -217,30 +217,34 @@ void SkillTreePage::ShowCategory(uint32_t newCategory) {
     }
     category = newCategory;
     selected = 0;
-    for (const auto& each : Categories) {
-        uint32_t root = 0;
-        if (weenie_call::HasCategory(PlayerWeenie(), each.category, root) && root == category)
-            MarkCategory(each.button);
-    }
     DropQuestion();
 
-    nodes.Clear();
     OrnInterpreter* const machine = ScriptHost::Machine();
-    system_call::GetSkillTree(machine, category, nodes);
-    tree->BeginBatch();
-    tree->Clear();
-    for (const auto& each : nodes)
-        AddNode(each.value);
-    tree->EndBatch();
-
+    const auto found = std::make_shared<Nodes>(32);
     StringInfo name;
     DataID icon = 0;
+    uint32_t itsButton = 0;
+    system_call::GetSkillTree(machine, category, *found);
     system_call::GetSkillName(machine, category, name);
     system_call::GetSkillIcon(machine, category, icon);
+    for (const auto& each : Categories) {
+        uint32_t root = 0;
+        if (weenie_call::HasCategory(PlayerWeenie(), each.category, root) && root == newCategory)
+            itsButton = each.button;
+    }
+    if (category != newCategory) return;  // another one is shown already
+    if (itsButton) MarkCategory(itsButton);
     ShowName(Part(SkillName), name);
     if (UIElement* const info = Part(SkillInfo)) info->SetText(LiteralText());
     if (UIElement* const picture = Part(SkillIcon)) picture->SetImage(icon, image_mode::BlendTiles);
     if (UIElement* const modify = Part(ModifyField)) modify->SetState(UIName("panel"));
+
+    nodes = found;
+    tree->BeginBatch();
+    tree->Clear();
+    ForEachNode([this](const Node& node) { AddNode(node); });
+    tree->EndBatch();
+    ForEachNode([this](const Node& node) { ShowNode(node); });
 }
 
 // --- nodes ----------------------------------------------------------------------------------------------------------
@@ -257,20 +261,31 @@ void SkillTreePage::AddNode(const Node& node) {
     if (!element) return;
     const auto row = static_cast<int32_t>(node.row), column = static_cast<int32_t>(node.column);
     tree->AddNode(element, column, row);
+    element->SetState(StateOf(node));
+    if (UIElement* const icon = element->FindDescendantById(NodeIcon)) {
+        icon->SetIntProperty(ShortcutType, AbilityShortcut);
+        icon->SetIntProperty(ShortcutData, static_cast<int32_t>(node.id));
+    }
     for (const uint32_t id : node.children) {
-        const Node* const child = nodes.Find(id);
+        const Node* const child = nodes->Find(id);
         if (!child || !hasPlace(*child)) continue;
         AddNode(*child);
         tree->LinkToParent(ElementOf(*child), column, row);
     }
-    ShowNode(node);
+}
+
+template <class Call>
+void SkillTreePage::ForEachNode(Call call) {
+    const auto shown = nodes;
+    for (const auto& each : *shown) {
+        if (nodes == shown) call(each.value);
+    }
 }
 
 void SkillTreePage::ShowNode(const Node& node) {
     UIElement* const element = ElementOf(node);
-    if (element) element->SetState(StateOf(node));
     UIElement* const icon = element ? element->FindDescendantById(NodeIcon) : nullptr;
-    if (!icon) return;
+    if (!icon || icon->GetIntProperty(ShortcutData) != static_cast<int32_t>(node.id)) return;  // another one lies there
     StringInfo hint = node.name;
     DataID picture = node.icon;
     if (node.id == BackNode && !history.empty()) {
@@ -278,8 +293,6 @@ void SkillTreePage::ShowNode(const Node& node) {
         system_call::GetSkillIcon(ScriptHost::Machine(), history.back(), picture);
     }
     icon->SetImage(picture, image_mode::BlendTiles);
-    icon->SetIntProperty(ShortcutType, AbilityShortcut);
-    icon->SetIntProperty(ShortcutData, static_cast<int32_t>(node.id));
 
     bool isDragable = false;
     uint32_t state = ui_state::Stateless;
@@ -310,15 +323,14 @@ void SkillTreePage::OnExperienceChanged(WeenieObject&, uint64_t newExperience, u
     experience = newExperience;
     skillPoints = newSkillPoints;
     heritagePoints = newHeritagePoints;
-    for (const auto& each : nodes)
-        ShowNode(each.value);
+    ForEachNode([this](const Node& node) { ShowNode(node); });
 }
 
 void SkillTreePage::OnSkillChanged(WeenieObject&, uint32_t skill) {
-    const Node* const changed = nodes.Find(skill);
+    const auto changed = Find(skill);
     if (!changed) return;
     for (const uint32_t id : changed->dependents) {
-        if (const Node* const node = nodes.Find(id)) ShowNode(*node);
+        if (const auto node = Find(id)) ShowNode(*node);
     }
 }
 
@@ -327,14 +339,14 @@ void SkillTreePage::OnSkillChanged(WeenieObject&, uint32_t skill) {
 void SkillTreePage::Select(uint32_t skill) {
     DropQuestion();
     const auto mark = [this](uint32_t id, uint32_t state) {
-        const Node* const node = nodes.Find(id);
+        auto node = Find(id);
         UIElement* const element = node ? ElementOf(*node) : nullptr;
         UIElement* const background = element ? element->FindDescendantById(NodeBackground) : nullptr;
         if (background) background->SetState(state);
         return node;
     };
     mark(selected, ui_state::Stateless);
-    const Node* const node = mark(skill, SelectedState);
+    const auto node = mark(skill, SelectedState);
     selected = node ? skill : 0;
     if (node) ShowSelection(*node);
 }
@@ -349,8 +361,8 @@ void SkillTreePage::ClearSelection() {
     if (UIElement* const modify = Part(ModifyField)) modify->SetState(ui_state::Stateless);
 }
 
+// Scripts are asked first. One of them may have led on to something else, which is shown then.
 void SkillTreePage::ShowSelection(const Node& node) {
-    if (UIElement* const icon = Part(SkillIcon)) icon->SetImage(node.icon, image_mode::BlendTiles);
     const WeenieObject* const player = PlayerWeenie();
     weenie_call::IsTrained(player, node.id) ? ShowLearned(player, node) : ShowUnlearned(player, node);
 }
@@ -358,8 +370,13 @@ void SkillTreePage::ShowSelection(const Node& node) {
 void SkillTreePage::ShowLearned(const WeenieObject* player, const Node& node) {
     const bool isLeaving = weenie_call::IsBeingUntrained(player, node.id);
     const bool isBlocked = !isLeaving && weenie_call::CheckRaise(player, node.id) != 0;
+    const bool isNeeded = !isLeaving && weenie_call::CheckUntrain(player, node.id) != 0;
     const uint64_t cost =
         isLeaving ? weenie_call::UntrainCost(player, node.id) : weenie_call::RaiseCost(player, node.id);
+    const skill_text::Level level = LevelOf(player, node.id);
+    if (node.id != selected) return;
+
+    if (UIElement* const icon = Part(SkillIcon)) icon->SetImage(node.icon, image_mode::BlendTiles);
     if (UIElement* const modify = Part(ModifyField))
         modify->SetState(isLeaving ? UIName("untraining") : UIName("trained"));
     StringInfo info = InterfaceText(isLeaving   ? "ID_Skill_AvailableXPUntrain"
@@ -368,22 +385,25 @@ void SkillTreePage::ShowLearned(const WeenieObject* player, const Node& node) {
     info.SetVariableUInt64(StringHash("value"), experience);
     info.SetVariableUInt64(StringHash("cost"), cost);
     if (UIElement* const text = Part(SkillInfo)) text->SetText(info);
-    ShowName(Part(SkillName), NameAndLevel(node, LevelOf(player, node.id)));
+    ShowName(Part(SkillName), NameAndLevel(node, level));
+    if (isLeaving) return;
 
+    Ghost(Part(UntrainButton), isNeeded);
     UIElement* const raise = Part(RaiseButton);
-    if (raise && !isLeaving) {
-        Ghost(raise, isBlocked);
-        StringInfo hint = InterfaceText(isBlocked ? "ID_Skill_CantRaise" : "ID_Skill_TT_ClickToRaise");
-        hint.SetVariableUInt64(StringHash("value"), cost);
-        raise->SetTooltipText(hint);
-    }
-    if (!isLeaving) Ghost(Part(UntrainButton), weenie_call::CheckUntrain(player, node.id) != 0);
+    if (!raise) return;
+    Ghost(raise, isBlocked);
+    StringInfo hint = InterfaceText(isBlocked ? "ID_Skill_CantRaise" : "ID_Skill_TT_ClickToRaise");
+    hint.SetVariableUInt64(StringHash("value"), cost);
+    raise->SetTooltipText(hint);
 }
 
 void SkillTreePage::ShowUnlearned(const WeenieObject* player, const Node& node) {
-    if (UIElement* const modify = Part(ModifyField)) modify->SetState(UIName("untrained"));
     const uint32_t obstacle = weenie_call::CheckTrain(player, node.id), cost = weenie_call::TrainCost(player, node.id);
     const bool isHeritage = weenie_call::IsHeritageSkill(player, node.id);
+    if (node.id != selected) return;
+
+    if (UIElement* const icon = Part(SkillIcon)) icon->SetImage(node.icon, image_mode::BlendTiles);
+    if (UIElement* const modify = Part(ModifyField)) modify->SetState(UIName("untrained"));
     StringInfo info = InterfaceText(obstacle == NeverTrained ? "ID_Skill_CantTrain"
                                     : isHeritage             ? "ID_Skill_AvailableHSPTrain"
                                                              : "ID_Skill_AvailableSPTrain");
@@ -404,7 +424,7 @@ void SkillTreePage::ShowUnlearned(const WeenieObject* player, const Node& node) 
 
 void SkillTreePage::Train() {
     const WeenieObject* const player = PlayerWeenie();
-    const Node* const node = nodes.Find(selected);
+    const auto node = Find(selected);
     if (!node || weenie_call::CheckTrain(player, selected)) return;
     if (node->isSimple) {
         weenie_call::Train(player, selected);

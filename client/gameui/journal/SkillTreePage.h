@@ -5,6 +5,7 @@
 // What he chooses here is examined, and the page shows what is being examined, wherever that was asked for. So the tree
 // and the window of examinations always speak of the same thing.
 
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -25,6 +26,7 @@ public:
 
 private:
     using Node = SkillUINode;
+    using Nodes = FlatTable<uint32_t, Node>;
     // What he may do with a skill after he was asked.
     using Deed = void (*)(const WeenieObject* player, uint32_t skill);
     struct Question {
@@ -53,7 +55,10 @@ private:
     void ClickNode(const UIElement& icon) const;
 
     // --- nodes ---
+    std::shared_ptr<const Node> Find(uint32_t id) const { return {nodes, nodes->Find(id)}; }
     UIElement* ElementOf(const Node& node) const;
+    template <class Call>
+    void ForEachNode(Call call);
     void AddNode(const Node& node);
     void ShowNode(const Node& node);
     void Select(uint32_t skill);
@@ -72,7 +77,9 @@ private:
     UIElement* page = nullptr;
     UITree* tree = nullptr;
     std::vector<uint32_t> categoryButtons;  // of those that he may learn
-    FlatTable<uint32_t, Node> nodes{32};
+    // Of the category. A script that is asked about one may lead to another category at once: so whoever speaks of a
+    // node holds it, and who goes through them stops when they are no longer shown.
+    std::shared_ptr<const Nodes> nodes = std::make_shared<Nodes>();
     uint32_t category = 0;          // 0 for none
     std::vector<uint32_t> history;  // categories that he came through; the last one is the last that he left
     uint32_t selected = 0;

@@ -167,10 +167,11 @@ void PaperDollPanel::OnEquipmentChanged(WeenieObject&, uint32_t kind, InstanceID
 }
 
 void PaperDollPanel::OnObjectAppeared(InstanceID object) {
-    for (const auto& [location, icon] : icons) {
-        if (icon->GetItem() != object) continue;
+    for (const Place& each : Places) {
+        const auto icon = icons.find(each.location);
+        if (icon == icons.end() || icon->second->GetItem() != object) continue;
         if (WeenieObject* const item = Find(object)) item->Events().Register(game_event::ItemChanged, *this);
-        ShowWear(location);
+        ShowWear(each.location);
     }
 }
 

@@ -143,7 +143,7 @@ void ShortcutPanel::SetShortcut(uint32_t field, const ShortcutInfo& shortcut) {
 }
 
 void ShortcutPanel::CheckShortcut(uint32_t field) {
-    const ShortcutInfo& shortcut = shortcuts[field];
+    const ShortcutInfo shortcut = shortcuts[field];
     const WeenieObject* const player = PlayerWeenie();
     switch (shortcut.kind) {
         case shortcut_kind::Ability:
@@ -215,7 +215,7 @@ UIElement* ShortcutPanel::MakeElement(uint32_t field) {
         if (button) button->SetBoolProperty(ui_property::Ghosted, true);
         return element;
     }
-    const ShortcutInfo& shortcut = shortcuts[field];
+    const ShortcutInfo shortcut = shortcuts[field];  // a script that is asked may have them all read again
     element->SetIntProperty(shortcut_property::Kind, static_cast<int32_t>(shortcut.kind));
     element->SetBoolProperty(ui_property::Dragable, shortcut.kind != shortcut_kind::None);
     if (shortcut.kind == shortcut_kind::None) return element;

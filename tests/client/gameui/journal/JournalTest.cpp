@@ -6,10 +6,12 @@
 #include "client/qualities/records/ExaminationProfile.h"
 #include "client/qualities/records/gmActInfo.h"
 #include "client/qualities/records/gmQuestInfo.h"
+#include "client/services/LaunchSettings.h"
 #include "client/ui/UITexts.h"
 #include "client/ui/elements/UIListBox.h"
 #include "client/ui/elements/UITree.h"
 #include "tests/client/gameui/play/PlayTest.h"
+#include "tools/scriptmaker/ScriptCompiler.h"
 
 namespace {
 
@@ -278,6 +280,62 @@ TEST_F(SkillTest, TheWayBackLeadsThroughTheTreesThatHeCameFrom) {
     Send(*Node(Back), "mouse_press_top", action::CLICK_LEFT);
     EXPECT_TRUE(Node(Herbs));
     EXPECT_TRUE(IsSeen("ExaminationField")) << "what he chooses is examined";
+}
+
+// Whose script leads on to something else whenever it is asked about a skill.
+class RestlessTest : public SkillTest {
+protected:
+    void SetUp() override {
+        ScriptCompiler compiler;
+        compiler.AddFile("sample/scripts/weenie.orn");
+        compiler.AddText(R"(
+            import characters; import hunter; import lamp; import lanthorp; import neighbours; import teachings;
+            import player.commands;
+            class Player : PlayerCommands = 0x30
+            {
+                uint times;
+                bool isLeading;
+                void Lead()
+                {
+                    if (isLeading) return;
+                    isLeading = true;
+                    times = times + 1;
+                    ExaminationRequest request = new ExaminationRequest;
+                    request.SetKind(0x40000004);
+                    request.SetSubject(0x80000000 + times % 5);
+                    Examine(request);
+                    isLeading = false;
+                }
+                bool IsTrained(uint skill) { Lead(); return super.IsTrained(skill); }
+                uint CheckRaise(uint skill) { Lead(); return super.CheckRaise(skill); }
+            })",
+                         "restless");
+        const auto library = compiler.Finish();
+        ASSERT_TRUE(library) << compiler.Errors().front();
+        const std::vector<uint8_t> bytes = library->WriteBytestream();
+        ASSERT_TRUE(platform::WriteWholeFile(path, {reinterpret_cast<const char*>(bytes.data()), bytes.size()}));
+        launchSettings.diskLibraryPath = PString(path);
+        SkillTest::SetUp();
+    }
+    void TearDown() override {
+        launchSettings.diskLibraryPath.reset();
+        (void)platform::DeleteFile(path);
+    }
+
+private:
+    const std::string path =
+        platform::Format("%s/restless-%u.wlib", platform::TemporaryFolder().c_str(), platform::CurrentProcessId());
+};
+
+TEST_F(RestlessTest, WhoeverIsAskedMayLeadOn) {
+    constexpr uint32_t Sword = 1;
+    SayText("0x10066 [ function [ 0x007F0050 ] arguments [ said [ 900 4 0 2  1 1  102 2 ] 0x0811 ] ]");
+    for (const char* const category : {"NoncombatButton", "MeleeButton", "NoncombatButton", "MissileButton"}) {
+        Send(Find(category), "mouse_press");
+        Send(Find("SkillNodeIcon"), "mouse_press_top", action::CLICK_LEFT);
+        TellPlayer(game_event::ExperienceChanged, 5, 5, 0);
+        EXPECT_EQ(Node(Sword) != nullptr, TextOf("SelectedName").starts_with("With the blade")) << category;
+    }
 }
 
 // --- both ---
