@@ -15,9 +15,10 @@ const ICameraSubject* FindObject(InstanceID id) {
     return id != InstanceID::Null && world && world->objects ? world->objects->GetWorldObject(id) : nullptr;
 }
 
-Position PlaceOf(const ICameraSubject& object, uint32_t hook) {
-    Position place;
-    return hook && object.FindHook(hook, {}, place) ? place : object.GetWorldPosition();
+Position PlaceOf(const ICameraSubject& object, const std::optional<Vector>& part) {
+    Position place = object.GetWorldPosition();
+    if (part) place.frame.origin += place.frame.LocalToGlobalVec(*part);
+    return place;
 }
 
 }  // namespace
@@ -63,12 +64,14 @@ void CameraRig::BeginFromView(float hold, float transition) {
 void CameraRig::SetLookAt(const Sight& sight, float hold, float transition) {
     if (sight == at) return;
     at = sight;
+    atPart.reset();
     BeginFromView(hold, transition);
 }
 
 void CameraRig::SetLookFrom(const Sight& sight, float hold, float transition) {
     if (sight == from) return;
     from = sight;
+    fromPart.reset();
     BeginFromView(hold, transition);
 }
 
@@ -99,6 +102,8 @@ Position CameraRig::Update(float seconds, const CameraAim& aim, const Position& 
     FollowRun(seconds, aim, target ? target->GetVelocity() : Vector());
     elapsed += seconds;
     if (returns && IsElsewhere() && elapsed > holdTime - duration) ComeBack();
+    FollowPart(seconds, at, atPart);
+    FollowPart(seconds, from, fromPart);
     shown = Blend(aim);
     const Position pose = PoseOf(shown, view);
     if (!isFromView || !IsInTransition() || !target) return pose;
@@ -108,6 +113,17 @@ Position CameraRig::Update(float seconds, const CameraAim& aim, const Position& 
     Position between = pose;  // whose cell it keeps
     between.Interpolate(pose, start, 1 - Progress());
     return between;
+}
+
+// It goes up and down with every step of who runs. The camera would, too, and all that he sees.
+void CameraRig::FollowPart(float seconds, const Sight& sight, std::optional<Vector>& part) {
+    constexpr float Follows = 2;  // a share of the way in a second
+    const ICameraSubject* const object = FindObject(sight.object);
+    Position place;
+    if (!object || !sight.hook || !object->FindHook(sight.hook, {}, place)) return part.reset();
+    const Position& whole = object->GetWorldPosition();
+    const Vector now = whole.frame.GlobalToLocalVec(whole.GetOffset(place));
+    part = part ? now + (*part - now) * std::exp(-Follows * seconds) : now;
 }
 
 // Softly out of the old place, and softly into the new one.
@@ -165,11 +181,11 @@ Position CameraRig::PoseOf(const CameraAim& aim, const Position& view) const {
     const ICameraSubject* const seen = isAtItself ? nullptr : FindObject(at.object);
     if (!eye) return seen ? ChasePose(aim, *seen) : view;
     const ICameraSubject* const target = FindObject(own);
-    Position pose = PlaceOf(*eye, from.hook);
+    Position pose = PlaceOf(*eye, fromPart);
     if (!from.hook || eye != target) pose.frame.origin.z += eye->GetHeight();
     Vector way = eye->GetWorldPosition().frame.GetForward();
     if (seen) {
-        way = pose.GetOffset(PlaceOf(*seen, at.hook));
+        way = pose.GetOffset(PlaceOf(*seen, atPart));
         // Past him, over his shoulder.
         if (!at.hook) pose.frame.origin -= way.Normalized() * (eye->GetSizeFactor() * aim.distance * Closer);
     } else {
@@ -186,7 +202,7 @@ Position CameraRig::ChasePose(const CameraAim& aim, const ICameraSubject& seen) 
     constexpr float Nearest = 0.5f;
     const ICameraSubject* const target = FindObject(own);
     const Frame& axes = (target ? *target : seen).GetWorldPosition().frame;
-    Position pose = PlaceOf(seen, at.hook);
+    Position pose = PlaceOf(seen, atPart);
     const Vector foot = pose.frame.origin;
     const Vector way = aim.WayFrom(axes);
     if (aim.isFirstPerson && !at.hook) return OwnEyePose(pose, -way, seen);

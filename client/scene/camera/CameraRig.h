@@ -9,6 +9,7 @@
 // All of it goes by time: the way is the same however many frames show it.
 
 #include <numbers>
+#include <optional>
 
 #include "core/InstanceID.h"
 #include "core/math/Position.h"
@@ -76,6 +77,7 @@ private:
     void Begin(float hold, float transition);
     void BeginFromView(float hold, float transition);
     void ComeBack();
+    static void FollowPart(float seconds, const Sight& sight, std::optional<Vector>& part);
     void FollowRun(float seconds, const CameraAim& aim, const Vector& velocity);
     CameraAim Blend(const CameraAim& aim);
     Position PoseOf(const CameraAim& aim, const Position& view) const;
@@ -85,6 +87,7 @@ private:
 
     InstanceID own = InstanceID::Null;
     Sight at, from;
+    std::optional<Vector> atPart, fromPart;  // where these are, in the axes of the whole
 
     // The way to another pose. Where it began moves on with the own target.
     float elapsed = 0, duration = 0, holdTime = 0;

@@ -193,6 +193,14 @@ TEST_F(CameraTest, SeesAllOfHimWhileItLooksAtAPart) {
     camera->LookAtAnchor(60, 0.5f);
     Pass(1);
     EXPECT_TRUE((Away() - *hero->neck).IsEqual(usual - Vector{0, 0, Tall}));
+    float time = 0, lowest = FLT_MAX, highest = 0;
+    Pass(2, 0.02f, [&](float seconds) {
+        constexpr float Steps = 5 * std::numbers::pi_v<float>;
+        hero->neck->z = 1.5f + 0.05f * std::sin(Steps * (time += seconds));
+        lowest = std::min(lowest, Away().z);
+        highest = std::max(highest, Away().z);
+    });
+    EXPECT_LT(highest - lowest, 0.02f) << "his steps do not shake the picture";
 
     camera->ReturnToTarget();
     camera->LookFromAnchor(60, 0.5f);
