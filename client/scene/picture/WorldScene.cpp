@@ -47,6 +47,20 @@ bool IsBehindWater(const LandscapeDrawObject& land, const IDrawnObject& thing) {
                                      : place.frame.origin.z + box.max.z < level;
 }
 
+// How much of a thing's shadow is seen through the fog: as much as of the ground on which it falls.
+float ClearnessOfShadow(const LandscapeDrawObject& land, const IDrawnObject& thing, const Position& eye,
+                        const FogRecord& fog) {
+    constexpr float Lowest = 0.1f;  // the sun
+    const Vector& rays = land.environment.Sun();
+    Position place = thing.GetWorldPosition();
+    const LandCell* const cell = land.FindCell(place.cellId);
+    const Polygon* const ground = cell ? cell->FindTriangleAt(place.frame.origin) : nullptr;
+    const float above = ground ? std::max(ground->plane.Distance(place.frame.origin), 0.0f) : 0;
+    place.frame.origin += rays * (above / std::max(-rays.z, Lowest));
+    const float fogged = (eye.Distance(place) - fog.start) / std::max(fog.end - fog.start, Tolerance);
+    return fog.isOn == 1 ? 1 - std::clamp(fogged, 0.0f, 1.0f) : 1;
+}
+
 // The farthest first. But woods appear as one: there the nearest come first, and what they hide need not be painted.
 void SortSeenThrough(std::vector<DrawItem>& things) {
     std::ranges::sort(things, {}, [](const DrawItem& each) {
@@ -491,26 +505,32 @@ bool WorldScene::ThrowsShadow(const DrawItem& item) const {
 // What moves comes behind the land and all that stands there: it throws its shadow on them.
 void WorldScene::DrawMovers(Environment where) {
     bool hasShadows = false;
+    float clearness = 0;  // of the clearest shadow
+    const FogRecord fog = FogOverLand();
     const auto isHere = [&](const DrawItem& each) {
         return each.isIndoors == (where == Environment::Indoors) && each.object->IsDynamic();
     };
     for (const DrawItem& each : drawList.objects) {
         if (!isHere(each) || !ThrowsShadow(each)) continue;
         each.object->AddShadow(picture);
+        clearness =
+            std::max(clearness, each.isIndoors ? 1 : ClearnessOfShadow(*land, *each.object, picture.Viewer(), fog));
         hasShadows = true;
     }
     constexpr RGBAColor Indoors{0.5f, 0.5f, 0.5f, 1};  // many lights shine there, and a shadow keeps out but one
     const RGBAColor left = where == Environment::Outdoors ? land->LeftInShadow() : Indoors;
-    if (hasShadows) picture.shadows.DrawStencilShadows(picture, left);
+    const auto soften = [&left](float share) {
+        const auto softer = [share](float light) { return std::lerp(1.0f, std::min(light, 1.0f), share); };
+        return RGBAColor{softer(left.r), softer(left.g), softer(left.b), 1};
+    };
+    if (hasShadows) picture.shadows.DrawStencilShadows(picture, soften(clearness));
     for (const DrawItem& each : drawList.objects) {
         if (isHere(each)) DrawOrKeep(each, 1);
     }
     if (where == Environment::Outdoors) DrawSeenThrough(seenThroughWater);
     // Their dark sides are dark already.
     constexpr float Deep = 0.6f;
-    const auto soften = [](float light) { return std::lerp(1.0f, std::min(light, 1.0f), Deep); };
-    if (picture.shadows.FallOnCasters())
-        picture.shadows.DrawStencilShadows(picture, {soften(left.r), soften(left.g), soften(left.b), 1});
+    if (picture.shadows.FallOnCasters()) picture.shadows.DrawStencilShadows(picture, soften(Deep));
 }
 
 // Ground and water go on below houses, and over their cellars. From a room they are seen through its openings alone.
