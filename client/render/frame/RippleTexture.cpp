@@ -5,8 +5,8 @@
 #include "client/render/RenderDevice.h"
 
 // Two plane waves, and a ring that dies away from the middle.
-RippleTexture::Bend RippleTexture::Compute(uint32_t x, uint32_t y) {
-    const float d = static_cast<float>(x) / Side - 0.5f, e = static_cast<float>(y) / Side - 0.5f;
+RippleTexture::Bend RippleTexture::Compute(uint32_t row, uint32_t column) {
+    const float d = static_cast<float>(row) / Side - 0.5f, e = static_cast<float>(column) / Side - 0.5f;
     const float distance = std::sqrt(d * d + e * e), fading = std::exp(-5 * distance);
     const float first = 150 * (d + e), second = 140 * (0.85f * e - d), ring = 300 * distance;
     const auto sum = [&](float (*wave)(float)) {
@@ -44,9 +44,9 @@ const RefHandle<Texture>& RippleTexture::Get() {
     if (!staging->Create2D(Side, Side, Levels, code, Texture::InMemory) || !made->Create2D(Side, Side, Levels, code, 0))
         return texture;
     std::vector<Bend> bends;
-    for (uint32_t y = 0; y < Side; y++) {
-        for (uint32_t x = 0; x < Side; x++)
-            bends.push_back(Compute(x, y));
+    for (uint32_t row = 0; row < Side; row++) {
+        for (uint32_t column = 0; column < Side; column++)
+            bends.push_back(Compute(row, column));
     }
     for (uint32_t level = 0, side = Side; level < Levels; level++, side /= 2) {
         const RefHandle<Surface> picture = staging->GetLevelSurface(level);

@@ -15,7 +15,7 @@ public:
 
     // Made when it is first asked for, and again when the device has lost it. Null when it cannot be had.
     const RefHandle<Texture>& Get();
-    static Bend Compute(uint32_t x, uint32_t y);
+    static Bend Compute(uint32_t row, uint32_t column);
 
 private:
     static std::vector<Bend> Halved(const std::vector<Bend>& bends, uint32_t side);
