@@ -220,6 +220,27 @@ TEST_F(WorldSceneTest, OnlyAClearDaysSunLeavesSpotsOnTheGlass) {
     }
 }
 
+TEST_F(WorldSceneTest, ItRainsAroundWhoIsHighAboveTheGround) {
+    platform::StandingClock clock;
+    GameClock::Restart();
+    constexpr int32_t Rain = 2;
+    const auto countChanges = [this](int32_t kind) {
+        scene->weather.Wish({.always = kind});
+        std::vector<RGBAColor> before, now;
+        for (int i = 0; i < 20; i++) {  // a few drops more begin to fall in each
+            GameClock::AdvanceTo(GameClock::GameTime() + 0.05);
+            LookFrom(PlaceNamed("lantern_tower") + Vector{0, 0, 60}, {0, 1, 0}, 0.5f);
+            before = std::exchange(now, DrawPoints(0, Height / 3, 1));
+        }
+        int count = 0;
+        for (size_t i = 0; i < now.size(); i++)
+            count += std::fabs(Brightness(now[i]) - Brightness(before[i])) > 0.01f;
+        return count;
+    };
+    const int withoutRain = countChanges(Clear);
+    EXPECT_GT(countChanges(Rain), withoutRain + 50);
+}
+
 TEST_F(WorldSceneTest, RoomsAreSeenFromInsideAndLitByDay) {
     const Vector hall = PlaceNamed("hall") + Vector{0, 0, 1.2f};
     LookFrom(hall, {1, 0.2f, 0}, 0.54f);
