@@ -181,7 +181,8 @@ bool LightingEnvironment::Update(const Position& viewer) {
             now.light.backgroundColor = sky.backgroundColor;
         }
         sun = sunDirection * now.light.sunIntensity;
-        if (isBelow && !layers.empty()) now.fog = AtDepth(-height);
     }
+    // It fills all that a diver sees: in steps, its colour would flicker while he rises.
+    if (isBelow && !layers.empty()) now.fog = AtDepth(-height);
     return std::exchange(isDirty, false);
 }

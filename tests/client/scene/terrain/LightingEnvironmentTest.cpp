@@ -95,6 +95,7 @@ TEST_F(LightingEnvironmentTest, WaterHasFogByDepth) {
     environment.SetViewerCell(At(0, 0, 9), &surface);
     (void)environment.Update(At(0, 0, 9));
     EXPECT_FALSE(environment.Update(At(0, 0, 7)));
+    EXPECT_FLOAT_EQ(environment.Fog().end, 30) << "it changes with each of his movements, and the light does not";
     EXPECT_TRUE(environment.Update(At(0, 0, 6.4f)));
 }
 
