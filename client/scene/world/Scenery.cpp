@@ -78,15 +78,16 @@ void Scenery::GenerateScenery(const LandBlock& onLand, int32_t x) {
                         .seed = SceneSeed,
                         .position = Position(land->GetID(), Frame(place, {}))};
         uint32_t placed = 0;
-        scenesLeft = MostScenes;
+        scenesLeft = cellScenesLeft = MostScenes;
         (void)ExpandScene(spot, scene, placed);
     }
 }
 
 bool Scenery::ExpandScene(Spot spot, DataID sceneId, uint32_t& placed) {
     spot.seed *= SceneSeed;
-    if (++spot.depth > SceneEntry::MostLevels || scenesLeft == 0) return false;  // it may name itself
-    scenesLeft--;
+    uint32_t& left = spot.isForCell ? cellScenesLeft : scenesLeft;
+    if (++spot.depth > SceneEntry::MostLevels || left == 0) return false;  // it may name itself
+    left--;
     const RefHandle<ScnData> scene = FetchData<ScnData>(sceneId);
     if (!scene) return false;
     if (const SceneVariant* const variant = scene->ChooseVariant(0)) {

@@ -72,5 +72,6 @@ private:
     LandscapeBlock* block = nullptr;
     const LandBlock* land = nullptr;  // on which it grows just now
     std::vector<SceneryInstance> instances;
-    uint32_t scenesLeft = 0;  // for the vertex at hand
+    // For the vertex at hand. What only cells near the viewer keep takes none from the others, which grow afar, too.
+    uint32_t scenesLeft = 0, cellScenesLeft = 0;
 };

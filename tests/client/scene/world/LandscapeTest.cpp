@@ -225,12 +225,15 @@ TEST_F(LandscapeTest, ShowsWhatIsInView) {
 }
 
 TEST_F(LandscapeTest, GrowsOnWhereSmallThingsAreMissing) {
-    ScnData wood, thicket;
+    ScnData wood, thicket, grass;
     wood.variants.emplace_back().entries = {{SceneEntry::Kind::Scene, Wood + 1, {}},
+                                            {SceneEntry::Kind::Scene, Wood + 1, {}},
                                             {SceneEntry::Kind::Object, Tree, {}}};
-    thicket.placement.emplace().children.push_back({SceneEntry::Kind::Scene, Wood + 2, {}});
+    thicket.placement.emplace().children.assign(101, {SceneEntry::Kind::Scene, Wood + 3, {}});
+    thicket.placement->children.push_back({SceneEntry::Kind::Scene, Wood + 2, {}});
     database.Put(Wood, wood);
     database.Put(Wood + 1, thicket);
+    database.Put(Wood + 3, grass);
     Arrive(At(300, 300));
     EXPECT_EQ(ThingsOf(*Find(1, 1)).size(), 17u * 17u) << "a tree at each vertex";
 }
