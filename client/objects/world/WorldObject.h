@@ -523,6 +523,7 @@ private:
     bool FindHold(const Child& child, Frame& out) const;
     void PlaceChildren();
     uint32_t CountLevels() const;
+    bool MayHangOn(const WorldObject* newParent) const;
     bool SwitchParts(uint32_t holdingPoint, bool on);
     void TellStyle();
     void TellMotionStatus(uint32_t request, uint32_t status) {
@@ -559,7 +560,8 @@ private:
     std::optional<float> omegaZLimit;
     float submergeDepth = 0;
     bool hasWater = false, isLevitating = false;
-    bool isCarriedOn = false;  // in this step
+    bool isCarriedOn = false;   // in this step
+    bool tellsLeaving = false;  // it goes out of the world
     uint32_t askedInStep = 0;
     CellBase* cell = nullptr;
     DrawEntryList links;

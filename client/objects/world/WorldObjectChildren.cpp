@@ -47,18 +47,24 @@ uint32_t WorldObject::CountLevels() const {
     return below + 1;
 }
 
-// Its old carrier lets it go first, so that it never hangs in two places. All that walks such a tree goes no deeper
-// than this lets it grow.
-bool WorldObject::Hang(WorldObject* newParent, Hold hold, uint32_t place, const Frame& frame, bool offsetOnly) {
-    constexpr float Soon = 0.5f;
+// Not on itself. All that walks such a tree goes no deeper than this lets it grow.
+bool WorldObject::MayHangOn(const WorldObject* newParent) const {
     constexpr uint32_t MostLevels = 32;
     const WorldObject* carrier = newParent;
     uint32_t levels = CountLevels();
     for (; carrier && carrier != this; levels++)
         carrier = carrier->parent;
-    if (!newParent || carrier || levels > MostLevels) return false;
+    return newParent && !carrier && levels <= MostLevels;
+}
+
+// Its old carrier lets it go first, so that it never hangs in two places. Whoever hears that it leaves may put it
+// elsewhere, and then that holds.
+bool WorldObject::Hang(WorldObject* newParent, Hold hold, uint32_t place, const Frame& frame, bool offsetOnly) {
+    constexpr float Soon = 0.5f;
+    if (!MayHangOn(newParent)) return false;
     if (parent) Detach();
-    LeaveWorld();
+    if (!parent) LeaveWorld();
+    if (parent || IsInWorld() || !MayHangOn(newParent)) return false;
     parent = newParent;
     parent->children.push_back({this, hold, place, frame, offsetOnly});
     parent->placesChildren = true;

@@ -200,9 +200,11 @@ WorldObject::Placed WorldObject::TryPlace(const Position& wanted, const SetPosit
 
 // --- out of the world -----------------------------------------------------------------------------------------------
 
+// Whoever hears of it may take it out himself, and is not told again.
 void WorldObject::LeaveWorld() {
     if (IsInWorld()) {
-        OnLeaveWorld();
+        if (!std::exchange(tellsLeaving, true)) OnLeaveWorld();
+        tellsLeaving = false;
         links.Clear();
         LeaveCell();
         ResetMotionState();

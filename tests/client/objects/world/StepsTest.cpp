@@ -241,6 +241,22 @@ TEST_F(StepsTest, MayBeMovedByOthersFromThenOn) {
     guard.SetOwner(nullptr);
 }
 
+// Whoever hears that it leaves the world may hang it on somebody else.
+TEST_F(StepsTest, HangsOnOneAtATime) {
+    struct Giver final : IObjectOwner {
+        void OnLeaveWorld() override { EXPECT_TRUE(gift->AttachTo(taker, WorldObject::NoPoint)); }
+        WorldObject *gift = nullptr, *taker = nullptr;
+    } giver;
+    giver.gift = &PutDown(green);
+    giver.taker = &PutDown(green + Vector{2, 0, 0});
+    WorldObject& other = PutDown(green + Vector{4, 0, 0});
+    giver.gift->SetOwner(&giver);
+    EXPECT_FALSE(giver.gift->AttachTo(&other, WorldObject::NoPoint));
+    EXPECT_EQ(giver.gift->GetParent(), giver.taker);
+    EXPECT_EQ(other.GetChildCount(), 0u);
+    giver.gift->SetOwner(nullptr);
+}
+
 TEST_F(StepsTest, TakesALookThatNamesOnlyAnother) {
     VisualDesc look;
     look.parent = GuardInMail;
