@@ -15,8 +15,9 @@ bool IsFileNamed(const PString& file, std::string_view name) {
     return path.size() == name.size() || path[path.size() - name.size() - 1] == '/';
 }
 
+// Of the script's functions: one that asks for a step itself does so from within a native one.
 ptrdiff_t DepthOf(const OrnContext& context) {
-    return context.frame - const_cast<OrnContext&>(context).Frames();
+    return context.frame - const_cast<OrnContext&>(context).Frames() - (context.ip ? 0 : 1);
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "client/script/OrnDebugConsole.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "client/script/GlueTypes.h"
 #include "client/script/OrnInterpreter.h"
@@ -437,9 +438,20 @@ std::vector<std::pair<PString, OrnDebugConsole::Variable>> OrnDebugConsole::Vari
         const int64_t place = each.IsLocal() ? above : below - slots;
         (each.IsLocal() ? above : below) = each.IsLocal() ? place + slots : place;
         // A library can name more than there is.
-        if (const OrnSlot* const slot = of.StackSlot(place, slots)) variables.push_back({each.first, {slot, slots}});
+        if (const OrnSlot* const slot = of.StackSlot(place, slots))
+            variables.push_back({each.first, Referred(of, {slot, slots})});
     }
     return variables;
+}
+
+OrnDebugConsole::Variable OrnDebugConsole::Referred(OrnContext& of, const Variable& variable) const {
+    OrnObjectTable& objects = machine.Objects();
+    const OrnHandle handle = variable.slot->Handle();
+    if (!variable.slot->HoldsHandle() || objects.IsObject(handle)) return variable;
+    const OrnSlot* const slot = objects.ValueAddress(of, handle, 0);
+    const bool isWide = slot && slot->Tag() != OrnTag::Unset && slot->Tag() & OrnTag::Wide;
+    if (!slot || (isWide && !objects.ValueAddress(of, handle, 0, 2))) return variable;
+    return {slot, isWide ? 2u : 1u};
 }
 
 // Of the innermost function that runs, or of its object.
@@ -483,14 +495,21 @@ PString OrnDebugConsole::ValueText(const Variable& variable) {
         }
         return text;
     }
-    const bool isReal = (slot.Tag() & 15) == OrnTag::Real;
-    if (variable.slots == 2) {
-        isReal ? text.Format("%lf", ReadSlots<double>(variable.slot))
-               : text.Format("%I64d (0x%I64x)", ReadSlots<int64_t>(variable.slot), ReadSlots<int64_t>(variable.slot));
-    } else {
-        isReal ? text.Format("%f", double{ReadSlots<float>(variable.slot)})
-               : text.Format("%d (0x%x)", slot.Handle(), slot.Word());
+    const bool isWide = variable.slots == 2;
+    const double real = isWide ? ReadSlots<double>(variable.slot) : double{ReadSlots<float>(variable.slot)};
+    const uint8_t kind = slot.Tag() & 15;
+    if (kind == OrnTag::Real) {
+        text.Format("%f", real);
+        return text;
     }
+    if (isWide) {
+        text.Format("%I64d (0x%I64x)", ReadSlots<int64_t>(variable.slot), ReadSlots<int64_t>(variable.slot));
+    } else {
+        text.Format("%d (0x%x)", slot.Handle(), slot.Word());
+    }
+    // Of what a native function has answered, the script alone knows the type. Few whole numbers could be fractions.
+    const bool isNormal = isWide ? std::isnormal(real) : std::isnormal(ReadSlots<float>(variable.slot));
+    if (kind == OrnTag::Scalar && isNormal) text.AppendFormat(", or %f", real);
     return text;
 }
 

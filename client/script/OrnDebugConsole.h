@@ -85,6 +85,8 @@ private:
     };
     Variable FindVariable(std::string_view name);
     Variable FindField(OrnHandle object, std::string_view name);
+    // What a caller's variable holds, where the slot refers to one; otherwise the slot itself.
+    Variable Referred(OrnContext& of, const Variable& variable) const;
     PString ValueText(const Variable& variable);
     // Of the function that an instruction belongs to, with the names that its library has for them.
     std::vector<std::pair<PString, Variable>> VariablesOf(OrnContext& of, const uint32_t* ip, OrnSlot* fp) const;

@@ -35,6 +35,31 @@ constexpr const char* Source = R"(class Purse
         return sum;
     }
 
+    int Twice(int count)
+    {
+        Leave();
+        return Sum(count) * 2;
+    }
+
+    void Leave()
+    {
+        ScriptDebug.DebugBreak("next outof");
+        coins = 0;
+    }
+
+    void Lend()
+    {
+        int number = 3; int64 large = 1 << 40; float share = ScriptMath.MinFloat(1.5, 2);
+        ScriptDebug.DebugBreak("? share");
+        Fill(ref number, ref large, ref owner);
+    }
+
+    void Fill(ref int amount, ref int64 far, ref wpstring who)
+    {
+        ScriptDebug.DebugBreak("frame list");
+        ScriptDebug.DebugBreak("? who");
+    }
+
     int Doze(int until)
     {
         Test.Ask(ref until);
@@ -137,15 +162,26 @@ TEST_F(DebuggerTest, StepsOverWhatWaits) {
     const auto process = OrnProcess::Create(Machine(), Machine().Program().ClassIndexByName("Purse"), nullptr, true);
     commands = {"p"};
     EXPECT_EQ(Call(*process, "Doze", Slots(4)), OrnResult::Suspend);
-    EXPECT_THAT(replies, HasSubstr("line 29)"));
+    EXPECT_THAT(replies, HasSubstr("line 54)"));
     replies.clear();
     EXPECT_EQ(Call("Purse.Sum", Slots(2)), OrnResult::Finished);
     EXPECT_EQ(replies, "") << "others go on meanwhile";
     OrnContext* context = process->FindContext(1);
     ASSERT_TRUE(context && context->CompleteNative(context->waitNative));
     EXPECT_EQ(context->Run(), OrnResult::Finished);
-    EXPECT_THAT(replies, HasSubstr("line 30)"));
+    EXPECT_THAT(replies, HasSubstr("line 55)"));
     OrnContext::Release(context);
+}
+
+TEST_F(DebuggerTest, DoesWhatScriptsAsk) {
+    EXPECT_EQ(Call("Purse.Twice", Slots(3)), OrnResult::Finished);
+    EXPECT_THAT(replies, HasSubstr("[Breaked in Purse.Twice (purse.orn, line 30)]"));
+    replies.clear();
+    EXPECT_EQ(Call("Purse.Lend"), OrnResult::Finished);
+    EXPECT_THAT(replies,
+                HasSubstr("amount = 3 (0x3)\n      far = 1099511627776 (0x10000000000)\n      who = \"Eva\"\n"));
+    EXPECT_THAT(replies, HasSubstr("(0x3fc00000), or 1.500000\n"));
+    EXPECT_TRUE(replies.ends_with("\n\"Eva\"\n")) << replies;
 }
 
 class FalseLibraryTest : public DebuggerTest {
