@@ -9,11 +9,9 @@ OrnResult OrnAssert::Fail(OrnContext& context, const wpstring& file, int32_t lin
     place.Format("%s:%d", file.ToNarrow(), line);
     report.Format("Orn Assertion Failed, %s.", place);
     if (message) report.AppendFormat("\nI was told to tell you this message:\n\"%s\"\n", message->ToNarrow());
-    services.Log(report);
-    if (ignoresAll || ignored.contains(place.Text())) return OrnResult::Continue;
-
-    switch (services.AskAboutAssertion(report)) {
-        case NotAsked:
+    const bool isIgnored = ignoresAll || ignored.contains(place.Text());
+    switch (isIgnored ? NotAsked : services.AskAboutAssertion(report)) {
+        case NotAsked: services.Log(report); break;
         case GoOn: break;
         case IgnorePlace: ignored.insert(place.Text()); break;
         case IgnoreAll: ignoresAll = true; break;

@@ -40,7 +40,7 @@ public:
     // script then goes on.
     [[nodiscard]] virtual bool ReadCommand(PString& line);
     virtual void Reply(const PString& text);
-    // A condition that a script relies on does not hold. Where nobody can be asked, nobody is.
+    // A condition that a script relies on does not hold. Whoever asks about it leaves it in the log, too.
     enum class AssertionChoice : uint8_t { NotAsked, GoOn, IgnorePlace, IgnoreAll, Debug, EndProgram };
     virtual AssertionChoice AskAboutAssertion(const PString& /*report*/) { return AssertionChoice::NotAsked; }
     virtual void EndProgram() {}

@@ -248,7 +248,7 @@ TEST_F(DebuggerTest, AsksOnceAboutWhatDoesNotMatter) {
     EXPECT_THAT(developer.asked,
                 testing::ElementsAre(HasSubstr("here:5.\nI was told to tell you this message:\n\"why\""),
                                      HasSubstr("here:6.")));
-    EXPECT_EQ(developer.log.size(), 3u);
+    EXPECT_THAT(developer.log, testing::ElementsAre(HasSubstr("here:5."))) << "what he was not asked about";
 }
 
 }  // namespace
