@@ -175,11 +175,10 @@ void UIElement::SetVisible(bool on) {
     TellLocation();
     SendMessage(ui_message::SetShowState, isSeen);
     // Where the key that opened it is still held, its release would press what is active.
-    // Nor does it take the keys from somebody who talks.
+    // Nor does it take the keys from somebody who writes.
     const UIManager& manager = *UIManager::Get();
-    const UIElement* const active = manager.GetActiveElement();
-    const bool isTalking = active && active->GetProperty(ui_property::TalkLine);
-    if (isSeen && GetProperty(ui_property::ActivateOnShow) && !isTalking && !manager.IsButtonHeld(action::ACCEPT))
+    const bool isWriting = manager.GetActiveElement() && manager.GetActiveElement()->AsText();
+    if (isSeen && GetProperty(ui_property::ActivateOnShow) && !isWriting && !manager.IsButtonHeld(action::ACCEPT))
         Activate();
     if (!isSeen && isActive) Deactivate();
 }

@@ -368,6 +368,11 @@ TEST_F(TalkTest, HelpIsCalledWithAllThatItNeeds) {
     EXPECT_EQ(TextOf("AssistanceDescriptionEntryText"), "");
     EXPECT_TRUE(isGhosted());
     GameScriptHost::Services().presence = nullptr;
+
+    Find("AssistanceDescriptionEntryText").Activate();
+    TellPlayer(game_event::FellowshipOffered, InstanceID::Null, 0u, wpstring(u"The Lamplighters"));
+    EXPECT_TRUE(IsSeen("ConfirmationField"));
+    EXPECT_TRUE(Find("AssistanceDescriptionEntryText").IsActive()) << "he writes on";
 }
 
 // Whatever stands after a slash means one thing.
