@@ -28,6 +28,9 @@
 // than half as far, which does for mirrors. For shadows they are drawn everywhere, but as roughly as from afar.
 enum class ThingReach { Own, Unlimited, Near, Short, Shadows };
 
+// What of them is drawn. Glass is all that one sees through: it comes after what lies behind it.
+enum class ThingParts { All, AllButGlass, Glass };
+
 class RenderFrame : public FrameView {
 public:
     static constexpr uint32_t ClearAll =
@@ -109,6 +112,8 @@ public:
     [[nodiscard]] bool GetSample(uint32_t handle, RGBAColor& out) const;
 
     ThingReach thingReach = ThingReach::Own;
+    ThingParts thingParts = ThingParts::All;
+    bool hasLeftGlass = false;  // undrawn, since somebody last took this back
     // Things only hide what lies behind them, without what burns on them. They are drawn afterwards.
     bool takesDepths = false;
     SceneLights lights;

@@ -134,8 +134,9 @@ bool PartArray::SelectLod(RenderFrame& frame, const Matrix4& placement, const Pa
     const std::optional<uint32_t> level = ChooseLevel(draw);
     if (!level || (draw.hidesHead && IsOfHead(data->partType))) return true;
     frame.SetWorldMatrix(placement);
-    const bool isDrawn = DrawPart(*level, draw);
-    if (draw.shadesItself && frame.shadows.FallOnCasters()) (void)AddShadowOf(frame, *level, true);
+    const bool isDrawn = DrawPart(frame, *level, draw);
+    if (draw.shadesItself && frame.thingParts != ThingParts::Glass && frame.shadows.FallOnCasters())
+        (void)AddShadowOf(frame, *level, true);
     return isDrawn;
 }
 
@@ -168,7 +169,7 @@ void PartArray::AddOutline(const Matrix4& placement, const Vector& eye, std::vec
         shape->FindOutline(*vertices, placement, eye, out);
 }
 
-bool PartArray::DrawPart(uint32_t level, const PartDraw& draw) {
+bool PartArray::DrawPart(RenderFrame& frame, uint32_t level, const PartDraw& draw) {
     if (!HasVertices() || !data->levels || level >= data->levels->levels.size()) return false;
     bool isGood = true;
     for (const bool drawsOpaque : {true, false}) {
@@ -180,7 +181,11 @@ bool PartArray::DrawPart(uint32_t level, const PartDraw& draw) {
             }
             if (!material) {
                 isGood = false;
-            } else if (IsOpaque(*material) == drawsOpaque) {
+            } else if (IsOpaque(*material) != drawsOpaque) {
+                continue;
+            } else if (frame.thingParts == (drawsOpaque ? ThingParts::Glass : ThingParts::AllButGlass)) {
+                frame.hasLeftGlass |= !drawsOpaque;
+            } else {
                 isGood &= batch.Draw(*vertices, {.material = *material,
                                                  .pass = draw.pass,
                                                  .color = draw.color,

@@ -103,7 +103,7 @@ public:
     // Adds the outline of its roughest shape, as an eye sees it.
     void AddOutline(const Matrix4& placement, const Vector& eye, std::vector<OutlineEdge>& out) const;
     // What is opaque comes first.
-    bool DrawPart(uint32_t level, const PartDraw& draw);
+    bool DrawPart(RenderFrame& frame, uint32_t level, const PartDraw& draw);
     // Tells the frame's pick of the finest level, where the last one was drawn.
     void AddToPick(RenderFrame& frame, uint64_t id) const;
 

@@ -442,9 +442,18 @@ void WorldScene::DrawObjects(Environment where) {
 // when the water lies before it.
 void WorldScene::DrawOrKeep(const DrawItem& item, float nearby) {
     const bool comesLast = item.isIndoors && !ownRoom;
-    if (comesLast || item.fade * nearby * item.object->OpacityIn(picture) >= 1) return DrawObject(item);
+    if (comesLast) return DrawObject(item);
+    DrawItem left = item;
+    if (item.fade * nearby * item.object->OpacityIn(picture) >= 1) {
+        picture.hasLeftGlass = false;
+        picture.thingParts = ThingParts::AllButGlass;
+        DrawObject(item);
+        picture.thingParts = ThingParts::All;
+        if (!picture.hasLeftGlass) return;
+        left.isGlassAlone = true;
+    }
     const bool isBehindWater = !item.isIndoors && IsBehindWater(*land, *item.object);
-    if (nearby > 0) (isBehindWater ? seenThroughWater : seenThrough).push_back(item);
+    if (nearby > 0) (isBehindWater ? seenThroughWater : seenThrough).push_back(left);
 }
 
 void WorldScene::DrawSeenThrough(std::vector<DrawItem>& things) {
@@ -455,11 +464,13 @@ void WorldScene::DrawSeenThrough(std::vector<DrawItem>& things) {
         if (std::exchange(around, where) != where) ApplyEnvironment(where);
         const float nearby = each.isIndoors ? 1 : OpacityNearby(*each.object);
         each.fade *= nearby;
-        if (nearby < 1) {
+        picture.thingParts = each.isGlassAlone ? ThingParts::Glass : ThingParts::All;
+        if (nearby < 1 || each.isGlassAlone) {
             DrawBesidePick(picture, [&] { DrawObject(each); });
         } else {
             DrawObject(each);
         }
+        picture.thingParts = ThingParts::All;
     }
 }
 

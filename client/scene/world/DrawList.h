@@ -21,6 +21,7 @@ struct DrawItem {
     float distance;  // from the viewer
     bool isIndoors;
     float fade;
+    bool isGlassAlone = false;  // the rest is drawn already
 };
 
 struct DrawList {

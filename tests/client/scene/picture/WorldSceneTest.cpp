@@ -618,6 +618,22 @@ TEST_F(WorldSceneTest, AFigureThatFadesLetsThroughWhatLiesBehindIt) {
     }
 }
 
+// The great lamp stands before the sky.
+TEST_F(WorldSceneTest, GlassIsSeenBeforeWhatLiesBehindIt) {
+    platform::StandingClock clock;
+    GameClock::Restart();
+    LookFrom(PlaceNamed("lantern_tower") + Vector{2.2f, 0, 32.1f}, {-1, 0, 0.08f}, 0.54f);
+    const auto middle = [&] { return DrawPoints(Height / 2, Height / 2 + 1, 1)[Width / 2]; };
+    (void)middle();
+    const RGBAColor before = middle();
+    DIDNameService names;
+    ASSERT_TRUE(names.Read(SAMPLE_DATA "/READONLY_DIDName.dat"));
+    const auto glass = FetchData<MaterialInstance>(FindDataIDByNameOfType("cold-pane.mi", MaterialInstance::Type));
+    ASSERT_TRUE(glass && glass->Rebuild());
+    glass->Drawn()->layers[0].SetSecondColor({0, 0, 0, 0});
+    EXPECT_GT(std::fabs(Brightness(middle()) - Brightness(before)), 0.05f);
+}
+
 TEST_F(WorldSceneTest, AFigureThatFadesCarriesNoBrighterFlame) {
     constexpr float HardlyFades = 0.99f;
     platform::StandingClock clock;
