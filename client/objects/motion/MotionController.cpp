@@ -212,8 +212,10 @@ void MotionController::Accelerate(float seconds, const MotionValues& values, con
 
 float MotionController::Rise(float seconds, const MotionValues& values, float speed, float height) const {
     if (values.IsPulled()) {
+        // In a step of a tenth of a second. Whoever takes shorter ones would hang on a slope that is too steep to stand.
+        constexpr float WholeStep = 0.1f;
         const bool isInAir = mover.GetCurrentMode() == motion_state::Air || mover.GetMotionMode() == motion_state::Air;
-        return height == 0 && !isInAir ? -speed / seconds : 0;
+        return height == 0 && !isInAir ? -speed / std::max(seconds, WholeStep) : 0;
     }
     if (mover.HasWater()) height = std::min(height, -mover.GetSubmergeDepth());
     const float wanted = GetHoverHeight();

@@ -68,6 +68,21 @@ TEST_F(StepsTest, JumpsAsHighAtAnyStepLength) {
     }
 }
 
+// It does not hang there, nor run away.
+TEST_F(StepsTest, SlidesDownWhatIsTooSteepAtAnyStepLength) {
+    const Vector cliff{1421, 2468, 0};
+    course.Load(cliff);
+    for (const float step : {Others, Players}) {
+        WorldObject& guard = PutDown(cliff, 0);
+        Run(0.5f, step);
+        const float above = guard.GetPosition().frame.origin.z;
+        Run(2, step);
+        EXPECT_TRUE(guard.IsOnSlope());
+        EXPECT_NEAR(above - guard.GetPosition().frame.origin.z, 1.8f, 0.2f);
+        guard.LeaveWorld();
+    }
+}
+
 TEST_F(StepsTest, IsHeardWhereItFallsIntoTheLake) {
     constexpr uint32_t Splash = 0x40000003;
     WorldObject& guard = *course.Add(GuardInMail);
