@@ -43,11 +43,6 @@ public:
     }
     void Begin(const OrnContext& context, uint32_t howFar);
     void EndStep();
-    // The program is another one.
-    void Clear() {
-        breakpoints.clear();
-        step = 0;
-    }
 
     // Of the first instruction of a line, or of a function; nothing when there is none.
     std::optional<uint32_t> PlaceOfLine(std::string_view file, uint32_t line) const;

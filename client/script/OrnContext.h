@@ -97,7 +97,6 @@ public:
     uint32_t refusedArgument;  // which of its arguments the native function at hand could not use, from 1 on; or 0
     bool isAbandoned;          // its process went away while it ran: it stops as soon as it can
     OrnHandle initialises;     // the object whose initialiser it runs, which lives as long
-    double startTime;          // game time when it was last taken from the pool
     OrnContext* nextFree;
     // Timers that run while the context does, by id, and how often each was started.
     std::unique_ptr<HashTable<uint32_t, uint32_t>> timers;

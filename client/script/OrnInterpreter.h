@@ -16,7 +16,6 @@
 #include "client/script/OrnProcess.h"
 #include "client/script/OrnProgram.h"
 #include "client/script/ScriptServices.h"
-#include "core/GameClock.h"
 
 class OrnInterpreter {
 public:
@@ -175,7 +174,6 @@ private:
     refusedArgument = 0;
     isAbandoned = false;
     initialises = NullHandle;
-    startTime = GameClock::GameTime();
 }
 
 [[gnu::always_inline]] inline OrnResult OrnContext::Execute() {

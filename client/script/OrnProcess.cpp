@@ -3,10 +3,8 @@
 #include <algorithm>
 
 #include "client/script/OrnInterpreter.h"
-#include "core/GameClock.h"
 
-OrnProcess::OrnProcess(OrnInterpreter& owner, OrnHandle ofObject)
-    : machine(owner), object(ofObject), createdAt(GameClock::GameTime()) {
+OrnProcess::OrnProcess(OrnInterpreter& owner, OrnHandle ofObject) : machine(owner), object(ofObject) {
     machine.Processes().Register(*this);
 }
 

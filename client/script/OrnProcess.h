@@ -44,7 +44,6 @@ public:
 
     OrnHandle Object() const { return object; }
     int32_t ObjectClass() const;
-    double CreatedAt() const { return createdAt; }
     const std::vector<OrnContext*>& Contexts() const { return contexts; }
     OrnInterpreter& Machine() const { return machine; }
 
@@ -59,6 +58,5 @@ private:
     uint32_t lastId = 0;                // from 1 on; 0 is never given out
     bool isAround = false;              // they began anew, so an id may still be in use
     OrnHandle object;
-    double createdAt;
     std::shared_ptr<OrnProcess> self;  // owns nothing, and is made for the first who asks
 };
