@@ -252,6 +252,17 @@ const ShapeWord house("house", [](ShapeText& text, MeshBuilder& builder, DataMak
         builder.BeginShape();
         builder.Picture({(x + 0.05f) * side, -0.36f * side, walls + 0.5f}, {0, 0.72f * side, 0}, {0, 0, 0.7f});
     }
+    // The rafters lie a hand above the walls. Boards close what is between, or one would look through the loft.
+    builder.brush.material = materials.gable;
+    for (const float side : {1.0f, -1.0f}) {
+        builder.BeginShape();
+        builder.Grid(builder.Steps(length, 0.8f), 1, [&](float s, float up) {
+            constexpr float Inside = 0.06f, BehindWall = 0.1f;  // rough as that is
+            const float along = (1 - 2 * s) * x * side, across = (y - Inside) * side;
+            const float low = walls - BehindWall, top = roof.HeightAt(along, across) + thick * 0.5f;
+            return Corner{{along, across, std::lerp(low, top, up)}, along / 2, (low - top) * up / 2, 0.6f - 0.2f * up};
+        });
+    }
     DrawRoof(builder, materials, roof, thick);
 
     for (const float at : chimneys) {
