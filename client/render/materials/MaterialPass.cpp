@@ -84,10 +84,18 @@ RGBAColor Product(const RGBAColor& a, const RGBAColor& b) {
     return {a.r * b.r, a.g * b.g, a.b * b.b, a.a * b.a};
 }
 
+// What a layer adds whole, whatever its alpha, fades by becoming darker.
+RGBAColor ColorOn(const MaterialLayer& layer, const RGBAColor& color, bool fades) {
+    const bool addsWhole =
+        layer.sourceBlend == platform::BlendFactor::One && layer.destinationBlend == platform::BlendFactor::One;
+    return fades && addsWhole ? RGBAColor{color.r * color.a, color.g * color.a, color.b * color.a, color.a} : color;
+}
+
 }  // namespace
 
 bool SetupMaterialPass(D3DRenderDevice& device, MaterialLayer& layer, uint32_t vertexFormat, bool hasVertexColor,
-                       const RGBAColor& color, const RGBAColor& light, bool fades) {
+                       const RGBAColor& wholeColor, const RGBAColor& light, bool fades) {
+    const RGBAColor color = ColorOn(layer, wholeColor, fades);
     const bool hasShader = device.Capabilities().vertexShaders;
     const MaterialLayer::ShaderEntry* entry = nullptr;
     uint32_t vertexShader = vertexFormat;

@@ -13,6 +13,7 @@
 #include "client/render/GraphicsOptions.h"
 #include "client/render/RenderDriver.h"
 #include "client/render/effects/ParticleEmitterDesc.h"
+#include "client/render/meshes/SetupData.h"
 #include "client/scene/body/BodyLight.h"
 #include "client/scene/body/VisualObject.h"
 #include "client/scene/picture/LandPick.h"
@@ -112,9 +113,10 @@ protected:
         return mean;
     }
     // On the ground there.
-    auto Stand(PlainObjects& objects, const Vector& where, uint16_t number) {
-        auto villager = WorldObject::CreateFromDID(&objects, MapDataID(single::Traveller, id_map::Singles),
-                                                   MakeInstanceId(InstanceKind::Local, number), true, false);
+    auto Stand(PlainObjects& objects, const Vector& where, uint16_t number,
+               DataID look = MapDataID(single::Traveller, id_map::Singles)) {
+        auto villager =
+            WorldObject::CreateFromDID(&objects, look, MakeInstanceId(InstanceKind::Local, number), true, false);
         Vector place = where;
         uint32_t cell = land_places::Corner;
         EXPECT_TRUE(Position::AdjustToOutside(cell, place));
@@ -616,6 +618,26 @@ TEST_F(WorldSceneTest, AFigureThatFadesLetsThroughWhatLiesBehindIt) {
         EXPECT_GT(covered, seen[0].size() / 50) << behind;
         EXPECT_LT(wrong, covered / 20) << behind;
     }
+}
+
+// The light that shows its stones does not come before them.
+TEST_F(WorldSceneTest, AWellThatAppearsIsNoBrighterThanItWillBe) {
+    platform::StandingClock clock;
+    GameClock::Restart();
+    DIDNameService names;
+    ASSERT_TRUE(names.Read(SAMPLE_DATA "/READONLY_DIDName.dat"));
+    const Vector eyes = PlaceNamed("knoll") + Vector{0, 0, 0.6f}, way{-0.36f, 0.93f, 0.1f};
+    LookFrom(eyes, way, 0.54f);
+    PlainObjects objects;
+    const auto well = Stand(objects, eyes + way * 5, 7, FindDataIDByNameOfType("well.set", SetupData::Type));
+    const auto draw = [&](float presence) {
+        well->SetPresence(presence, false);
+        (void)Draw(0, 1);
+        return Brightness(Draw(0, Height));
+    };
+    const float none = draw(0), half = draw(0.5f), all = draw(1);
+    EXPECT_LT(all, none - 0.01f);
+    EXPECT_NEAR(half, (none + all) / 2, (none - all) / 8);
 }
 
 // The great lamp stands before the sky.
