@@ -369,6 +369,7 @@ void ClientApplication::CaptureScreen() {
     const bool isOnScreen = device && picture->TilesAcross() == 1 && picture->TilesDown() == 1;
     if (capture.Save(isOnScreen ? device->CaptureFrontBuffer() : worldView->CaptureFrames(), GetUserDataFolder()))
         return;
+    if (device && !RenderDevice::Get()) RequestQuit();  // it was lost for good, and the player has been told why
     CrashReporter::DebugPrint("The picture could not be taken, or has no folder");
 }
 
