@@ -260,7 +260,7 @@ void main() {
     gl_Position.xy += vec2(1.0 / 800.0, -1.0 / 600.0) * gl_Position.w;
     vec3 upright = normalize(mat3(matrix) * normal);
     vec3 light = max(dot(upright, normalize(vec3(0.5, 0.7, -0.5))), 0.0) * vec3(0.9, 0.8, 0.7);
-    tint = vec4(min(light * color.rgb + vec3(0.2, 0.25, 0.3), 1.0), color.a);
+    tint = vec4(min((light + vec3(0.2, 0.25, 0.3)) * color.rgb, 1.0), color.a);
     place = set;
 }
 )";
