@@ -43,7 +43,7 @@ Vector InterpolationController::Update(float seconds, Heading& heading) {
     if (!isActive) return {};
     const Position here = mover.GetPosition();
     path.PruneBefore(reached);
-    if (path.EndsWithMarker() && !leap && !isTakenAlong) return FlyOn(seconds);
+    if (path.EndsWithThrow() && !isTakenAlong) return FlyOn(seconds);
     const InterpolationManager::Closest closest = path.ClosestPoint(here);
     const float aside = here.Distance(closest.place);
     if (aside > Far) return JumpToEnd(heading);
@@ -97,7 +97,7 @@ void InterpolationController::NoteReached(float seconds, double closest, float a
     if (aside > AtMarker) reached = std::min(reached, path.LastNode().time - Moment);  // its end he reaches exactly
 }
 
-// Until more is told, his leap takes him where it does, however long, and he stays where he lands.
+// Until more is told, his flight takes him where it does, however long, and he stays where he lands.
 Vector InterpolationController::FlyOn(float seconds) {
     sinceLast += static_cast<double>(seconds);
     reached += static_cast<double>(seconds);

@@ -54,8 +54,12 @@ public:
     // The next marker, if it is here, or so near on the way.
     const InterpolationNode* MarkerAt(float distance, float near = 0.1f) const;
     void PassMarker() { passed++; }
-    // Nothing is told of what came after the last marker, which is passed.
-    bool EndsWithMarker() const { return nodes.back().marker && !IsAhead(nodes.back()); }
+    // It was thrown, and nothing is told of what came after that. Of whoever leaps by himself no news means that he has
+    // come down where he was.
+    bool EndsWithThrow() const {
+        const InterpolationNode& last = nodes.back();
+        return last.marker && !IsAhead(last) && last.event == IMotionController::Event::Launch;
+    }
 
     struct Closest {
         Position place;

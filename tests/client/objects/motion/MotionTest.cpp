@@ -280,6 +280,13 @@ TEST_F(MotionTest, FliesAsFarAsHeIsThrown) {
     }
     EXPECT_NEAR(furthest, 6, 1);
     EXPECT_FALSE(mover.Motion().IsInterpolating());
+
+    // He leapt, and something kept him where he was.
+    const IMotionController::Report leap{GameClock::GameTime(), mover.GetPosition(), {}};
+    mover.Motion().AddInterpolationMarker(leap, {0, 3, 4.3f}, IMotionController::Event::Jump);
+    Run(4, 0.1f);
+    EXPECT_EQ(mover.JumpCount(), 1u);
+    EXPECT_LT(mover.GetPosition().Distance(leap.place), 0.1f);
 }
 
 // --- where he is sent -----------------------------------------------------------------------------------------------
