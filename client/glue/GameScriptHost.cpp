@@ -9,12 +9,12 @@
 #include "client/script/OrnDebugConsole.h"
 #include "client/services/CrashDialog.h"
 #include "client/services/CrashReporter.h"
+#include "client/services/EmergencyCleanup.h"
 #include "client/services/LaunchSettings.h"
 #include "client/services/ReportSection.h"
 #include "core/ids/Maps.h"
 #include "core/ids/ScriptLibraries.h"
 #include "platform/File.h"
-#include "platform/win/MessageLoop.h"
 
 namespace {
 
@@ -70,7 +70,8 @@ public:
         if (held.isShift) return AssertionChoice::IgnoreAll;
         return held.isControl ? AssertionChoice::IgnorePlace : AssertionChoice::GoOn;
     }
-    void EndProgram() override { platform::PostQuitMessage(0); }
+    // At once: until the end of the frame, other scripts would come to the same place.
+    void EndProgram() override { QuickExit(); }
 };
 ClientServices clientServices;
 

@@ -63,6 +63,7 @@ TEST_F(AssertionTest, LeavesAReportInTheLog) {
                 testing::AllOf(testing::HasSubstr("Report follows.\nOrn Assertion Failed, oven.orn:5."),
                                testing::HasSubstr("Orn Stack Trace:\n")));
     ReportFile::SetPath("");
+    EXPECT_EXIT(GameScriptHost::Services().EndProgram(), testing::ExitedWithCode(0), "");
 }
 
 }  // namespace
