@@ -44,11 +44,12 @@ bool LPSelect::LoadProperties(LAgent& agent) {
     return true;
 }
 
-// Whoever came by a shortcut wants to go on at once.
+// Who has chosen one is on his way, and reads so.
 void LPSelect::OnWorldsChanged(LAgent& agent) {
-    FillLists(agent);
+    if (!isEntering) FillLists(agent);
 }
 
+// Whoever came by a shortcut wants to go on at once.
 void LPSelect::FillLists(LAgent& agent) {
     FillWorlds(agent);
     FillCharacters(agent);
@@ -119,6 +120,9 @@ bool LPSelect::Hide() {
 bool LPSelect::Commit(LAgent& agent) {
     if (agent.GetProperty(property::Host) && agent.GetProperty(property::Ticket)) return true;
     if (ShownList().ApplySelection(agent)) {
+        isEntering = true;
+        tabs.DisableWin();
+        ShownList().DisableWin();
         const std::u16string world = agent.GetText(property::World);
         agent.RequestGameServer(host.Strings().SornProduct(), world);
         hwnd.Item(select_page::Hint).SetText(TextOf(App().Module(), EnteringWorld, world));

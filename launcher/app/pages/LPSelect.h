@@ -43,6 +43,7 @@ private:
     LWorldList worlds;
     std::unique_ptr<LCharacterList> characters;  // from the first that the service tells of
     LBitmapButton shortcut;
+    bool isEntering = false;  // the service was asked for the world's server; if it names none, the launcher ends
 };
 
 }  // namespace launcher

@@ -81,8 +81,6 @@ TEST_F(SelectPageTest, LeadsToACharacter) {
     page.OnCommand(select_page::Shortcut);
     EXPECT_THAT(Contents("Tovar 2_Bea_Bea@Lanthorp.desktop"),
                 testing::HasSubstr("\"-w\" \"Lanthorp\" \"-c\" \"Bea\" \"-3\"\n"));
-    page.Commit(agent);
-    EXPECT_EQ(agent.GetText(property::Character), u"Bea");
 
     platform::Play(host.Hwnd(), "click 1011; key Home");
     EXPECT_FALSE(host.mayGoOn) << "that world is closed";
@@ -90,6 +88,15 @@ TEST_F(SelectPageTest, LeadsToACharacter) {
     page.OnWorldsChanged(agent);
     platform::Settle();
     EXPECT_TRUE(host.mayGoOn) << "where she is gone, the options count again";
+
+    // Until the world's server is known, the list comes again each minute.
+    page.Commit(agent);
+    EXPECT_EQ(agent.GetText(property::Character), u"Bea");
+    EXPECT_FALSE(page.Hwnd().Item(select_page::Characters).IsEnabled()) << "that server is for this world";
+    page.OnWorldsChanged(agent);
+    platform::Settle();
+    EXPECT_FALSE(host.mayGoOn);
+    EXPECT_EQ(page.Hwnd().Item(select_page::Hint).Text(), u"Entering Lanthorp...");
 }
 
 }  // namespace
