@@ -3,6 +3,7 @@
 #include "client/gameui/journal/MapView.h"
 #include "client/glue/calls/OptionCalls.h"
 #include "client/objects/world/WorldObject.h"
+#include "client/qualities/records/Adaptors.h"
 #include "client/qualities/records/ExaminationProfile.h"
 #include "client/qualities/records/gmActInfo.h"
 #include "client/qualities/records/gmQuestInfo.h"
@@ -163,6 +164,30 @@ TEST_F(MapTest, WhatIsToldOfASignGoesWithIt) {
     EXPECT_THAT(TextOf("NoteText"), testing::AllOf(testing::StartsWith("Bo"), testing::Ne(before)));
     TellPlayer(game_event::MarkerRemoved, 7, InstanceID{1});
     EXPECT_EQ(TextOf("NoteText"), "");
+}
+
+TEST_F(MapTest, ShowsWhereFellowsAreWhileHeWantsIt) {
+    Strike(action::NAVIGATION);
+    int32_t x, y;
+    ASSERT_TRUE(LandDefs::GetGlobalCellXY(PlayerWeenie()->GetWorldObject()->GetPosition().cellId, x, y));
+    const auto tell = [&](const char* name, int id, int32_t east) {
+        SayText(
+            platform::Format("0x10066 [ function [ 0x007F0050 ] arguments [ said [ id [ %d ] name [ \"%s\" ] "
+                             "1 9 9 9 9 %u ] 0x0603 ] ]",
+                             id, name, LandDefs::CellIdFromGlobalXY(x + east, y)));
+        return SeenOf("MarkerTemplate").size();
+    };
+    TellPlayer(game_event::FellowshipChanged, FellowshipAdaptor());
+    EXPECT_EQ(tell("Bo", 2, 20), 1u);
+    EXPECT_EQ(tell("Cy", 3, 40), 2u);
+    EXPECT_EQ(tell("Bo", 2, 30), 2u) << "he has only moved";
+    for (const bool isWanted : {false, true}) {
+        weenie_call::SetShowsFellowsOnMap(PlayerWeenie(), isWanted);
+        TellPlayer(game_event::OptionsChanged);
+        EXPECT_EQ(SeenOf("MarkerTemplate").size(), isWanted ? 2u : 0u);
+    }
+    SayText("0x10066 [ function [ 0x007F0050 ] arguments [ said [ id [ 2 ] ] 0x0604 ] ]");
+    EXPECT_EQ(SeenOf("MarkerTemplate").size(), 1u);
 }
 
 // --- the journal ----------------------------------------------------------------------------------------------------
