@@ -559,6 +559,7 @@ private:
     std::optional<Heading> headingTarget;
     std::optional<float> omegaZLimit;
     float submergeDepth = 0;
+    float flungFor = 0;  // seconds for which no water holds it
     bool hasWater = false, isLevitating = false;
     bool isCarriedOn = false;   // in this step
     bool tellsLeaving = false;  // it goes out of the world

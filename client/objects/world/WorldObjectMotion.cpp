@@ -96,6 +96,7 @@ void WorldObject::StepMotion(float seconds, Frame& way) {
     if (!controller) return;
     TestWater();
     controller->Update(seconds);
+    flungFor = std::max(flungFor - seconds, 0.0f);
     if (!IsInWorld() || std::exchange(isCarriedOn, false)) return;
     Accelerate(*controller);
     angularAccel = controller->GetAngularAcceleration();
@@ -248,7 +249,7 @@ void WorldObject::TestWater() {
 
     const float depth = -surface.Distance(position.frame.origin), height = GetHeight();
     submergeDepth = depth - height * controller->GetUpperFraction();
-    if (submergeDepth > 0) {
+    if (submergeDepth > 0 && flungFor < Tolerance) {
         if (GetMotionMode() != motion_state::Submerged) {
             controller->ReportVerticalRate();
             velocity += std::exchange(impulse, {});
@@ -283,8 +284,10 @@ void WorldObject::LeaveGround() {
     SetUpdateContacts(true);
 }
 
+// A step takes it out of the water in which it floats, however short its own steps are.
 void WorldObject::LaunchWithVelocity(const Vector& newVelocity) {
     LeaveGround();
+    flungFor = WholeStep;
     SetMotionMode(motion_state::Air);
     SetVelocity(newVelocity);
 }

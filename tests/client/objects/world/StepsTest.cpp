@@ -132,6 +132,25 @@ TEST_F(StepsTest, WadesThenSwimsAndComesOutAgain) {
     EXPECT_THAT(modes, testing::ElementsAre(Ground, Wading, Submerged, Wading, Ground));
 }
 
+// He floats, now a little higher and now lower, and his own steps are shorter than those in which others see him.
+TEST_F(StepsTest, IsThrownOutOfTheWaterAsFarByShortSteps) {
+    for (const float step : {Players, Others}) {
+        for (const float depth : {-0.05f, 0.05f}) {
+            SCOPED_TRACE(testing::Message() << step << " " << depth);
+            WorldObject& guard = PutDown({1775, 1430, 0});
+            Run(3);
+            Position afloat = guard.GetPosition();
+            afloat.frame.origin.z += guard.GetSubmergeDepth() - depth;
+            ASSERT_TRUE(guard.PlaceAt(afloat, false));
+            guard.SetVelocity({});
+            guard.AddVelocity({0, 3, 10});
+            Run(4, step);
+            EXPECT_NEAR(afloat.GetOffset(guard.GetPosition()).y, 7.6f, 0.5f);
+            guard.LeaveWorld();
+        }
+    }
+}
+
 // Whoever is carried keeps his place on his carrier, and is as large as that makes him.
 TEST_F(StepsTest, CarriesAChild) {
     WorldObject& guard = PutDown(green, 0);
