@@ -36,6 +36,14 @@ struct BBox {
     void SetFromTransformedBox(const BBox& box, const Position& from, const Position& to);
     // About the centre.
     void Scale(const Vector& factors);
+    // About the origin. A factor below 0 turns it round.
+    BBox ScaledBy(const Vector& factors) const {
+        BBox scaled;
+        if (IsEmpty()) return scaled;
+        scaled.AddPoint(min.ScaledBy(factors));
+        scaled.AddPoint(max.ScaledBy(factors));
+        return scaled;
+    }
 
     Vector GetCenter() const { return (min + max) * 0.5f; }
     Vector GetHalfSize() const { return (max - min) * 0.5f; }

@@ -14,6 +14,7 @@ struct Matrix4 {
     // The first three entries.
     Vector Row(int index) const { return {m[4 * index], m[4 * index + 1], m[4 * index + 2]}; }
     void SetRow(int index, const Vector& row);
+    Vector Move(const Vector& point) const { return Row(0) * point.x + Row(1) * point.y + Row(2) * point.z + Row(3); }
 
     // These begin with the identity.
     void SetTranslation(float x, float y, float z) { SetTranslationVector({x, y, z}); }

@@ -222,10 +222,8 @@ void PolygonProjector::Set(const Polygon& polygon) {
 void PolygonProjector::Project(const Polygon& polygon, const Matrix4& matrix) {
     points.clear();
     for (const Vector& corner : polygon.Corners()) {
-        const Vector place =
-            matrix.Row(0) * corner.x + matrix.Row(1) * corner.y + matrix.Row(2) * corner.z + matrix.Row(3);
         const float w = matrix.m[3] * corner.x + matrix.m[7] * corner.y + matrix.m[11] * corner.z + matrix.m[15];
-        points.push_back(place / w);
+        points.push_back(matrix.Move(corner) / w);
     }
     plane = PlaneOf(points);
 }

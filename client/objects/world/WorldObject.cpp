@@ -199,14 +199,5 @@ void WorldObject::SetScale(const Vector& newScale) {
 }
 
 BBox WorldObject::GetScaledBox() const {
-    return visual ? Scaled(visual->GetBoundingBox()) : BBox();
-}
-
-BBox WorldObject::Scaled(const BBox& box) const {
-    BBox scaled;
-    if (box.IsEmpty()) return scaled;
-    const Vector whole = GetEffectiveScale();
-    scaled.AddPoint(box.min.ScaledBy(whole));
-    scaled.AddPoint(box.max.ScaledBy(whole));
-    return scaled;
+    return GetBoundingBox().ScaledBy(GetEffectiveScale());
 }

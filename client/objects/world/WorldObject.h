@@ -190,7 +190,8 @@ public:
     }
     BBox GetBoundingBox() const { return visual ? visual->GetBoundingBox() : BBox(); }
     BBox GetScaledBox() const override;
-    BBox GetPosedBox() const { return visual ? Scaled(visual->GetPosedBox()) : BBox(); }  // as it moves, and scaled
+    // As it moves, and scaled.
+    BBox GetPosedBox() const { return visual ? visual->GetPosedBox().ScaledBy(GetEffectiveScale()) : BBox(); }
 
     // --- how it moves ---
     Vector GetVelocity() const override { return velocity; }
@@ -458,7 +459,6 @@ private:
     };
 
     void SetSeen(uint32_t flag, bool on);
-    BBox Scaled(const BBox& box) const;
 
     // --- creation ---
     using Sources = std::vector<DataID>;

@@ -158,7 +158,7 @@ void ShadowShape::FindOutline(const VertexArray& vertices, const Matrix4& placem
                               std::vector<OutlineEdge>& out) const {
     std::vector<Vector> places = FindPlaces(vertices);
     for (Vector& each : places)
-        each = placement.Row(0) * each.x + placement.Row(1) * each.y + placement.Row(2) * each.z + placement.Row(3);
+        each = placement.Move(each);
     std::vector<uint8_t> isSeen;
     isSeen.reserve(triangles.size());
     for (const Triangle& triangle : triangles)

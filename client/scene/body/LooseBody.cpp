@@ -10,11 +10,7 @@ std::unique_ptr<LooseBody> LooseBody::Create(DataID source, const Vector& scale)
     made->body = alone.GetVisualObject(nullptr, source, false);
     if (!made->body || !made->body->Setup()) return nullptr;
     made->view.scale = scale;
-    const BBox& unscaled = made->body->GetBoundingBox();
-    if (unscaled.IsEmpty()) return made;
-    const Vector whole = scale.ScaledBy(made->body->GetScale());
-    made->box.AddPoint(unscaled.min.ScaledBy(whole));
-    made->box.AddPoint(unscaled.max.ScaledBy(whole));
+    made->box = made->body->GetBoundingBox().ScaledBy(scale.ScaledBy(made->body->GetScale()));
     return made;
 }
 

@@ -194,10 +194,8 @@ void VisualObjectHolder::AccumulatePosedBounds(BBox& box) const {
     ForEachPart({}, 0, [&box](const PartArray& mesh, const Matrix4& place) {
         BBox own;
         mesh.GetBounds(own);
-        for (int i = 0; i < 8 && !own.IsEmpty(); i++) {
-            const Vector corner = own.GetCorner(i);
-            box.AddPoint(place.Row(0) * corner.x + place.Row(1) * corner.y + place.Row(2) * corner.z + place.Row(3));
-        }
+        for (int corner = 0; corner < 8 && !own.IsEmpty(); corner++)
+            box.AddPoint(place.Move(own.GetCorner(corner)));
     });
 }
 
