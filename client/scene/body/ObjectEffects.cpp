@@ -45,8 +45,10 @@ bool ObjectEffects::Apply(uint32_t effect, float intensity, InstanceID source) {
     const uint32_t ground = GroundUnder(host.GetPosition());
     for (const FxEntry* const entry : entries)
         Begin(entry->VariantFor(ground), begun);
-    for (const FxDesc& look : std::vector(begun.looks))
-        ChangeLook(look, true);
+    // Whoever hears of that may end it.
+    for (const FxDesc& look : std::vector(begun.looks)) {
+        if (IsPlaying(effect)) ChangeLook(look, true);
+    }
     return true;
 }
 
@@ -163,11 +165,12 @@ void ObjectEffects::End(const Playing& ended) {
         constexpr float FadeTime = 0.3f;
         if (SoundSystem::Get()) SoundSystem::Get()->StopLoop(sound, FadeTime);
     }
+    if (!ended.changes.empty()) {
+        host.RestoreMaterials();
+        LayMaterials();
+    }
     for (const FxDesc& look : ended.looks)
         ChangeLook(look, false);
-    if (ended.changes.empty()) return;
-    host.RestoreMaterials();
-    LayMaterials();
 }
 
 void ObjectEffects::RenewMaterials() {

@@ -76,27 +76,31 @@ bool VisualObject::UpdateFromDescription(const VisualDesc& description, bool ful
     return true;
 }
 
-// What played before begins again, but for what the look itself had brought about.
+// What played before begins again, but for what the look itself had brought about. Effects may change the look, and
+// whoever hears of that may ask for all of this while one of them is still at work.
 void VisualObject::RebuildEffects(const VisualDesc& description) {
     std::vector<ObjectEffects::Applied> playing;
     if (effects && !isShared) effects->CopyAppearance(playing);
     std::erase_if(playing, [this](const auto& each) { return appearance.Contains(each.effect); });
-    effects.reset();
     appearance.Clear();
     const AppearanceSet& whole = description.BuiltIn();
-    if (!whole.HasEntries() && whole.applications.IsEmpty()) return;
     for (const auto& application : whole.applications)
         appearance.AddAll(application.value);
-    FxTableRef table;
-    whole.ExportTo(table);
-    effects = std::make_unique<ObjectEffects>(static_cast<IEffectHost&>(*this));
-    effects->SetTable(table);
+    if (effects) formerEffects.push_back(std::move(effects));
+    if (whole.HasEntries() || !whole.applications.IsEmpty()) {
+        FxTableRef table;
+        whole.ExportTo(table);
+        effects = std::make_unique<ObjectEffects>(static_cast<IEffectHost&>(*this));
+        effects->SetTable(table);
+    }
+    if (!formerEffects.empty()) formerEffects.back()->Clear();
     for (const ObjectEffects::Applied& each : playing)
-        effects->Apply(each.effect, each.intensity, each.source);
+        ApplyEffectTo(each.effect, each.intensity, each.source);
 }
 
 void VisualObject::ReapplyAppearance() {
-    for (const auto& each : appearance) {
+    const AppearanceValueTable wanted = appearance;
+    for (const auto& each : wanted) {
         if (effects) effects->ApplyAppearance({each.key, each.value}, InstanceID::Null);
     }
 }
@@ -232,6 +236,7 @@ bool VisualObject::FindPlace(uint32_t place, Position& out) const {
 
 void VisualObject::Animate(float seconds, bool isSeen) {
     formerSystems.clear();
+    formerEffects.clear();
     UpdateParameters(seconds);
     movement && !behaviorTable ? GoOn(seconds) : UpdateSequencer(seconds, isSeen);
     UpdateEffectTracks(seconds);

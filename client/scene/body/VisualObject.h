@@ -299,4 +299,5 @@ private:
     std::unique_ptr<IMotionController> motionSystem;
     std::vector<std::unique_ptr<IMotionController>> formerSystems;  // until the next frame: one may have them changed
     std::unique_ptr<ObjectEffects> effects;
+    std::vector<std::unique_ptr<ObjectEffects>> formerEffects;  // the same
 };

@@ -225,6 +225,45 @@ TEST_F(BodyTest, AreNoLargerByWhatIsLentToThem) {
     EXPECT_EQ(body->GetHeight(), height);
 }
 
+// Whoever hears that an effect changes the look asks for another one, while that effect is still beginning.
+TEST_F(BodyTest, MayGetAnotherLookFromTheirEffects) {
+    constexpr uint32_t Ghost = 8, Clothes = 0x22000001, Shroud = 0x22000002;
+    struct Wearer final : IBodyOwner {
+        const Position& GetPosition() const override { return position; }
+        void AddAppliedLayer(uint32_t table, const AppliedAppearanceKey&) override {
+            worn.insert(table);
+            if (std::exchange(isAsking, false)) {
+                EXPECT_TRUE(body->UpdateFromDescription(look, true));
+            }
+        }
+        void RemoveAppliedLayer(uint32_t table, const AppliedAppearanceKey&) override { worn.erase(table); }
+
+        Position position;
+        VisualDesc look;
+        std::set<uint32_t> worn;
+        bool isAsking = true;
+        RefHandle<VisualObject> body;
+    } wearer;
+    FxEntryArray entries;
+    for (const uint32_t table : {Clothes, Shroud}) {
+        FxEntry entry;
+        entry.description.lookTable = table;
+        entry.description.lookKey = 1;
+        (void)entries.Add(entry);
+    }
+    wearer.look = Look();
+    wearer.look.FindPart(VisualDesc::BuiltInPart)->effects.Insert(Ghost, entries);
+    wearer.body = bodies.CreateVisualObject(&wearer, wearer.look);
+    ASSERT_TRUE(wearer.body);
+    wearer.body->ApplyEffect(Ghost, 1);
+    EXPECT_FALSE(wearer.isAsking);
+    EXPECT_TRUE(wearer.body->GetEffects()->IsPlaying(Ghost));
+    EXPECT_EQ(wearer.worn, (std::set{Clothes, Shroud}));
+    wearer.body->RemoveEffect(Ghost);
+    EXPECT_TRUE(wearer.worn.empty());
+    wearer.body->Animate(0.1f, true);
+}
+
 TEST_F(BodyTest, ComeToLifeWithALaterDescription) {
     const auto body = bodies.GetVisualObject(&owner, Figure, false);
     ASSERT_TRUE(body && !body->GetSequencer());
