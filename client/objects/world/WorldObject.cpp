@@ -119,9 +119,11 @@ ObjectLook& WorldObject::Look() {
     return *look;
 }
 
+// Whoever stands still takes no steps, in which he would notice how far away the player is.
 bool WorldObject::IsHeard() const {
     if (parent) return parent->IsHeard();
-    const bool isAside = IsStatic() ? isCellBusy : Is(state_bit::FarFromPlayer);
+    const bool isAside =
+        IsStatic() ? isCellBusy : Is(state_bit::FarFromPlayer) || MeasurePlayerDistance().value_or(0) > PlayersReach;
     return !isAside && (IsInWorld() || HasFlag10000000());
 }
 

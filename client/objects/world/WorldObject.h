@@ -474,6 +474,9 @@ private:
     void TellProperties();
 
     // --- motion ---
+    static constexpr float PlayersReach = 96;  // nothing goes on, or is heard, farther away from him
+    // None while one of them is nowhere.
+    std::optional<float> MeasurePlayerDistance() const;
     bool IsNearPlayer();
     void Move(float seconds);
     void EvenOutStairs(float seconds, bool stoodSafely);

@@ -45,16 +45,22 @@ void WorldObject::Update(float seconds) {
 
 // Who is farther away waits until the server tells of him again.
 bool WorldObject::IsNearPlayer() {
-    constexpr float Reach = 96;
-    WorldObject* const player = known ? known->FindWorldObject(known->PlayerID()) : nullptr;
-    if (!player || player->position.cellId == 0 || GetRoot()->position.cellId == 0) return true;
-    playerDistance = player->position.Distance(GetRoot()->position);
-    const bool isFar = playerDistance > Reach;
+    const std::optional<float> distance = MeasurePlayerDistance();
+    if (!distance) return true;
+    playerDistance = *distance;
+    const bool isFar = playerDistance > PlayersReach;
     SetState(state_bit::FarFromPlayer, isFar);
     SetUpdateMotion(!isFar);
     SetUpdateAnimation(!isFar);
     if (isFar && ClassifyInstanceId(id) == InstanceKind::Local) known->ScheduleExpiry(id);
     return !isFar;
+}
+
+std::optional<float> WorldObject::MeasurePlayerDistance() const {
+    const WorldObject* const player = known ? known->FindWorldObject(known->PlayerID()) : nullptr;
+    const Position& place = (parent ? parent : this)->position;
+    if (!player || player->position.cellId == 0 || place.cellId == 0) return {};
+    return player->position.Distance(place);
 }
 
 void WorldObject::Move(float seconds) {

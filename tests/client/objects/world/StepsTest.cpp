@@ -176,6 +176,14 @@ TEST_F(StepsTest, StopsWhereThePlayerIsFarAway) {
     Run(4, Others);
     EXPECT_NEAR(guard.GetPlayerDistance(), 96, 1);
     EXPECT_FALSE(guard.WantsMotionUpdate() || guard.IsHeard());
+
+    // Nor is somebody heard who has not moved, as soon as the player has gone away from him.
+    WorldObject& smith = PutDown(green + Vector{0, 20, 0});
+    Run(1);
+    EXPECT_TRUE(smith.IsAtRest() && smith.IsHeard());
+    ASSERT_TRUE(player.PlaceAt(course.Above(green + Vector{0, -80, 0}, 0), true));
+    Run(1);
+    EXPECT_FALSE(smith.IsHeard());
 }
 
 TEST_F(StepsTest, FindsAPlaceBesideWhoStandsThere) {
