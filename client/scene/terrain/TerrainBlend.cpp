@@ -109,6 +109,7 @@ constexpr GroundVertex::Coordinates MaskCorners[][4] = {{{0, 1}, {1, 1}, {0, 0},
 bool TerrainBlend::Matches(const Corners& terrain, const Corners& roads) const {
     for (size_t i = 0; i < terrain.size(); i++) {
         if (!IsSame(*terrain[i], terrainCorners[i]) || !IsSame(*roads[i], roadCorners[i])) return false;
+        if (roads[i]->masks != roadCorners[i].masks) return false;  // a road and a path of the same earth
         if (pattern >> i & 1 && terrain[i]->masks[OneCorner] != terrainCorners[i].masks[OneCorner]) return false;
     }
     return !(pattern & 16) || terrain[3]->masks[TwoCorners] == terrainCorners[3].masks[TwoCorners];

@@ -61,6 +61,13 @@ TEST_F(TerrainBlendTest, LayersFollowTheCorners) {
     EXPECT_EQ(plain.LayerCount(), 1u);
 }
 
+TEST_F(TerrainBlendTest, RoadsOfTheSameEarthKeepTheirWidths) {
+    TerrainBlend road;
+    ASSERT_TRUE(road.Build(Corners("0000"), Corners("33--"), true));
+    kinds[3].masks[1]++;
+    EXPECT_FALSE(road.Matches(Corners("0000"), Corners("33--")));
+}
+
 // Also for a texture whose repeats do not fit into the squares.
 TEST_F(TerrainBlendTest, TexturesGoOnAcrossEdges) {
     TerrainBlend blend;
