@@ -100,6 +100,7 @@ private:
         builder.BeginShape();
         const Vector tint = builder.brush.tint;
         builder.brush.tint = tint * 0.6f;
+        builder.brush.material = each.low < Storey ? materials.wall : materials.upper;
         builder.Face(corner, in, up);
         builder.Face(corner + way + in, in * -1, up);
         builder.Face(corner + up + in, way, in * -1);
@@ -121,7 +122,6 @@ private:
             if (!each.isDoor) Beam(each.left - 0.1f, each.right + 0.1f, each.low - 0.07f, each.low + into, 0.1f, 0.08f);
         }
         builder.brush.rough = rough;
-        builder.brush.material = materials.wall;
     }
 
     MeshBuilder& builder;
@@ -246,6 +246,11 @@ const ShapeWord house("house", [](ShapeText& text, MeshBuilder& builder, DataMak
             const float across = (2 * s - 1) * y * side, top = roof.HeightAt(x * side, across) + thick * 0.5f;
             const float z = walls + std::max(0.0f, top - walls) * up;
             return Corner{{x * side * 1.003f, across, z}, across / 2, -z / 2, 0.95f - 0.3f * up};
+        });
+        builder.BeginShape();  // and on behind the rough edge of the wall
+        builder.Grid(builder.Sides(12), 1, [&](float s, float up) {
+            const float across = (2 * s - 1) * y * side, behind = std::lerp(x - 0.06f, x * 1.003f, up);
+            return Corner{{behind * side, across, walls - 0.1f * (1 - up)}, across / 2, (1 - up) * 0.05f, 0.6f};
         });
         if (!hasLoft) continue;
         builder.brush.material = materials.window;
