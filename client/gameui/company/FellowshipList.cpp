@@ -62,7 +62,7 @@ void FellowshipList::Add(InstanceID fellow, const FellowAdaptor& record) {
     list->AddItem(element);
     fellows.push_back(std::make_unique<FellowEntry>(*element, fellow, record, isBrief));
     Renumber();
-    if (ShowsOnMap()) Mark(*fellows.back());
+    ShowOnMap(fellow);
 }
 
 void FellowshipList::OnFellowChanged(WeenieObject&, InstanceID fellow, const FellowAdaptor& record) {
@@ -190,6 +190,12 @@ void FellowshipList::Mark(const FellowEntry& fellow) {
                           fellow.GetName());
 }
 
+// The script that is asked may have told meanwhile that he has gone.
+void FellowshipList::ShowOnMap(InstanceID fellow) const {
+    const FellowEntry* const known = ShowsOnMap() ? Find(fellow) : nullptr;
+    if (known) Mark(*known);
+}
+
 void FellowshipList::ClearMarks() {
     if (WeenieObject* const player = PlayerWeenie())
         player->Events().Fire(game_event::MarkersCleared, *player, FellowMarks);
@@ -199,7 +205,7 @@ void FellowshipList::OnFellowCellChanged(WeenieObject&, InstanceID fellow, uint3
     FellowEntry* const known = Find(fellow);
     if (!known) return;
     known->cell = cell;
-    if (ShowsOnMap()) Mark(*known);
+    ShowOnMap(fellow);
 }
 
 void FellowshipList::OnOptionsChanged(WeenieObject&) {

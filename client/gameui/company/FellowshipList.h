@@ -44,6 +44,7 @@ private:
     void Select(const UIElement* item) const;
 
     static bool ShowsOnMap();
+    void ShowOnMap(InstanceID fellow) const;
     static void Mark(const FellowEntry& fellow);
     static void ClearMarks();
 

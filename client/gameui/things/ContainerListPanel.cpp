@@ -45,6 +45,7 @@ uint32_t ContainerListPanel::Init(InstanceID itsContainer, UIElement* itsField, 
     object->Events().Register(game_event::InventoryChanged, *this);
     object->Events().Register(game_event::ObjectLeft, *this);
     GameEventRegistry::Listen(*this, game_event::AmountChosen);
+    ListenToMessage(ui_notice::Frame);
     Refill();
     return placeCount;
 }
@@ -62,6 +63,8 @@ void ContainerListPanel::Reset() {
     if (WeenieObject* const object = Container()) object->Events().UnregisterAll(*this);
     if (GameEventRegistry* const events = GameEventRegistry::Get()) events->UnregisterAll(*this);
     StopListeningToElements();
+    StopListeningToMessages();
+    isOutdated = false;
     icons.clear();
     if (list) list->Flush();
     list = nullptr;
@@ -91,9 +94,9 @@ void ContainerListPanel::Refill() {
     uint32_t first = 0, count = 0;
     weenie_call::GetContents(Container(), pack, items, first, count);
     const uint64_t end = std::min(items.size(), size_t{first} + count);
-    for (uint64_t index = first; index < end; index++)
+    for (uint64_t index = first; index < end && list; index++)
         AddIcon(items[index], static_cast<uint32_t>(index) - first);
-    list->EndBatch();
+    if (list) list->EndBatch();
 }
 
 void ContainerListPanel::ClearIcons() {
@@ -117,7 +120,11 @@ void ContainerListPanel::AddIcon(InstanceID item, uint32_t row) {
         (void)list->InsertItemNoLayout(place, static_cast<int32_t>(row));
     }
     const DraggedItem shown{.item = item, .container = container, .place = firstPlace + row};
-    icons.insert(icons.begin() + row, std::make_unique<ItemIcon>(*place, shown));
+    isAsking = true;
+    auto icon = std::make_unique<ItemIcon>(*place, shown);
+    isAsking = false;
+    if (!list) return;
+    icons.insert(icons.begin() + row, std::move(icon));
     NumberIcons(row + 1);
 }
 
@@ -151,6 +158,7 @@ void ContainerListPanel::SetPending(InstanceID item, bool on) {
 void ContainerListPanel::OnInventoryChanged(WeenieObject&, InstanceID ofContainer, uint32_t kind, InstanceID item,
                                             uint32_t place) {
     if (ofContainer != container || !list) return;
+    if (isAsking || isOutdated) return void(isOutdated = true);
     switch (kind) {
         case All: return Refill();
         case Added: {
@@ -158,7 +166,8 @@ void ContainerListPanel::OnInventoryChanged(WeenieObject&, InstanceID ofContaine
             weenie_call::GetPackPlaces(Container(), pack, first, count);
             if (place < firstPlace || place - firstPlace >= count) return;
             AddIcon(item, place - firstPlace);
-            return list->EndBatch();
+            if (list) list->EndBatch();
+            return;
         }
         case Removed:
             if (RemoveIcon(item)) list->EndBatch();
@@ -167,6 +176,10 @@ void ContainerListPanel::OnInventoryChanged(WeenieObject&, InstanceID ofContaine
         case Pending: return SetPending(item, true);
         default: return;
     }
+}
+
+void ContainerListPanel::OnMessage(uint32_t, uintptr_t) {
+    if (std::exchange(isOutdated, false)) Refill();
 }
 
 void ContainerListPanel::OnObjectLeft(WeenieObject& source, bool) {

@@ -42,6 +42,7 @@ private:
         uint32_t stackSize = 0;  // all of it
     };
 
+    void OnMessage(uint32_t message, uintptr_t data) override;
     void OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t message, uintptr_t data) override;
     void OnInventoryChanged(WeenieObject& source, InstanceID ofContainer, uint32_t kind, InstanceID item,
                             uint32_t place) override;
@@ -67,6 +68,8 @@ private:
     UILink<UIListBox> list;
     uint32_t firstPlace = 0, pack = 0, placeCount = 0;
     std::vector<std::unique_ptr<ItemIcon>> icons;  // by row
+    bool isAsking = false;                         // a thing's script, about how it looks
+    bool isOutdated = false;                       // which has told of a change
     Move pending;
     AmountQuestion itemAmount, moneyAmount;
     uint32_t moneyTarget = 0;

@@ -92,9 +92,13 @@ void ItemIcon::Refresh() {
         item->Events().Register(game_event::ItemChanged, *this);
         item->Events().Register(game_event::LookChanged, *this);
         item->Events().Register(game_event::ObjectLeft, *this);
+        const std::weak_ptr<char> self = life;
         const uint32_t amount = count ? *count : weenie_call::StackSize(item);
-        icon->SetTooltipText(weenie_call::NameOfAmount(item, amount));
+        const StringInfo name = weenie_call::NameOfAmount(item, amount);
+        if (self.expired()) return;
+        icon->SetTooltipText(name);
         ShowItemPicture(*icon, *item);
+        if (self.expired()) return;
         ShowCount(*place, amount);
     } else {
         icon->SetTooltipText(InterfaceText("ID_Item_TT_WaitingForServer"));

@@ -5,6 +5,8 @@
 //
 // A thing of which the server has not told yet waits, too, until it comes.
 
+#include <memory>
+
 #include "client/events/GameEventListener.h"
 #include "client/gameui/common/DraggedItem.h"
 #include "client/objects/WeenieObject.h"
@@ -46,4 +48,5 @@ private:
     bool isPending = false;
     bool isDragable = true;
     std::optional<uint32_t> count;
+    const std::shared_ptr<char> life = std::make_shared<char>();  // a script that is asked may end it
 };

@@ -143,14 +143,14 @@ void SecureTradePanel::OnTradeItemAdded(WeenieObject&, InstanceID owner, Instanc
     UIListBox* const list = ListOf(side);
     const auto isSame = [item](const Offer& each) { return each.icon->GetItem() == item; };
     if (!list || std::ranges::any_of(offers[side], isSame)) return;
-    UIElement* const row = CreateElementFromLayout(layout::Popups, ItemTemplate);
+    const UILink<> row = CreateElementFromLayout(layout::Popups, ItemTemplate);
     if (!row || !list->AddItem(row)) return;
     auto icon = std::make_unique<ItemIcon>(*row, DraggedItem{.item = item});
     icon->SetDragable(side == Self);
     icon->SetDisplayCount(itsAmount);
     // It can only be taken out of the trade, and is a shortcut for nobody else.
     if (icon->Icon()) icon->Icon()->SetIntProperty(shortcut_property::Kind, shortcut_kind::None);
-    offers[side].push_back({row, std::move(icon)});
+    if (list->IndexOf(row) >= 0) offers[side].push_back({row, std::move(icon)});  // its script may have ended the trade
 }
 
 void SecureTradePanel::OnTradeItemRemoved(WeenieObject&, InstanceID owner, InstanceID item) {

@@ -9,6 +9,7 @@
 #include "client/ui/elements/UIListBox.h"
 #include "client/ui/elements/UIMenu.h"
 #include "client/ui/elements/UIText.h"
+#include "tests/client/gameui/play/OwnScripts.h"
 #include "tests/client/gameui/play/PlayTest.h"
 
 namespace {
@@ -78,6 +79,28 @@ TEST_F(CompanyTest, FellowsStandBehindTheirLeader) {
     EXPECT_FALSE(IsSeen("FellowMiniPanel")) << "who has hidden it wants no other one";
     TellPlayer(game_event::FellowshipEnded);
     EXPECT_EQ(dynamic_cast<UIMenu&>(Find("LootingMethodMenu")).GetSelectedIndex(), 1);
+}
+
+// Whoever asks how he wants to play hears that Bo has gone.
+class RestlessCompanyTest : public CompanyTest {
+    const OwnScripts scripts{R"(
+        import characters; import hunter; import lamp; import lanthorp; import neighbours; import teachings;
+        import player.commands;
+        class Player : PlayerCommands = 0x30
+        {
+            void GetOptions(ref GameplayOptionsProfile copy)
+            {
+                super.GetOptions(ref copy);
+                FellowshipEvents.FellowLeft(this, 0x2000000000000002);
+            }
+        })"};
+};
+
+TEST_F(RestlessCompanyTest, FellowsMayGoWhileTheyAreShown) {
+    FellowshipAdaptor fellowship;
+    fellowship.AddFellow(Bo, FellowOf(u"Bo"));
+    TellPlayer(game_event::FellowshipChanged, fellowship);
+    EXPECT_THAT(Texts("FellowshipListBox", "FellowTemplateNameText"), testing::IsEmpty());
 }
 
 TEST_F(CompanyTest, TheLandBelowFellowsCanBeClicked) {

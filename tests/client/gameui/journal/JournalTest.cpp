@@ -7,12 +7,11 @@
 #include "client/qualities/records/ExaminationProfile.h"
 #include "client/qualities/records/gmActInfo.h"
 #include "client/qualities/records/gmQuestInfo.h"
-#include "client/services/LaunchSettings.h"
 #include "client/ui/UITexts.h"
 #include "client/ui/elements/UIListBox.h"
 #include "client/ui/elements/UITree.h"
+#include "tests/client/gameui/play/OwnScripts.h"
 #include "tests/client/gameui/play/PlayTest.h"
-#include "tools/scriptmaker/ScriptCompiler.h"
 
 namespace {
 
@@ -309,47 +308,27 @@ TEST_F(SkillTest, TheWayBackLeadsThroughTheTreesThatHeCameFrom) {
 
 // Whose script leads on to something else whenever it is asked about a skill.
 class RestlessTest : public SkillTest {
-protected:
-    void SetUp() override {
-        ScriptCompiler compiler;
-        compiler.AddFile("sample/scripts/weenie.orn");
-        compiler.AddText(R"(
-            import characters; import hunter; import lamp; import lanthorp; import neighbours; import teachings;
-            import player.commands;
-            class Player : PlayerCommands = 0x30
+    const OwnScripts scripts{R"(
+        import characters; import hunter; import lamp; import lanthorp; import neighbours; import teachings;
+        import player.commands;
+        class Player : PlayerCommands = 0x30
+        {
+            uint times;
+            bool isLeading;
+            void Lead()
             {
-                uint times;
-                bool isLeading;
-                void Lead()
-                {
-                    if (isLeading) return;
-                    isLeading = true;
-                    times = times + 1;
-                    ExaminationRequest request = new ExaminationRequest;
-                    request.SetKind(0x40000004);
-                    request.SetSubject(0x80000000 + times % 5);
-                    Examine(request);
-                    isLeading = false;
-                }
-                bool IsTrained(uint skill) { Lead(); return super.IsTrained(skill); }
-                uint CheckRaise(uint skill) { Lead(); return super.CheckRaise(skill); }
-            })",
-                         "restless");
-        const auto library = compiler.Finish();
-        ASSERT_TRUE(library) << compiler.Errors().front();
-        const std::vector<uint8_t> bytes = library->WriteBytestream();
-        ASSERT_TRUE(platform::WriteWholeFile(path, {reinterpret_cast<const char*>(bytes.data()), bytes.size()}));
-        launchSettings.diskLibraryPath = PString(path);
-        SkillTest::SetUp();
-    }
-    void TearDown() override {
-        launchSettings.diskLibraryPath.reset();
-        (void)platform::DeleteFile(path);
-    }
-
-private:
-    const std::string path =
-        platform::Format("%s/restless-%u.wlib", platform::TemporaryFolder().c_str(), platform::CurrentProcessId());
+                if (isLeading) return;
+                isLeading = true;
+                times = times + 1;
+                ExaminationRequest request = new ExaminationRequest;
+                request.SetKind(0x40000004);
+                request.SetSubject(0x80000000 + times % 5);
+                Examine(request);
+                isLeading = false;
+            }
+            bool IsTrained(uint skill) { Lead(); return super.IsTrained(skill); }
+            uint CheckRaise(uint skill) { Lead(); return super.CheckRaise(skill); }
+        })"};
 };
 
 TEST_F(RestlessTest, WhoeverIsAskedMayLeadOn) {

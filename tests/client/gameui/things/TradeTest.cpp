@@ -8,6 +8,7 @@
 #include "client/ui/elements/UIListBox.h"
 #include "core/ids/Actions.h"
 #include "core/ids/IntProperties.h"
+#include "tests/client/gameui/play/OwnScripts.h"
 #include "tests/client/gameui/play/PlayTest.h"
 #include "tests/client/gameui/play/ScriptCallLog.h"
 
@@ -276,6 +277,41 @@ TEST_F(TradeTest, BooksAreLaidOutOnce) {
     EXPECT_FALSE(IsSeen("BookBottom"));
     PressButton("BookCloseButton");
     EXPECT_FALSE(IsSeen("Book"));
+}
+
+// Whoever asks a lamp for its name loses it.
+class ShyLampTest : public TradeTest {
+    const OwnScripts scripts{R"(
+        import characters; import hunter; import lanthorp; import neighbours; import player.player; import teachings;
+        class Lamp : Ware = 0x20
+        {
+            StringInfo NameOfAmount(uint amount)
+            {
+                Weenie player = FindWeenie(ObjectMaintainer.GetPlayerID()) as Weenie;
+                InventoryEvents.InventoryChanged(player, player.GetID(), 0x40000003, GetID(), 0);
+                TradeEvents.TradeEmptied(player);
+                return super.NameOfAmount(amount);
+            }
+        })"};
+};
+
+TEST_F(ShyLampTest, ThingsMayGoWhenTheyAreAskedForTheirNames) {
+    const UIListBox& pack = *Find("PackMainContainer").FindDescendantById(UIName("ContainerListBox"))->AsListBox();
+    const int32_t places = pack.Count();
+    WeenieObject& lamp = *ObjectMaintainer::Get()->GetWeenieObject(InstanceID{Lamp});
+    for (int i = 0; i < 3; i++) {
+        lamp.Events().Fire(game_event::ItemChanged, lamp);
+        RunFrame();
+        SayText(
+            R"(0x10066 [ function [ 0x007F0050 ] arguments [ said [ ids [ 102 101 ] ids [ ] ids [ ] ids [ ] ] 0x0301 ] ])");
+    }
+    EXPECT_EQ(pack.Count(), places);
+    Trade();
+    for (const uint64_t offered : {Lamp, Flasks})
+        TellPlayer(game_event::TradeItemAdded, Self(), InstanceID{offered}, 1u);
+    EXPECT_EQ(List("TradeListBoxSelf").Count(), 1);
+    TellPlayer(game_event::TradeItemRemoved, Self(), InstanceID{Flasks});
+    EXPECT_EQ(List("TradeListBoxSelf").Count(), 0);
 }
 
 }  // namespace
