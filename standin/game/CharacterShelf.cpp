@@ -288,7 +288,7 @@ bool CharacterShelf::Hear(GameServer& server, Session& client, const Message& me
             Tell(client, Added, result, marked, 0u);
             return true;
         }
-        // Who can is let in by the world.
+        // The account's own are let in by the world.
         case Enter:
             if (PackFields(cursor, id) && Find(player, id)) return false;
             TellSet(client, player);

@@ -32,7 +32,7 @@ constexpr OwnStatus OwnStatuses[] = {
     {Away, "ID_FriendStatus_AwayFromKeyboard", "ID_EmoteAFKCmd"},
 };
 
-// By the number scripts know that nobody wants to read the list in the talk.
+// Scripts know by the number that a window asks. Without it they would write the list into the talk, too.
 void AskForFriends() {
     constexpr uint32_t ForWindow = 1;
     if (Presence* const presence = OwnPresence()) (void)presence->ListFriends(ForWindow);

@@ -96,7 +96,7 @@ void OptionsPage::OnPopupAnswered(uint32_t popup, bool isYes) {
     if (popup == 0) return;
     const bool isApply = popup == apply, isRecall = popup == recall, isDefault = popup == defaults;
     if (!isApply && !isRecall && !isDefault) return;
-    EndQuestions();  // with one answer
+    EndQuestions();  // one answer ends them all
     if (!isYes) return;
     if (isRecall) return Recall();
     if (isDefault) {

@@ -73,6 +73,6 @@ private:
     int32_t radius = 0;      // the same
     StringInfo coordinates, tooltip;
     int32_t heading = 0;
-    int32_t liveliness = -1;                 // as the music has it; it has not been told yet
+    int32_t liveliness = -1;                 // what the music was told last; -1 before that
     double listenTime = 0, listenPause = 2;  // seconds
 };
