@@ -19,6 +19,9 @@ SoundDescriptor DescribePiece(DataID piece) {
 void PlaceMusic::Update(DataID wanted) {
     constexpr double Moment = 1, Patience = 5, LongPatience = 12;
     const double now = GameClock::GameTime();
+    // Whoever was told a story, or has travelled, has not come here by and by.
+    const bool isBack = now - std::exchange(updatedAt, now) > Moment;
+    if (isBack && wanted != current) Leave(static_cast<float>(Moment) / 2);
     if (std::exchange(wish, wanted) != wanted) wishedAt = now;
     const double wait = current == 0 ? Moment : wish == before ? LongPatience : Patience;
     if (wish != current && now - wishedAt >= wait) Change(wish);
@@ -49,7 +52,11 @@ void PlaceMusic::EndFormer() {
 }
 
 void PlaceMusic::Stop() {
+    Leave(MusicFade);
+}
+
+void PlaceMusic::Leave(float fadeTime) {
     for (uint32_t* const each : {&handle, &former})
-        sound.StopSound(std::exchange(*each, 0), MusicFade);
+        sound.StopSound(std::exchange(*each, 0), fadeTime);
     current = wish = before = 0;
 }

@@ -20,11 +20,12 @@ public:
 
 private:
     void Change(DataID next);
+    void Leave(float fadeTime);
     void EndFormer();
 
     SoundSystem& sound;
     DataID current = 0, wish = 0;
     DataID before = 0;  // the current one
-    double wishedAt = 0, nextTry = 0;
+    double wishedAt = 0, nextTry = 0, updatedAt = 0;
     uint32_t handle = 0, former = 0;
 };

@@ -88,4 +88,25 @@ TEST_F(PlaceTest, MusicFollowsWhoStays) {
     EXPECT_LT(Loudness(91, 92).left, 1e-4);
 }
 
+// Nothing of the world is heard meanwhile.
+TEST_F(PlaceTest, MusicOfAnotherPlaceIsNotHeardAfterAStory) {
+    constexpr uint32_t AtMeasure = MifData::Loops | MifData::StartsAtMeasure | MifData::StopsAtMeasure;
+    const DataID land = AddMusic(1, 4, AtMeasure), village = AddMusic(2, 4, AtMeasure);
+    PlaceMusic music(*sound);
+    const auto stay = [&](DataID wanted, double seconds) {
+        for (double passed = 0; passed < seconds; passed += 0.1) {
+            music.Update(wanted);
+            Pass(0.1);
+        }
+    };
+    stay(land, 7);
+    Pass(6.3);
+    stay(land, 4);
+    EXPECT_EQ(Count("ends", "2c000001"), 0u) << "he is where he was";
+    Pass(6);
+    stay(village, 4);
+    EXPECT_NEAR(TimeOf("ends", 1), 23.8, 0.2);
+    EXPECT_EQ(Count("begins", "2c000002"), 1u);
+}
+
 }  // namespace
