@@ -399,6 +399,16 @@ TEST_F(TaleTest, WhoeverLooksCloselyReadsWhatIsToldOfIt) {
     }
 }
 
+TEST_F(TaleTest, TheHallsDoorIsHeardWhenItFallsShut) {
+    constexpr uint32_t Closing = 0x1009;
+    const PhysicsDesc& door = At("hall_door").Describe().physics;
+    GoTo("hall_door");
+    EXPECT_TRUE(Passes([&] { return !door.motions.empty(); }));
+    GoTo("guard");
+    EXPECT_TRUE(Passes([&] { return door.effects.Find(Closing); }) && door.motions.empty());
+    EXPECT_TRUE(Passes([&] { return !door.effects.Find(Closing); })) << "nor again by whoever comes later";
+}
+
 // She reads one question after the other, and may be asked the next one before she has answered.
 TEST_F(TaleTest, EachQuestionHasItsOwnAnswer) {
     GoTo("guard", 3);
