@@ -4,7 +4,6 @@
 #include <SDL_video.h>
 #include <X11/XKBlib.h>
 #include <X11/keysym.h>
-#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <dlfcn.h>
@@ -100,8 +99,9 @@ bool X11::IsAltGr() const {
 
 std::string X11::AccentAt(uint8_t scanCode) const {
     constexpr uint8_t Last = 0x58;  // behind it, keys have other numbers here
-    const KeySym accent = SymbolOf(static_cast<uint8_t>(BeforeFirst + std::min(scanCode, Last))) - XK_dead_grave;
-    return scanCode <= Last && accent < std::size(Accents) ? Accents[accent] : "";
+    if (scanCode > Last) return {};
+    const KeySym accent = SymbolOf(static_cast<uint8_t>(BeforeFirst + scanCode)) - XK_dead_grave;
+    return accent < std::size(Accents) ? Accents[accent] : "";
 }
 
 void X11::Wait(int milliseconds) const {
