@@ -125,6 +125,11 @@ protected:
         villager->EnterWorld(*GetCell(cell), Frame(place, {}));
         return villager;
     }
+    static DataID IdOf(const char* name, uint32_t type) {
+        DIDNameService names;
+        EXPECT_TRUE(names.Read(SAMPLE_DATA "/READONLY_DIDName.dat"));
+        return FindDataIDByNameOfType(name, type);
+    }
     static float Brightness(const RGBAColor& color) { return (color.r + color.g + color.b) / 3; }
 
     ClientDatabase database;
@@ -624,12 +629,10 @@ TEST_F(WorldSceneTest, AFigureThatFadesLetsThroughWhatLiesBehindIt) {
 TEST_F(WorldSceneTest, AWellThatAppearsIsNoBrighterThanItWillBe) {
     platform::StandingClock clock;
     GameClock::Restart();
-    DIDNameService names;
-    ASSERT_TRUE(names.Read(SAMPLE_DATA "/READONLY_DIDName.dat"));
     const Vector eyes = PlaceNamed("knoll") + Vector{0, 0, 0.6f}, way{-0.36f, 0.93f, 0.1f};
     LookFrom(eyes, way, 0.54f);
     PlainObjects objects;
-    const auto well = Stand(objects, eyes + way * 5, 7, FindDataIDByNameOfType("well.set", SetupData::Type));
+    const auto well = Stand(objects, eyes + way * 5, 7, IdOf("well.set", SetupData::Type));
     const auto draw = [&](float presence) {
         well->SetPresence(presence, false);
         (void)Draw(0, 1);
@@ -648,9 +651,7 @@ TEST_F(WorldSceneTest, GlassIsSeenBeforeWhatLiesBehindIt) {
     const auto middle = [&] { return DrawPoints(Height / 2, Height / 2 + 1, 1)[Width / 2]; };
     (void)middle();
     const RGBAColor before = middle();
-    DIDNameService names;
-    ASSERT_TRUE(names.Read(SAMPLE_DATA "/READONLY_DIDName.dat"));
-    const auto glass = FetchData<MaterialInstance>(FindDataIDByNameOfType("cold-pane.mi", MaterialInstance::Type));
+    const auto glass = FetchData<MaterialInstance>(IdOf("cold-pane.mi", MaterialInstance::Type));
     ASSERT_TRUE(glass && glass->Rebuild());
     glass->Drawn()->layers[0].SetSecondColor({0, 0, 0, 0});
     EXPECT_GT(std::fabs(Brightness(middle()) - Brightness(before)), 0.05f);
@@ -660,8 +661,6 @@ TEST_F(WorldSceneTest, AFigureThatFadesCarriesNoBrighterFlame) {
     constexpr float HardlyFades = 0.99f;
     platform::StandingClock clock;
     GameClock::Restart();
-    DIDNameService names;
-    ASSERT_TRUE(names.Read(SAMPLE_DATA "/READONLY_DIDName.dat"));
     const Vector eyes = PlaceNamed("knoll") + Vector{0, 0, 0.6f}, way{-0.36f, 0.93f, 0.25f};
     LookFrom(eyes, way, 0);
     PlainObjects objects;
@@ -674,8 +673,8 @@ TEST_F(WorldSceneTest, AFigureThatFadesCarriesNoBrighterFlame) {
         return Brightness(Draw(0, Height));
     };
     VisualObject& body = *villager->GetVisual();
-    const uint32_t flame = body.AttachParticlesAtOffset(
-        FindDataIDByNameOfType("lantern_flame.psdesc", ParticleEmitterDesc::Type), {0, -0.5f, 1.2f}, false);
+    const uint32_t flame =
+        body.AttachParticlesAtOffset(IdOf("lantern_flame.psdesc", ParticleEmitterDesc::Type), {0, -0.5f, 1.2f}, false);
     const float whole = draw(1), fading = draw(HardlyFades);
     ASSERT_TRUE(body.RemoveAttachment(flame));
     const float lit = whole - draw(1);
