@@ -32,8 +32,7 @@ namespace property
   const uint32_t IsSeenFromAfar = 0x40000014; // 1073741844
   const uint32_t IsNotMirrored = 0x40000015; // 1073741845
 
-  // Kinds of things, by which it is told who passes through what. Everybody passes what lets all through; who passes all
-  // else still meets what stops all.
+  // Kinds of things, by which it is told who passes through what. Who passes all else still meets what stops all.
   const uint32_t StopsAll = 0x4000001B; // 1073741851
   const uint32_t IsFixed = 0x4000001C; // 1073741852
 
@@ -43,6 +42,8 @@ namespace property
   const uint32_t CameraHeight = 0x40000020; // 1073741856
   const uint32_t CameraNear = 0x40000021; // 1073741857
   const uint32_t CameraFar = 0x40000022; // 1073741858
+
+  // These kinds let everybody through, or his eyes alone.
   const uint32_t LetsAllThrough = 0x40000024; // 1073741860
   const uint32_t LetsViewThrough = 0x40000026; // 1073741862
 
@@ -64,6 +65,8 @@ namespace property
 
   // What the ground is to those who walk on it.
   const uint32_t GroundKey = 0x40000036; // 1073741878
+
+  // The kind of what grows and stands on the land.
   const uint32_t IsScenery = 0x40000038; // 1073741880
 
   // How things push who touches them: metres a second, and what that gains in a second. Who is lifted floats.
