@@ -36,5 +36,5 @@ struct MotionContext {
     AnimatedObject& visualObject;
     uint32_t element = 0;
     uint32_t mode = 0;
-    bool hasMotion1 = false;  // motion 0x40000001 plays
+    bool hasMotion1 = false;  // motion::Move plays
 };

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "core/ids/MotionParameters.h"
+
 void SliderState::StartRamp(float from, float to, float seconds) {
     currentIndex = from;
     ramping = true;
@@ -22,7 +24,12 @@ void SliderState::Advance(float seconds) {
     fraction = rampTime > 0 ? elapsed / rampTime : ramping ? 1.0f : 0.0f;
 }
 
-static constexpr uint32_t FirstOnes[] = {0x4000000A, 0x40000015, 0x40000016, 0x40000017, 0x40000018, 0x4000001A};
+static constexpr uint32_t FirstOnes[] = {0x4000000A,
+                                         motion_parameter::Opacity,
+                                         motion_parameter::RedPart,
+                                         motion_parameter::GreenPart,
+                                         motion_parameter::BluePart,
+                                         motion_parameter::AlphaPart};
 
 MotionParamTable::MotionParamTable() {
     for (const uint32_t id : FirstOnes)

@@ -6,8 +6,6 @@
 #include "client/anim/MotionSequencer.h"
 #include "client/data/FetchData.h"
 
-static constexpr uint32_t FirstMotion = 0x40000001;  // of which animations ask whether it plays
-
 // --- an entry's clock ---
 
 void MotionEntry::BecomeEcho() {
@@ -426,7 +424,7 @@ void MotionState::End(uint32_t motion) {
 // --- every frame ---
 
 void MotionState::Update(float seconds) {
-    context.hasMotion1 = HasEntry(FirstMotion);
+    context.hasMotion1 = HasEntry(motion::Move);
     walked.clear();
     for (const auto& [motion, entry] : entries)
         walked.push_back(motion);

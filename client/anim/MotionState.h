@@ -11,6 +11,7 @@
 #include "client/anim/IMotionHost.h"
 #include "client/qualities/motion/BehaviorParams.h"
 #include "core/FlatTable.h"
+#include "core/ids/Motions.h"
 
 class MotionSequencer;
 
@@ -57,7 +58,7 @@ public:
     using Entries = FlatTable<uint32_t, MotionEntry>;  // by motions
 
     // What plays while no counted request does.
-    static constexpr uint32_t IdleMotions[] = {0x40000002, 0x40000003};
+    static constexpr uint32_t IdleMotions[] = {motion::Idle, motion::IdleToo};
 
     MotionState(const MotionSequencer& ofSequencer, IMotionHost& visualObject)
         : sequencer(ofSequencer), host(visualObject), context{visualObject} {}

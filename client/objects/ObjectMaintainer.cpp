@@ -8,6 +8,7 @@
 #include "client/objects/world/WorldObject.h"
 #include "client/services/CrashReporter.h"
 #include "core/GameClock.h"
+#include "core/ids/MotionParameters.h"
 #include "core/ids/StringTables.h"
 
 ObjectMaintainer::ObjectMaintainer(CameraTargetSink* follower) : playersFollower(follower), steps(*this, follower) {
@@ -316,10 +317,10 @@ void ObjectMaintainer::RemoveSoon(InstanceID id) {
 }
 
 void ObjectMaintainer::FadeAndRemove(InstanceID id, double fade, double delay) {
-    constexpr uint32_t Opacity = 0x40000015;
     ObjectEntry* const entry = FindEntry(id);
     if (!entry || id == playerId) return;
-    if (entry->worldObject) entry->worldObject->AnimateParameter(0, Opacity, 0, static_cast<float>(fade));
+    if (entry->worldObject)
+        entry->worldObject->AnimateParameter(0, motion_parameter::Opacity, 0, static_cast<float>(fade));
     removal.Set(id, GameClock::LocalTime() + (delay != 0 ? delay : fade));
 }
 

@@ -12,6 +12,9 @@ class IMotionController;
 
 class IMover {
 public:
+    // Seconds. What is told for each step is meant for one of this length.
+    static constexpr float WholeStep = 0.1f;
+
     virtual InstanceID GetID() const = 0;
     virtual bool IsPlayer() const = 0;
     // The object that carries this one, or itself, of another object in the world; null for any other.

@@ -2,6 +2,7 @@
 
 #include "core/GameClock.h"
 #include "core/Random.h"
+#include "core/ids/Motions.h"
 
 namespace {
 
@@ -119,12 +120,11 @@ void MissileController::SetLaunchState(const Vector& newVelocity, const Target& 
 }
 
 void MissileController::SetFlying(bool on) {
-    constexpr uint32_t Move = 0x40000001;
     isFlying = on;
     if (on) {
-        mover.ApplyAnimationRecord(Move);
+        mover.ApplyAnimationRecord(motion::Move);
     } else {
-        mover.VisualCommand(Move);
+        mover.VisualCommand(motion::Move);
     }
 }
 

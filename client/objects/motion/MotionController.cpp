@@ -2,12 +2,12 @@
 
 #include "client/data/FetchData.h"
 #include "core/ids/MotionStates.h"
+#include "core/ids/Motions.h"
 
 namespace {
 
-// What a figure does as it moves, and what is seen and heard of it. Behaviour and effect tables know how, if at all.
-constexpr uint32_t MoveMotion = 0x40000001, FallMotion = 0x40000009, LandMotion = 0x4000000B;
-constexpr uint32_t RunOnMotion = 0x4000000C, RunMotion = 0x4000000D;
+// What else a figure does as it moves, and what is seen and heard of it. Behaviour and effect tables know how, if at all.
+constexpr uint32_t FallMotion = 0x40000009, RunOnMotion = 0x4000000C, RunMotion = 0x4000000D;
 constexpr uint32_t LandingEffect = 0x40000002, SplashEffect = 0x40000003, RunningEffect = 0x40000004;
 
 const MotionValues Ordinary;
@@ -212,10 +212,9 @@ void MotionController::Accelerate(float seconds, const MotionValues& values, con
 
 float MotionController::Rise(float seconds, const MotionValues& values, float speed, float height) const {
     if (values.IsPulled()) {
-        // In a step of a tenth of a second. Whoever takes shorter ones would hang on a slope that is too steep to stand.
-        constexpr float WholeStep = 0.1f;
+        // In a whole step. Whoever takes shorter ones would hang on a slope that is too steep to stand.
         const bool isInAir = mover.GetCurrentMode() == motion_state::Air || mover.GetMotionMode() == motion_state::Air;
-        return height == 0 && !isInAir ? -speed / std::max(seconds, WholeStep) : 0;
+        return height == 0 && !isInAir ? -speed / std::max(seconds, IMover::WholeStep) : 0;
     }
     if (mover.HasWater()) height = std::min(height, -mover.GetSubmergeDepth());
     const float wanted = GetHoverHeight();
@@ -275,7 +274,7 @@ void MotionController::Show(Sign& sign, uint32_t motion, bool on) {
 void MotionController::ShowMovement(float seconds, const Vector& velocity, float height) {
     constexpr float Run = 2;  // the square of a speed
     const float square = velocity.LengthSquared();
-    Show(moves, MoveMotion, square > Tolerance || !mover.GetOmega().IsNearZero());
+    Show(moves, motion::Move, square > Tolerance || !mover.GetOmega().IsNearZero());
     ShowFall(velocity.z, height);
 
     // Once a second for as long as it lasts.
@@ -308,7 +307,7 @@ void MotionController::ShowFall(float speed, float height) {
         sign.isOn = on;
     };
     const bool isLanding = height > 0 && height < 1.3f && speed < Falls;
-    begin(lands, LandMotion, isLanding);
+    begin(lands, motion::Land, isLanding);
     begin(falls, FallMotion, !isLanding && (height > 50 || (height > 10 && speed < FallsFast)));
 }
 

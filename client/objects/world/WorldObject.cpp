@@ -9,6 +9,7 @@
 #include "client/objects/motion/MotionController.h"
 #include "client/scene/world/CellBase.h"
 #include "core/GameClock.h"
+#include "core/ids/Properties.h"
 
 // --- creation -------------------------------------------------------------------------------------------------------
 
@@ -34,14 +35,15 @@ std::unique_ptr<WorldObject> WorldObject::CreateFromVisualDesc(IObjectRegister* 
 // An entity is made of what it names, and adds its own size and properties. One that leads back to itself is nothing.
 std::unique_ptr<WorldObject> WorldObject::Create(IObjectRegister* objects, const EntityDesc& source, InstanceID id,
                                                  bool physical, bool shareVisual, bool simulated, Sources& path) {
-    constexpr uint32_t SharesBody = 0x4000006B;
     std::unique_ptr<WorldObject> object;
     if (TypeOfDataID(source.sourceId) == EntityDesc::Type) {
         if (std::ranges::find(path, source.sourceId) != path.end()) return nullptr;
         path.push_back(source.sourceId);
         const auto entity = FetchData<EntityDesc>(source.sourceId);
         if (!entity) return nullptr;
-        if (entity->properties.Contains(SharesBody) && !entity->GetProperty(SharesBody, shareVisual)) return nullptr;
+        if (entity->properties.Contains(property::SharesVisual) &&
+            !entity->GetProperty(property::SharesVisual, shareVisual))
+            return nullptr;
         object = Create(objects, *entity, id, physical, shareVisual, simulated, path);
         if (!object) return nullptr;
     } else {

@@ -5,6 +5,7 @@
 #include "client/objects/world/WorldObject.h"
 #include "core/ids/MotionParameters.h"
 #include "core/ids/Properties.h"
+#include "core/ids/PropertyGroups.h"
 
 // --- its movements --------------------------------------------------------------------------------------------------
 
@@ -139,13 +140,8 @@ PropertyCollection WorldObject::CollectProperties() const {
 }
 
 bool WorldObject::ApplyPropertyGroup(uint32_t kind, const BaseProperty& told) {
-    enum Kind : uint32_t {
-        Thing = 0x40000001,
-        Shown = 0x40000002,
-        Ethereal = 0x40000003,
-        Camera = 0x40000007,
-        D = 0x4000000D
-    };
+    using namespace property_group;
+    constexpr uint32_t D = 0x4000000D;
     // How it is seen, by a truth value.
     struct Switch {
         uint32_t property, bit;
@@ -156,11 +152,11 @@ bool WorldObject::ApplyPropertyGroup(uint32_t kind, const BaseProperty& told) {
 
     bool on = false;
     const bool isTruth = told.Value().Get(on);
-    if (kind == Ethereal) return isTruth && ethereal.SetBit(told.GetName(), on);
-    if (kind != Thing && kind != Shown && kind != Camera && kind != D) return false;
+    if (kind == Kinds) return isTruth && ethereal.SetBit(told.GetName(), on);
+    if (kind != Things && kind != Sights && kind != Cameras && kind != D) return false;
     if (!groupProperties) groupProperties = std::make_unique<PropertyCollection>();
     groupProperties->Set(told);
-    if (kind != Shown) return kind != D;
+    if (kind != Sights) return kind != D;
     if (isTruth && told.GetName() == property::IsNotSeen) {
         SetFlag(object_flag::DrawnA, !on);
         return true;

@@ -16,7 +16,6 @@
 
 namespace {
 
-constexpr float WholeStep = 0.1f;             // seconds
 constexpr float LeastSpeedSquared = 0.0025f;  // who is slower stands still
 
 bool IsTooSlow(const Vector& speed, const Vector& change) {
