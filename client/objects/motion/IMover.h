@@ -39,6 +39,8 @@ public:
     virtual uint32_t GetCurrentMode() const = 0;
     virtual uint32_t GetMotionMode() const = 0;
     virtual bool HasContact() const = 0;
+    // Too steep to stand on.
+    virtual bool IsOnSlope() const = 0;
     // False, and 0, when there is no ground.
     virtual bool GetGroundDistance(float& out) const = 0;
     virtual bool HasWater() const = 0;

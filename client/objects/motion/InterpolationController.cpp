@@ -70,6 +70,7 @@ Vector InterpolationController::Update(float seconds, Heading& heading) {
 
     const Vector way = here.GetOffset(goal);
     ApplyDirection(way);
+    if (mover.IsOnSlope()) LimitSlide(closest.time);
     if (isOwnMove) mover.ResetSequencer();
     // Whoever goes on is told of again and again. He stops when nothing more is heard of him.
     const bool isSilent = sinceLast > Silence && closest.time > last;
@@ -131,6 +132,15 @@ void InterpolationController::ApplyDirection(const Vector& way) {
     controller.EnableLeash(path.LastNode().distance <= Tolerance);
     mover.SetMoveBudget(length);
     mover.SetMoveDirection(length < Tolerance ? Vector() : way.Horizontal() / length);
+}
+
+// No faster than his player slid there, who may have braked.
+void InterpolationController::LimitSlide(double closest) {
+    constexpr float Slowest = 1, Hurry = 1.2f;
+    const Vector told = path.VelocityAt(std::min(closest, path.LastNode().time - Moment));
+    const float most = std::max(Hurry * told.Length(), Slowest);
+    const Vector velocity = mover.GetVelocity();
+    if (velocity.Length() > most) mover.SetVelocity(velocity.Normalized() * most);
 }
 
 // As fast as he was, or faster when he is far behind.

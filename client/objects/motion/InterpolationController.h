@@ -37,6 +37,7 @@ private:
     float FindPace(const Position& here, const InterpolationManager::Closest& closest) const;
     bool HasArrived(const Position& here, Heading& heading);
     void ApplyDirection(const Vector& way);
+    void LimitSlide(double closest);
     bool IsHeldUp(float seconds, double closest);
     void NoteReached(float seconds, double closest, float aside, bool isInAir);
     Vector FlyOn(float seconds);

@@ -17,6 +17,7 @@ TEST_F(StrollTest, OthersSeeNobodyLeapWhoDoesNot) {
         const double frame = Frames[seed % 4], otherFrame = Frames[seed / 4 % 4];
         const Stroll::Sight sight = stroll.Watch(start, seed++, Seconds, frame, otherFrame);
         EXPECT_EQ(sight.leaps, 0) << sight.longest << " m, " << sight.when << " s after he left " << start.name;
+        EXPECT_LT(sight.aside, 3) << sight.strayed << " s after he left " << start.name;
         EXPECT_LT(sight.apart, 0.1f) << "he left " << start.name;
     }
 }

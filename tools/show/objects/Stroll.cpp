@@ -23,10 +23,12 @@ int Watch(Verb::Arguments arguments) {
     for (uint32_t i = first; i < first + minutes; i++) {
         const Stroll::Start& start = Stroll::Starts[i % std::size(Stroll::Starts)];
         const Stroll::Sight sight = stroll.Watch(start, i, Minute, Frames[i % 4], Frames[i / 4 % 4]);
-        std::printf("%3u  %-20s %d leaps, %5.2f m after %4.1f s at %.1f %.1f %.1f, %5.2f m apart at the end\n", i,
-                    start.name, sight.leaps, static_cast<double>(sight.longest), sight.when,
-                    static_cast<double>(sight.where.x), static_cast<double>(sight.where.y),
-                    static_cast<double>(sight.where.z), static_cast<double>(sight.apart));
+        std::printf(
+            "%3u  %-20s %d leaps, %5.2f m after %4.1f s at %.1f %.1f %.1f, %5.2f m aside after %4.1f s, "
+            "%5.2f m apart at the end\n",
+            i, start.name, sight.leaps, static_cast<double>(sight.longest), sight.when,
+            static_cast<double>(sight.where.x), static_cast<double>(sight.where.y), static_cast<double>(sight.where.z),
+            static_cast<double>(sight.aside), sight.strayed, static_cast<double>(sight.apart));
         leaps += sight.leaps;
         longest = std::max(longest, sight.longest);
     }

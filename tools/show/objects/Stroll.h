@@ -41,11 +41,13 @@ public:
         {"the wreck", {752, 280, 0}, 0},
     };
     struct Sight {
-        int leaps = 0;      // of more than a metre from one picture to the next, beside those that he made himself
-        float longest = 0;  // how much farther than he himself the other one went at once
-        Vector where;       // that was
-        double when = 0;    // seconds after the start
-        float apart = 0;    // at the end, if he stood there
+        int leaps = 0;       // of more than a metre from one picture to the next, beside those that he made himself
+        float longest = 0;   // how much farther than he himself the other one went at once
+        Vector where;        // that was
+        double when = 0;     // seconds after the start
+        float aside = 0;     // the farthest from the way that he had gone before
+        double strayed = 0;  // then
+        float apart = 0;     // at the end, if he stood there
     };
 
     // He goes first, and then he is seen. Pictures take so many seconds, here and there.
@@ -144,6 +146,11 @@ private:
                 sight.where = place;
                 sight.when = now - later - way.front().time;
             }
+            const float aside = AsideOfOwnWay(now - later, place);
+            if (aside > sight.aside) {
+                sight.aside = aside;
+                sight.strayed = now - later - way.front().time;
+            }
             last = place;
         }
         if (way.back().step < Tolerance) sight.apart = (last - way.back().place).Length();
@@ -159,6 +166,17 @@ private:
              each != way.end() && each->time <= time; ++each)
             longest = std::max(longest, each->step > Leap ? each->step : each->step * ratio);
         return longest;
+    }
+
+    // Of the last seconds. At first he has yet to float, and he may slide on when he is told of no more.
+    float AsideOfOwnWay(double time, const Vector& place) const {
+        constexpr double Earlier = 3, First = 2;
+        if (time < way.front().time + First || time > way.back().time) return 0;
+        float nearest = FLT_MAX;
+        for (auto each = std::ranges::lower_bound(way, time - Earlier, {}, &Moment::time);
+             each != way.end() && each->time <= time; ++each)
+            nearest = std::min(nearest, (place - each->place).Length());
+        return nearest;
     }
 
     static constexpr float Leap = 1;

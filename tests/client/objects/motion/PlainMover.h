@@ -76,6 +76,7 @@ public:
     uint32_t GetCurrentMode() const override { return mode; }
     uint32_t GetMotionMode() const override { return mode; }
     bool HasContact() const override { return contact; }
+    bool IsOnSlope() const override { return false; }
     bool GetGroundDistance(float& out) const override {
         out = contact ? 0 : position.frame.origin.z - place.GroundAt(position.frame.origin);
         return true;
