@@ -37,7 +37,8 @@ public:
     void LookFrom(InstanceID object, float hold, float transition) { rig.SetLookFrom({object}, hold, transition); }
     // Out of it, whither it looks itself.
     void ViewFrom(InstanceID object, float hold, float transition);
-    // Of one thing, from a certain part of it at another. One without such parts is looked at as a whole.
+    // Of one thing, from a certain part of it at another. One without such parts is looked at as a whole, but not by
+    // who sees out of his own eyes.
     void LookFromAndAt(InstanceID object, uint32_t fromHook, uint32_t atHook, float hold, float transition);
     // At a part of its own target, or out of one, that is there for this. Nothing when he has none.
     void LookAtAnchor(float hold, float transition);
