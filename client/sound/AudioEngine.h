@@ -3,8 +3,8 @@
 // What stands between the sound system and the device: sources, voices and the paths through which voices are heard,
 // the loudness of the groups, and the listener.
 //
-// It can be switched off and on. Without a device, sources and voices live on, and time passes for them. One that is lost
-// is replaced as soon as there is another.
+// It can be switched off and on. Without a device, sources and voices live on, and time passes for them. One that is
+// lost is replaced as soon as there is another.
 
 #include <array>
 #include <vector>

@@ -97,8 +97,8 @@ public:
     bool LoadFromIni(const PString& path);
     // For this run; the entry in the file stays as it is.
     void SetForThisRun(const PString& text);
-    // Whether saving would lose what the file has: more than could be read, a choice that is not there today, or another
-    // value than that of this run. Once a change was saved, the value is like any other.
+    // Whether saving would lose what the file has: more than could be read, a choice that is not there today, or
+    // another value than that of this run. Once a change was saved, the value is like any other.
     bool KeepsEntry() {
         if (unsaved && *unsaved != GetValueText()) unsaved.reset();
         return unsaved.has_value();

@@ -393,8 +393,8 @@ class Rules : Subject
     EXPECT_EQ(object.GetInt(11), 7);
 }
 
-// Whoever waits for his deletion takes the place of nobody new; else the player could forget all and make none. He comes
-// back only where one is free.
+// Whoever waits for his deletion takes the place of nobody new; else the player could forget all and make none. He
+// comes back only where one is free.
 TEST_F(RealmTest, LeavesRoomForSomebodyNewBesideWhomHeForgets) {
     struct List final : GameEventListener {
         void OnCharacterSet(const CharacterSet& set) override {

@@ -164,8 +164,8 @@ void CraftSkillPage::SelectRecipe(uint32_t id) {
     ExamineCraft(RecipeSubject, id);
 }
 
-// All that scripts know of them, so that nobody need be asked while they are shown. A script may tell at once that there
-// are others: so they are kept only when the last answer is there.
+// All that scripts know of them, so that nobody need be asked while they are shown. A script may tell at once that
+// there are others: so they are kept only when the last answer is there.
 void CraftSkillPage::ReadRecipes() {
     std::vector<RecipeAdaptor> found;
     std::vector<Recipe> read;

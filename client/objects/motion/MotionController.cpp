@@ -6,7 +6,8 @@
 
 namespace {
 
-// What else a figure does as it moves, and what is seen and heard of it. Behaviour and effect tables know how, if at all.
+// What else a figure does as it moves, and what is seen and heard of it. Behaviour and effect tables know how, if at
+// all.
 constexpr uint32_t FallMotion = 0x40000009, RunOnMotion = 0x4000000C, RunMotion = 0x4000000D;
 constexpr uint32_t LandingEffect = 0x40000002, SplashEffect = 0x40000003, RunningEffect = 0x40000004;
 

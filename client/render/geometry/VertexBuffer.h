@@ -73,7 +73,8 @@ public:
     bool FollowsBones() const { return layout.extras != 0; }
     // Where all of them stand, as the bones are now.
     BBox FindPlaces(std::vector<Vector>& out) const;
-    // The nearest triangle that the ray meets, from its front, or from both sides; of all, or of those with some indices.
+    // The nearest triangle that the ray meets, from its front, or from both sides; of all, or of those with some
+    // indices.
     [[nodiscard]] bool IntersectRay(const Ray& ray, const IndexBuffer& indices, bool isTwoSided, RayHit& out,
                                     uint32_t first = 0, uint32_t indexCount = UINT32_MAX) const;
     // The colour of each vertex becomes its second colour in this light. That one's alpha tells how much of the sun

@@ -20,7 +20,8 @@ namespace {
 // What is so near to the camera only brings it nearer by a step. Others may follow, so for some seconds it stays there.
 constexpr float BeforeIt = 1, Stays = 1.5f;
 
-// Places of its window, beside the way ahead: the corners of the widest picture, and between them what a post may cover.
+// Places of its window, beside the way ahead: the corners of the widest picture, and between them what a post may
+// cover.
 struct WindowPlaces {
     static constexpr size_t Corners = 4;
 
@@ -141,8 +142,8 @@ bool CameraSight::KeepEyes(const ICameraSubject& target, float height, const Win
     return true;
 }
 
-// Posts hide him for a moment alone, and from a little to the side one sees past them. There the camera stays for as long
-// as others follow.
+// Posts hide him for a moment alone, and from a little to the side one sees past them. There the camera stays for as
+// long as others follow.
 void CameraSight::StepAside(uint32_t cell, const Vector& from, const Vector& way, const Frame& facing,
                             const Window& window, float seconds) {
     constexpr float Steps[] = {0.4f, -0.4f, 0.8f, -0.8f};

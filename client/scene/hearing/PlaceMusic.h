@@ -11,8 +11,8 @@ class PlaceMusic {
 public:
     explicit PlaceMusic(SoundSystem& system) : sound(system) {}
 
-    // Once a frame: what belongs to the place; 0 for silence. Who only passes by changes nothing, nor does who goes back
-    // and forth over a border.
+    // Once a frame: what belongs to the place; 0 for silence. Who only passes by changes nothing, nor does who goes
+    // back and forth over a border.
     void Update(DataID wanted);
     // What is heard, or soon will be.
     DataID Current() const { return current; }

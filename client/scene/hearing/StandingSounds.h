@@ -16,8 +16,8 @@ class StandingSounds {
 public:
     explicit StandingSounds(SoundSystem& system) : sound(system) {}
 
-    // The listener has come to another place, or another time. What is not added again fades away, and what is silent at
-    // that time.
+    // The listener has come to another place, or another time. What is not added again fades away, and what is silent
+    // at that time.
     void Begin(const Position& listener, std::set<DataID> silentSounds = {});
     // What stands in a cell or on a block; muffled, when there are walls in between.
     void Add(const EntityGroupDesc& group, uint32_t cellId, bool isMuffled);

@@ -35,8 +35,8 @@ Vector NormalOf(const VertexBuffer& vertices, uint32_t index) {
     return layout.format & platform::VertexNormal ? ReadVector(vertices, index, layout.normal) : Vector{0, 0, 1};
 }
 
-// Calls `add` with each corner that faces a light, the way towards it, and, if its strength were 1, how much of it there
-// is at the corner and how much meets the wall.
+// Calls `add` with each corner that faces a light, the way towards it, and, if its strength were 1, how much of it
+// there is at the corner and how much meets the wall.
 template <class Corners, class Add>
 void Shine(const Light& light, const WorldCell& room, const Corners& corners, const VertexBuffer& vertices,
            const Add& add) {

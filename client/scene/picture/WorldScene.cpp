@@ -438,8 +438,8 @@ void WorldScene::DrawObjects(Environment where) {
     }
 }
 
-// What one sees through waits until all is there that lies behind it: the land, its water and the sky, or the land alone
-// when the water lies before it.
+// What one sees through waits until all is there that lies behind it: the land, its water and the sky, or the land
+// alone when the water lies before it.
 void WorldScene::DrawOrKeep(const DrawItem& item, float nearby) {
     const bool comesLast = item.isIndoors && !ownRoom;
     if (comesLast) return DrawObject(item);
