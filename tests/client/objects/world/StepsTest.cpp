@@ -96,6 +96,22 @@ TEST_F(StepsTest, IsHeardWhereItFallsIntoTheLake) {
     EXPECT_TRUE(effects && effects->IsPlaying(Splash));
 }
 
+TEST_F(StepsTest, IsHeardWhereItComesDown) {
+    constexpr uint32_t Landing = 0x40000002;
+    for (const float step : {Others, Players}) {
+        WorldObject& guard = *course.Add(GuardInMail);
+        ASSERT_TRUE(guard.EnterWorldAt(course.Above(green, 2), true));
+        const float above = guard.GetPosition().frame.origin.z;
+        const ObjectEffects* const effects = guard.GetVisual()->GetEffects();
+        while (!effects || !effects->IsPlaying(Landing)) {
+            ASSERT_FALSE(guard.IsOnGround());
+            course.Step(step);
+        }
+        EXPECT_NEAR(above - guard.GetPosition().frame.origin.z, 2, 0.1f);
+        guard.LeaveWorld();
+    }
+}
+
 TEST_F(StepsTest, EndsATurnOnTheHeadingThatItCrosses) {
     WorldObject& guard = PutDown(green, 0);
     for (const float heading : {90.0f, 350.0f, 10.0f}) {
