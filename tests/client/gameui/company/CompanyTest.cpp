@@ -11,6 +11,7 @@
 #include "client/ui/elements/UIText.h"
 #include "tests/client/gameui/play/OwnScripts.h"
 #include "tests/client/gameui/play/PlayTest.h"
+#include "tests/client/gameui/play/ScriptCallLog.h"
 
 namespace {
 
@@ -79,6 +80,17 @@ TEST_F(CompanyTest, FellowsStandBehindTheirLeader) {
     EXPECT_FALSE(IsSeen("FellowMiniPanel")) << "who has hidden it wants no other one";
     TellPlayer(game_event::FellowshipEnded);
     EXPECT_EQ(dynamic_cast<UIMenu&>(Find("LootingMethodMenu")).GetSelectedIndex(), 1);
+}
+
+TEST_F(CompanyTest, EnterFoundsAFellowship) {
+    Strike(action::SOCIAL);
+    Find("FellowshipTab").SetState(ui_state::Open);
+    RunFrame();
+    Find("NoFellowshipNameEntryText").Activate();
+    Find("NoFellowshipNameEntryText").AsText()->SetTextString(u"The Lamplighters");
+    ScriptCallLog log;
+    Strike(action::ACCEPT);
+    EXPECT_THAT(log.Take(), testing::Contains(testing::StartsWith("00a0")));
 }
 
 // Whoever asks how he wants to play hears that Bo has gone.
