@@ -89,6 +89,7 @@ AvatarModificationScreen::AvatarModificationScreen(UIScreenManager& screens, Cha
         ListenToElement(each.button, MouseReleaseOn);
     ListenToElement(RotationSlider, ui_scroll::NewPosition);
     ListenToElement(RotationOver, ui_message::MouseMoveTop);
+    ListenToMessage(ui_notice::ActionPressed);
 
     BuildModel();
     LoadChoices();
@@ -283,6 +284,13 @@ void AvatarModificationScreen::OnElementMessage(uint32_t elementId, UIElement* s
             SetFeature(each.key, sender->GetFloatProperty(SliderPosition));
     }
     RefreshModel();
+}
+
+// Escape leads back by one step, but not while the server makes him.
+void AvatarModificationScreen::OnMessage(uint32_t, uintptr_t action) {
+    if (action != action::CANCEL) return;
+    if (!nameQuestion) return GoBack();
+    if (!nameQuestion->IsBusy()) EndAskingName();
 }
 
 void AvatarModificationScreen::GoBack() {

@@ -27,6 +27,7 @@ private:
     static const Feature Features[];
     static const Button Buttons[];
 
+    void OnMessage(uint32_t message, uintptr_t action) override;
     void OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t message, uintptr_t data) override;
 
     UIElement* Find(const Feature& feature, const char* ending) const;

@@ -16,6 +16,9 @@ public:
     NameConfirmationPanel(UIController& parent, CharacterGen& rules, gmCharGenResult& character);
     ~NameConfirmationPanel() override;
 
+    // The player has to wait.
+    bool IsBusy() const { return isAsked; }
+
 private:
     void OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t message, uintptr_t data) override;
     void OnCharacterAdded(uint32_t result, const CharacterEntry& made, uint32_t detail) override;
@@ -31,7 +34,7 @@ private:
     gmCharGenResult& character;
     UILink<> field;
     UILink<UIText> name;
-    bool isAsked = false;          // the player has to wait
+    bool isAsked = false;
     bool isAnswerAwaited = false;  // perhaps after one that it takes a while
     bool entersThen = false;
 };

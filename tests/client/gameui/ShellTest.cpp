@@ -324,13 +324,17 @@ TEST_F(ShellTest, SomebodyNewIsMadeAndEnters) {
         Press("BackButton");
         ASSERT_TRUE(Comes("avatarselection"));
     }
+    const auto escape = [] {
+        UIManager::Get()->OnActionPress(action::CANCEL, 1);
+        UIManager::Get()->OnActionRelease(action::CANCEL);
+    };
     const auto slide = [](const char* slider, float position) {
         Find(slider).SetFloatProperty(UIName("x_position"), position);
         Find(slider).SendMessage(UIName("new_position"));
     };
     slide("HeadDetailSlider", 1);
     slide("HeadFrillSlider", 0.4f);
-    Press("BackButton");  // for another look at the others
+    escape();  // for another look at the others
     ASSERT_TRUE(Comes("avatarselection"));
     screens->RequestScreen(UIName("avatarmodification"));
     ASSERT_TRUE(Comes("avatarmodification"));
@@ -340,6 +344,10 @@ TEST_F(ShellTest, SomebodyNewIsMadeAndEnters) {
         Press("EnterButton");
     };
     Press("NextButton");
+    escape();
+    ASSERT_TRUE(Comes("avatarmodification"));
+    EXPECT_FALSE(UIManager::Get()->FindElement(UIName("NameEntry")));
+    Press("NextButton");
     enterAs(u"  ");
     EXPECT_EQ(TextOf("GenerationConfirmationErrorMsg"), "Nobody can play without a name.");
     for (const auto& [name, answer] :
@@ -347,6 +355,7 @@ TEST_F(ShellTest, SomebodyNewIsMadeAndEnters) {
         enterAs(name);
         EXPECT_TRUE(IsGhosted("EnterButton"));
         Press("EnterButton");  // the server is still thinking
+        escape();
         ASSERT_TRUE(Until([&] { return router.Pump(), !IsGhosted("EnterButton"); }));
         EXPECT_EQ(TextOf("GenerationConfirmationErrorMsg"), answer);
     }
