@@ -126,7 +126,8 @@ void Popup::OnElementMessage(uint32_t elementId, UIElement* sender, uint32_t, ui
 void Popup::OnMessage(uint32_t message, uintptr_t data) {
     if (message == ui_notice::ActionPressed) {
         // Escape means no, or that a message is read; but not the one that has brought it.
-        const bool isMeant = data == action::CANCEL && window && GameClock::GameTime() > showTime;
+        const bool isMeant =
+            data == action::CANCEL && window && GameClock::GameTime() > showTime && !UIManager::Get()->IsTalking();
         const auto tell = look.buttons[look.kind == PopupKind::Message ? 0 : 1].tell;
         if (isMeant && tell) Answer(tell);
         return;

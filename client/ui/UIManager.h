@@ -89,6 +89,8 @@ public:
     UIElement* GetElementUnderMouse() const { return underMouse; }
     // Arrow keys that it does not take lead on to its neighbours.
     UIElement* GetActiveElement() const { return active; }
+    // Escape leaves his line then, and means nothing else.
+    bool IsTalking() const { return active && active->GetProperty(ui_property::TalkLine); }
     // In the order of GetActivatableElements. False when there is none.
     bool ActivateNeighbour(bool isNext);
     UIElement* GetActiveTopAncestor() const { return active ? active->GetTopAncestor() : nullptr; }

@@ -131,7 +131,8 @@ void ItemSelectionPanel::SelectBy(uint32_t action) {
             target = Selected() == player->GetID() ? weenie_call::SelectedBefore(player) : player->GetID();
             break;
         case action::CANCEL:
-            // It answers a question, or ends that the mouse turns the view, and nothing else.
+            // It answers a question, leaves a line, or ends that the mouse turns the view, and nothing else.
+            if (UIManager::Get()->IsTalking()) return;
             if (GetScreenManager() && !GetScreenManager()->Popups().IsEmpty()) return;
             if (GetInputManager() && GetInputManager()->IsMouseLook()) return;
             break;

@@ -184,6 +184,7 @@ bool PlayScreen::IsAtRest() const {
 
 // A question and a story hear the key themselves, and what lies behind them stays.
 void PlayScreen::OnEscape() {
+    if (UIManager::Get()->IsTalking()) return;
     if (GetScreenManager()->Popups().IsOpen(farewell)) return AskToLeave();
     if (!hasLeft && !HasEntered()) return AskToLeave();
     if (hasLeft || mouseLook->HasPopups() || CloseWindow()) return;

@@ -6,6 +6,7 @@
 #include "client/gameui/company/ChatChannels.h"
 #include "client/glue/GameScriptHost.h"
 #include "client/glue/calls/OptionCalls.h"
+#include "client/glue/calls/SelectionCalls.h"
 #include "client/scene/camera/CameraManager.h"
 #include "client/ui/UITexts.h"
 #include "client/ui/elements/UIListBox.h"
@@ -136,6 +137,24 @@ TEST_F(TalkTest, WhoeverLeavesTheEntryCanReturnAtOnce) {
         EXPECT_EQ(EntryOf("ChatWindow1"), "hello") << key;
         EXPECT_EQ(UIManager::Get()->GetActiveElement(), &TextIn("ChatWindow1", "ChatEntry")) << key;
     }
+}
+
+TEST_F(TalkTest, EscapeLeavesTheEntryAndNothingElse) {
+    Strike(action::SKILLS);
+    Strike(action::SELECT_NEAREST_BEING);
+    const InstanceID selected = weenie_call::Selected(PlayerWeenie());
+    EXPECT_NE(selected, InstanceID::Null);
+    TextIn("ChatWindow1", "ChatEntry").Activate();
+    TellPlayer(game_event::ConfirmationAsked, InstanceID{7}, InstanceID{8}, 9, LiteralText(u"Really?"));
+    Pass(0.1);
+    Strike(action::CANCEL);
+    EXPECT_FALSE(TextIn("ChatWindow1", "ChatEntry").IsActive());
+    EXPECT_TRUE(IsSeen("ConfirmationField"));
+    PressButton("YesButton");
+    TextIn("ChatWindow1", "ChatEntry").Activate();
+    Strike(action::CANCEL);
+    EXPECT_TRUE(IsSeen("SkillField"));
+    EXPECT_EQ(weenie_call::Selected(PlayerWeenie()), selected);
 }
 
 TEST_F(TalkTest, WhatIsBeingTypedStandsBehindTheLinesThatWereSent) {
