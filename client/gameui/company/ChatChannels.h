@@ -18,7 +18,8 @@ struct ChatChannel {
 
 namespace chat_channel {
 
-constexpr uint32_t Error = 0x1, Standard = 0x8, Say = 0x10, Entry = 0x40000, DevotedWindows = 0x800000;
+constexpr uint32_t Error = 0x1, Standard = 0x8, Say = 0x10, Entry = 0x40000, Trade = 0x100000,
+                   DevotedWindows = 0x800000;
 
 inline constexpr ChatChannel All[] = {
     {Error, "ID_Option_ChatErrorMessages", nullptr},
@@ -34,7 +35,7 @@ inline constexpr ChatChannel All[] = {
     {0x400000, "ID_Option_ChatFactionChannelMessages", "ID_FactionChat"},
     {0x1000000, "ID_Option_ChatPKChannelMessages", nullptr},
     {0x80000, "ID_Option_ChatGeneralChannelMessages", "ID_GeneralChannelChat"},
-    {0x100000, "ID_Option_ChatTradeChannelMessages", "ID_TradeChannelChat"},
+    {Trade, "ID_Option_ChatTradeChannelMessages", "ID_TradeChannelChat"},
     {0x200000, "ID_Option_ChatRegionChannelMessages", "ID_RegionChannelChat"},
     {0x100, "ID_Option_ChatBroadcastMessages", nullptr},
     {DevotedWindows, "ID_Option_DevotedChatWindows", nullptr},

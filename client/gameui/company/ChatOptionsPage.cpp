@@ -46,8 +46,11 @@ ChatOptionsPage::ChatOptionsPage(UIController& parent)
         player->Events().Register(game_event::OptionsLoaded, *this);
         player->Events().Register(game_event::ChatSettingsChanged, *this);
     }
-    // What is usual is what a button brings back.
-    Show({}, true);
+    // What is usual is what a button brings back. Trade talk stands beside the general one, or would be seen nowhere.
+    constexpr uint32_t GeneralWindow = 2;
+    GameplayOptionsProfile usual;
+    usual.SetFilterMask(GeneralWindow, usual.GetFilterMask(GeneralWindow) | chat_channel::Trade);
+    Show(usual, true);
     Reload();
 }
 

@@ -253,6 +253,22 @@ TEST_F(TalkTest, OptionsHoldOnceTheyAreApplied) {
     EXPECT_EQ(box->GetProperty(ui_property::Highlighted), !was);
 }
 
+TEST_F(TalkTest, TradeTalkIsUsuallySeen) {
+    const auto seen = [] {
+        GameplayOptionsProfile options;
+        EXPECT_TRUE(weenie_call::GetOptions(PlayerWeenie(), options));
+        return options.GetFilterMask(2);
+    };
+    const uint32_t atFirst = seen();
+    EXPECT_TRUE(weenie_call::SetChannelFilter(PlayerWeenie(), 2, 0));
+    Strike(action::OPTIONS);
+    Find("ChatTab").SetState(ui_state::Open);
+    RunFrame();
+    PressButton("DefaultButton");
+    PressButton("YesButton");
+    EXPECT_EQ(seen(), atFirst);
+}
+
 TEST_F(TalkTest, AnArrowMovesItsSliderByATenth) {
     Strike(action::OPTIONS);
     Find("CharacterTab").SetState(ui_state::Open);
