@@ -159,9 +159,10 @@ void CameraManager::LookFromAndAt(InstanceID object, uint32_t fromHook, uint32_t
     rig.SetLookAt({object, atHook}, hold, transition);
 }
 
+// Whoever looks out of his own eyes would have them in his neck, and under water while he swims.
 void CameraManager::LookAtAnchor(float hold, float transition) {
     const CameraRig::Sight anchor{Target(), bone::Neck};
-    if (CameraRig::HasPart(anchor)) rig.SetLookAt(anchor, hold, transition);
+    if (!isFirstPerson && CameraRig::HasPart(anchor)) rig.SetLookAt(anchor, hold, transition);
 }
 
 void CameraManager::LookFromAnchor(float hold, float transition) {

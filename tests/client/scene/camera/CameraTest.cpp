@@ -207,6 +207,14 @@ TEST_F(CameraTest, SeesAllOfHimWhileItLooksAtAPart) {
     Pass(1);
     EXPECT_TRUE((Away() - *hero->neck).IsEqual((usual - Vector{0, 0, Tall}) / 3)) << "close behind the part";
     EXPECT_TRUE(view.frame.GetForward().IsEqual({0, 1, 0})) << "he looks ahead, and not down at himself";
+
+    camera->ReturnToTarget();
+    camera->SetFirstPerson(true);
+    Pass(3);
+    const Vector eyes = Away();
+    camera->LookAtAnchor(60, 0.5f);
+    Pass(1);
+    EXPECT_TRUE(Away().IsEqual(eyes) && camera->IsInHead()) << "they do not sink into his neck";
 }
 
 TEST_F(CameraTest, EffectsAddUpAndEnd) {
