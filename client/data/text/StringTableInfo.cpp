@@ -36,15 +36,6 @@ bool StringTableInfo::IsSingular(int32_t count) const {
     return singularFlags[kind] != 0;
 }
 
-InputMethodLook StringTableInfo::GetInputMethodLook() const {
-    const uint32_t* const words = settings + 3;
-    const auto byte = [words](int word) { return static_cast<uint8_t>(words[word]); };
-    return {words[0], words[1], byte(2),
-            byte(3),  byte(4),  words[5],
-            words[6], words[7], {words[8], words[9], words[10], words[11], words[12]},
-            byte(13), words[14]};
-}
-
 uint32_t StringTableInfo::GetDefaultGoreAmount() const {
     return goreAmountOverride ? goreAmountOverride : settings[0];
 }

@@ -7,21 +7,6 @@
 
 #include "client/data/DataObject.h"
 
-// How the window of an input method looks, as far as the language has a say.
-struct InputMethodLook {
-    uint32_t indicatorColor;
-    uint32_t indicatorTextColor;
-    uint8_t indicatorDiameter;
-    uint8_t indicatorAlpha;
-    uint8_t indicatorPlacement;
-    uint32_t candidateLineColor;
-    uint32_t candidateFillColor;
-    uint32_t textColor;
-    uint32_t attributeColors[5];
-    uint8_t attributeAlpha;
-    uint32_t caretColor;
-};
-
 class StringTableInfo : public DataObject {
 public:
     static constexpr uint32_t Type = data_type::StringTableInfo;
@@ -31,7 +16,6 @@ public:
     bool Serialize(PackCursor& cursor) override;
 
     bool IsSingular(int32_t count) const;
-    InputMethodLook GetInputMethodLook() const;
     uint32_t GetDefaultGoreAmount() const;
     uint32_t GetDefaultGoreHue() const;
 
@@ -49,7 +33,8 @@ public:
     wpstring masculineLetters;       // what "M" stands for in a tag
     wpstring feminineLetters;        // and "F"
 
-    uint32_t settings[20] = {};  // gore amount and hue, a word of no use, InputMethodLook, two more
+    // Gore amount and hue. The rest says how the window of an input method looks, which is the desktop's own.
+    uint32_t settings[20] = {};
 
 private:
     // Kept, but of no use to the client.
