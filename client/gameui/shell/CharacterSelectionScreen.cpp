@@ -144,6 +144,7 @@ void CharacterSelectionScreen::OnContextChanged() {
     const CharacterSet& set = context.GetCharacterSet();
     const InstanceID before = GetSelectedId();
     Say(brought);  // whoever leaves the world gets a new list, too
+    if (question && set.FindEntry(toDelete) < 0) GetScreenManager()->Popups().DismissPopup(std::exchange(question, 0));
     SetBusy(question != 0);
 
     const auto count = static_cast<uint32_t>(set.entries.size());

@@ -149,6 +149,15 @@ TEST_F(ShellTest, TheRightCharacterIsDeletedAndComesBack) {
     events.Fire(game_event::CharacterSet, set);
     EXPECT_THAT(Rows(), ElementsAre("Anna", "Cleo", "Bert"));
     EXPECT_TRUE(IsGhosted("EnterButton"));
+    CharacterSet without = set;
+    without.entries.pop_back();
+    events.Fire(game_event::CharacterSet, without);
+    UIManager::Get()->Update();
+    EXPECT_FALSE(UIManager::Get()->FindElement(UIName("ConfirmationField"))) << "he has gone by himself";
+    EXPECT_FALSE(IsGhosted("EnterButton"));
+    events.Fire(game_event::CharacterSet, set);
+    Choose(2);
+    Press("DeleteButton");
     Press("YesButton");
     ASSERT_TRUE(Until([&] { return !told.empty() && told.back() == "deletes Bert"; }));
     EXPECT_FALSE(Comes("play", 1));
