@@ -140,6 +140,7 @@ void AllegiancePage::OnSelectionChanged(WeenieObject&, InstanceID object) {
 void AllegiancePage::ShowNone() {
     hasAllegiance = false;
     ownPatron = InstanceID::Null;
+    Dismiss(breakQuestion);
     page->SetState(WithoutAllegiance);
     UpdateButtons();
 }
@@ -161,7 +162,7 @@ void AllegiancePage::Show(const AllegianceProfileAdaptor& allegiance) {
 
     superiors = allegiance.ids;
     hasAllegiance = true;
-    viewed = member.object;
+    const bool isSame = std::exchange(viewed, member.object) == member.object;
     viewedName = member.name;
     page->SetState(WithAllegiance);
     ShowName(Part(UIName("AllegianceName")), allegiance.name);
@@ -174,6 +175,7 @@ void AllegiancePage::Show(const AllegianceProfileAdaptor& allegiance) {
     UIElement* const found = Part(UIName("MemberListBox"));
     list = found ? found->AsListBox() : nullptr;
     if (!list) return;
+    const int32_t view = isSame ? list->GetIntProperty(ui_list::View[1]) : 0;  // he may be reading on
     list->Flush();
     AddMember(member, allegiance.entryFlags.value[AllegianceProfileAdaptor::Viewed],
               allegiance.entries[AllegianceProfileAdaptor::Patron]);
@@ -187,7 +189,8 @@ void AllegiancePage::Show(const AllegianceProfileAdaptor& allegiance) {
         line->SetState(UIName("end"));
     AddMessage(allegiance.message);
     list->EndBatch();
-    list->ResetView();
+    list->SetIntProperty(ui_list::View[1], view);
+    if (viewed == askedAbout && !IsBound()) Dismiss(breakQuestion);
     UpdateButtons();
 }
 
@@ -288,15 +291,17 @@ void AllegiancePage::OnPopupAnswered(uint32_t popup, bool isYes) {
 }
 
 // He can leave his patron, send away a vassal, and whoever stands below him.
+bool AllegiancePage::IsBound() const {
+    return viewed == ownPatron || viewedPatron == self || std::ranges::find(superiors, self) != superiors.end();
+}
+
 void AllegiancePage::UpdateButtons() const {
     UIElement* const swear = Part(SwearButton);
     UIElement* const breaks = Part(BreakButton);
     if (!swear || !breaks) return;
     const bool isAsked = swearQuestion || breakQuestion;
-    const bool isBound =
-        viewed == ownPatron || viewedPatron == self || std::ranges::find(superiors, self) != superiors.end();
     breaks->SetBoolProperty(ui_property::Ghosted,
-                            viewed == self || isAsked || viewed == InstanceID::Null || !hasAllegiance || !isBound);
+                            viewed == self || isAsked || viewed == InstanceID::Null || !hasAllegiance || !IsBound());
     swear->SetBoolProperty(ui_property::Ghosted, isAsked || ownPatron != InstanceID::Null || selected == self ||
                                                      !IsPlayerCharacter(selected));
 }

@@ -41,6 +41,8 @@ private:
 
     uint32_t Ask(const char* token, const StringInfo& name);
     void Dismiss(uint32_t& question);
+    // With the one who is viewed.
+    bool IsBound() const;
     void UpdateButtons() const;
     UIElement* Part(UIName name) const { return page ? page->FindDescendantById(name) : nullptr; }
 

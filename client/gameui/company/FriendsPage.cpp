@@ -117,6 +117,7 @@ void FriendsPage::OnFriendChanged(WeenieObject&, const BraskenUserStatus& status
 void FriendsPage::Rebuild() {
     if (!list) return;
     const wpstring selected = SelectedFriend();
+    const int32_t view = list->GetIntProperty(ui_list::View[1]);
     list->Flush();
     const auto add = [this](const Friends& people, UIName marker) {
         if (people.empty()) return;
@@ -127,7 +128,8 @@ void FriendsPage::Rebuild() {
     add(online, OnlineMarker);
     add(offline, OfflineMarker);
     list->EndBatch();
-    if (!selected.IsEmpty()) list->SelectIndex(RowOf(selected), false);
+    list->SetIntProperty(ui_list::View[1], view);  // he may be reading on
+    if (!selected.IsEmpty()) list->SelectItem(list->GetItem(RowOf(selected)), false);
     UpdateButtons();
 }
 

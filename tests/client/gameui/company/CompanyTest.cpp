@@ -162,6 +162,14 @@ TEST_F(CompanyTest, FriendsComeAndGo) {
     EXPECT_FALSE(IsGhosted("FriendsRemoveButton"));
     TellPlayer(game_event::FriendRemoved, wpstring(u"cid"));
     EXPECT_THAT(names(), ElementsAre("-", "bo"));
+
+    std::vector<BraskenUserStatus> many(40);
+    for (size_t i = 0; i < many.size(); i++)
+        many[i].name.Format(u"friend%u", static_cast<uint32_t>(i));
+    TellPlayer(game_event::FriendsListed, many);
+    list.SetIntProperty(ui_list::View[1], 160);
+    TellPlayer(game_event::FriendChanged, friendOf(u"friend7", 1));
+    EXPECT_EQ(list.GetIntProperty(ui_list::View[1]), 160) << "he is reading";
 }
 
 // It has forgotten that he was busy.
@@ -207,7 +215,18 @@ TEST_F(CompanyTest, OneWalksTheTreeOfOaths) {
     EXPECT_EQ(Find("AllegianceName").GetTooltipText().ToString(), allegiance.name.ToString());
     EXPECT_EQ(rows.GetItem(rows.Count() - 1)->AsText()->GetText(), wpstring(u"The word of the day: Light"));
 
-    TellPlayer(game_event::AllegianceChanged, AllegianceProfileAdaptor());
+    // Nobody is asked about an oath that another one has broken meanwhile.
+    allegiance.entries[AllegianceProfileAdaptor::Patron] = member(PlayerWeenie()->GetID(), u"Anna");
+    for (const bool isAlone : {false, true}) {
+        TellPlayer(game_event::AllegianceChanged, allegiance);
+        PressButton("BreakButton");
+        EXPECT_TRUE(IsSeen("ConfirmationField"));
+        AllegianceProfileAdaptor left;
+        if (!isAlone) left.entries[AllegianceProfileAdaptor::Viewed] = member(Bo, u"Bo");
+        TellPlayer(game_event::AllegianceChanged, left);
+        RunFrame();
+        EXPECT_FALSE(IsSeen("ConfirmationField")) << isAlone;
+    }
     EXPECT_EQ(Find("AllegiancePage").GetStateId(), UIName("noallegiance"));
 }
 
