@@ -65,11 +65,12 @@ void FellowshipList::Add(InstanceID fellow, const FellowAdaptor& record) {
     ShowOnMap(fellow);
 }
 
-void FellowshipList::OnFellowChanged(WeenieObject&, InstanceID fellow, const FellowAdaptor& record) {
+void FellowshipList::OnFellowChanged(WeenieObject& player, InstanceID fellow, const FellowAdaptor& record) {
     if (FellowEntry* const known = Find(fellow)) {
         known->Update(record);
     } else {
         Add(fellow, record);
+        OnSelectionChanged(player, weenie_call::Selected(&player));  // whoever takes him in has selected him
     }
     ShowShares();
 }

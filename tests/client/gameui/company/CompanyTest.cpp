@@ -62,8 +62,12 @@ TEST_F(CompanyTest, FellowsStandBehindTheirLeader) {
     EXPECT_TRUE(IsSeen("FellowMiniPanel"));
     EXPECT_TRUE(IsGhosted("FellowshipRecruitButton"));
     EXPECT_EQ(Texts("FellowshipListBox", "FellowTemplateNameText").at(0), "1 Cid");
+    weenie_call::Select(PlayerWeenie(), Dan);
     TellPlayer(game_event::FellowChanged, Dan, FellowOf(u"Dan"));
     TellPlayer(game_event::FellowshipLed, Dan);
+    const UIElement& first = *Find("FellowshipListBox").AsListBox()->GetItem(0);
+    EXPECT_EQ(first.FindDescendantById(UIName("FellowTemplateNameText"))->GetStateId(), UIName("leader"))
+        << "he stands out as long as he is selected";
     const std::vector<std::string> names = Texts("FellowshipListBox", "FellowTemplateNameText");
     EXPECT_THAT(names, ElementsAre("1 Dan", "2 Cid", testing::StartsWith("3 "), testing::StartsWith("4 ")));
     EXPECT_EQ(Texts("FellowMiniPanelListBox", "FellowTemplateNameText"), names);
