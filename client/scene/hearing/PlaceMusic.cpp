@@ -19,9 +19,8 @@ SoundDescriptor DescribePiece(DataID piece) {
 void PlaceMusic::Update(DataID wanted) {
     constexpr double Moment = 1, Patience = 5, LongPatience = 12;
     const double now = GameClock::GameTime();
-    // Whoever was told a story, or has travelled, has not come here by and by.
-    const bool isBack = now - std::exchange(updatedAt, now) > Moment;
-    if (isBack && wanted != current) Leave(static_cast<float>(Moment) / 2);
+    const bool hasArrived = now - arrivedAt < Moment;
+    if (hasArrived && current && wanted != current) Leave(static_cast<float>(Moment) / 2);
     if (std::exchange(wish, wanted) != wanted) wishedAt = now;
     const double wait = current == 0 ? Moment : wish == before ? LongPatience : Patience;
     if (wish != current && now - wishedAt >= wait) Change(wish);
@@ -32,6 +31,10 @@ void PlaceMusic::Update(DataID wanted) {
         sound.PlaySound(DescribePiece(current), &handle);
     }
     if (former) EndFormer();
+}
+
+void PlaceMusic::Arrive() {
+    arrivedAt = GameClock::GameTime();
 }
 
 void PlaceMusic::Change(DataID next) {

@@ -14,6 +14,8 @@ public:
     // Once a frame: what belongs to the place; 0 for silence. Who only passes by changes nothing, nor does who goes
     // back and forth over a border.
     void Update(DataID wanted);
+    // He has not come here by and by: what is heard elsewhere ends at once.
+    void Arrive();
     // What is heard, or soon will be.
     DataID Current() const { return current; }
     void Stop();
@@ -26,6 +28,7 @@ private:
     SoundSystem& sound;
     DataID current = 0, wish = 0;
     DataID before = 0;  // the current one
-    double wishedAt = 0, nextTry = 0, updatedAt = 0;
+    double wishedAt = 0, nextTry = 0;
+    double arrivedAt = -1;
     uint32_t handle = 0, former = 0;
 };

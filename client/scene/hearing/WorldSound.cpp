@@ -58,6 +58,9 @@ void WorldSound::Update(const Position& listener, const WorldCell* room, bool is
     if (!heard) return;
     FollowRegion();
     if (!region) return;
+    constexpr float LongestStep = 30;  // metres; farther away somebody has put him, or a story
+    const Position before = std::exchange(last, listener);
+    if (before.cellId != 0 && before.Distance(listener) > LongestStep) heard->music.Arrive();
     const uint32_t id = room ? room->GetCellId() : 0;
     const LandscapeGrid::Counts& land = scene.Landscape().GetCounts();
     const uint32_t changes = land.loaded + land.reused + land.released;

@@ -60,6 +60,7 @@ private:
     RefHandle<SodData> entries;  // what is heard where
     uint32_t roomId = 0;         // 0: outdoors
     uint32_t kindOfRoom = 0;
+    Position last;             // of the listener
     uint32_t landChanges = 0;  // of the window of land that was listened to
     float openness = 1;
     bool hasMusic = true;

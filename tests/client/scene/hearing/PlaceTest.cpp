@@ -8,6 +8,8 @@ namespace {
 
 class PlaceTest : public SoundStage {
 protected:
+    static constexpr uint32_t AtMeasure = MifData::Loops | MifData::StartsAtMeasure | MifData::StopsAtMeasure;
+
     size_t Count(const std::string& event, const std::string& id) const {
         const std::string notes = Contents("sound.wav.txt");
         std::istringstream lines(notes);
@@ -15,6 +17,13 @@ protected:
         for (std::string line; std::getline(lines, line);)
             count += line.find(event) != line.npos && line.find(id) != line.npos;
         return count;
+    }
+    // Where that music is heard.
+    void Stay(PlaceMusic& music, DataID wanted, double seconds) {
+        for (double passed = 0; passed < seconds; passed += 0.1) {
+            music.Update(wanted);
+            Pass(0.1);
+        }
     }
 };
 
@@ -57,16 +66,10 @@ TEST_F(PlaceTest, ThingsSoundWhereTheyStand) {
 
 // Bars take two seconds.
 TEST_F(PlaceTest, MusicFollowsWhoStays) {
-    constexpr uint32_t AtMeasure = MifData::Loops | MifData::StartsAtMeasure | MifData::StopsAtMeasure;
     const DataID land = AddMusic(1, 4, AtMeasure), village = AddMusic(2, 4, AtMeasure);
     const DataID tale = AddMusic(3, 4, MifData::Track);
     PlaceMusic music(*sound);
-    const auto stay = [&](DataID wanted, double seconds) {
-        for (double passed = 0; passed < seconds; passed += 0.1) {
-            music.Update(wanted);
-            Pass(0.1);
-        }
-    };
+    const auto stay = [&](DataID wanted, double seconds) { Stay(music, wanted, seconds); };
     stay(land, 7);
     stay(village, 3);
     stay(land, 3);
@@ -88,24 +91,16 @@ TEST_F(PlaceTest, MusicFollowsWhoStays) {
     EXPECT_LT(Loudness(91, 92).left, 1e-4);
 }
 
-// Nothing of the world is heard meanwhile.
-TEST_F(PlaceTest, MusicOfAnotherPlaceIsNotHeardAfterAStory) {
-    constexpr uint32_t AtMeasure = MifData::Loops | MifData::StartsAtMeasure | MifData::StopsAtMeasure;
+TEST_F(PlaceTest, MusicStaysBehindWhenHeIsPutElsewhere) {
     const DataID land = AddMusic(1, 4, AtMeasure), village = AddMusic(2, 4, AtMeasure);
     PlaceMusic music(*sound);
-    const auto stay = [&](DataID wanted, double seconds) {
-        for (double passed = 0; passed < seconds; passed += 0.1) {
-            music.Update(wanted);
-            Pass(0.1);
-        }
-    };
-    stay(land, 7);
-    Pass(6.3);
-    stay(land, 4);
-    EXPECT_EQ(Count("ends", "2c000001"), 0u) << "he is where he was";
-    Pass(6);
-    stay(village, 4);
-    EXPECT_NEAR(TimeOf("ends", 1), 23.8, 0.2);
+    Stay(music, land, 7);
+    music.Arrive();
+    Stay(music, land, 4);
+    EXPECT_EQ(Count("ends", "2c000001"), 0u) << "the same is heard there";
+    music.Arrive();
+    Stay(music, village, 4);
+    EXPECT_NEAR(TimeOf("ends", 1), 11.5, 0.2);
     EXPECT_EQ(Count("begins", "2c000002"), 1u);
 }
 
