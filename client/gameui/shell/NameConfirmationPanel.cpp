@@ -66,7 +66,9 @@ NameConfirmationPanel::NameConfirmationPanel(UIController& parent, CharacterGen&
     GameEventRegistry::Listen(*this, game_event::CharacterAdded);
 }
 
+// Whoever goes back to his looks keeps the name.
 NameConfirmationPanel::~NameConfirmationPanel() {
+    if (name) character.name = name->GetText();
     UIElement* own = field;
     if (own) DestroyElement(own);
 }

@@ -353,10 +353,12 @@ TEST_F(ShellTest, SomebodyNewIsMadeAndEnters) {
         Press("EnterButton");
     };
     Press("NextButton");
+    Find("NameEntry").AsText()->SetTextString(u"Dor");
     escape();
     ASSERT_TRUE(Comes("avatarmodification"));
     EXPECT_FALSE(UIManager::Get()->FindElement(UIName("NameEntry")));
     Press("NextButton");
+    EXPECT_EQ(TextOf("NameEntry"), "Dor");
     enterAs(u"  ");
     EXPECT_EQ(TextOf("GenerationConfirmationErrorMsg"), "Nobody can play without a name.");
     for (const auto& [name, answer] :
