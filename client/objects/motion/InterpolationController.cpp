@@ -65,7 +65,7 @@ Vector InterpolationController::Update(float seconds, Heading& heading) {
     const Position goal = path.PointAt(closest.distance + step);
     const bool isOwnMove = path.IsOwnMoveAt(closest.distance);
     if (ConsumeMarker(here, closest.distance, heading)) return {};
-    heading = aside < OnTheWay ? goal.frame.GetHeading() : here.HeadingTo(goal);
+    heading = aside < OnTheWay || isInAir ? goal.frame.GetHeading() : here.HeadingTo(goal);
     const bool isThere = HasArrived(here, heading);
 
     const Vector way = here.GetOffset(goal);
@@ -86,7 +86,7 @@ Vector InterpolationController::Update(float seconds, Heading& heading) {
 bool InterpolationController::IsHeldUp(float seconds, double closest) {
     constexpr double Patience = 0.15, LeastPace = 0.25, Ahead = 0.1;
     const bool getsOn = closest - std::exchange(lastClosest, closest) >= LeastPace * static_cast<double>(seconds);
-    const bool isAwaited = path.LastNode().time > reached + Ahead;
+    const bool isAwaited = path.LastNode().time > std::max(reached, closest) + Ahead;
     heldUp = getsOn || leap || !isAwaited ? 0 : heldUp + static_cast<double>(seconds);
     return heldUp > Patience;
 }
@@ -168,7 +168,9 @@ bool InterpolationController::ConsumeMarker(const Position& here, float distance
     // He may be told of when he had left the ground already.
     const Vector way = here.GetOffset(found->place);
     const bool isBelow = mover.HasContact() && way.z > 0 && way.z < Higher;
-    if ((isBelow ? way.HorizontalLength() : way.Length()) > AtMarker) return false;
+    // And he may have run on meanwhile: he leaps where he is, and does not go back for it.
+    const bool isPast = mover.HasContact() && way.Dot(found->velocity.Horizontal()) < 0 && way.Length() < Higher;
+    if (!isPast && (isBelow ? way.HorizontalLength() : way.Length()) > AtMarker) return false;
     const InterpolationNode marker = *found;
     heading = marker.place.frame.GetHeading();
     if (Apply(here, marker)) {

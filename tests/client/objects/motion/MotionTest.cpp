@@ -174,6 +174,28 @@ TEST_F(MotionTest, OthersMoveSmoothlyOverBadLines) {
     }
 }
 
+// They hear of it when they have run on already, and of the flight when they have landed.
+TEST_F(MotionTest, OthersLeapWithoutGoingBack) {
+    constexpr BadLine::Faults Slow{.delay = 0.15f, .jitter = 0.25f};
+    for (int phase = 0; phase < 24; phase++) {
+        SCOPED_TRACE(phase);
+        PlainMover speaker(place, InstanceID{2}, Person), listener(place, InstanceID{3}, Person);
+        BadLine line(speaker, listener, Slow);
+        const float frame = Frames[phase % 2];
+        speaker.Motion().SetMotionInput({0, 1, 0});
+        float back = 0;
+        for (float time = 0, leaps = 2 + 0.02f * static_cast<float>(phase); time < 5; time += frame) {
+            if (time >= leaps && speaker.JumpCount() == 0) speaker.Jump();
+            line.Update();
+            const float before = listener.GetPosition().frame.origin.y;
+            Step(frame);
+            back = std::max(back, before - listener.GetPosition().frame.origin.y);
+        }
+        EXPECT_EQ(listener.JumpCount(), 1u);
+        EXPECT_LT(back, 0.01f);
+    }
+}
+
 TEST_F(MotionTest, FollowsTheWayOfItsReports) {
     InterpolationManager path(mover.Motion());
     const auto node = [](float north, double time, const Vector& input = {}) {
