@@ -55,6 +55,7 @@ void UIManager::Update() {
     DeleteQueued();
     if (isHoverTestDue) TestHover();
     UpdateTooltip();
+    if (dragged && !(dragWindow && dragWindow->IsVisible())) CancelDrag();
     TryDrag();
     BroadcastMessage(ui_notice::Frame);
     TickElements();
@@ -151,8 +152,8 @@ void UIManager::Forget(UIElement& element) {
     if (std::vector<UIElement*>* const namesakes = elementsById.Find(element.GetId())) std::erase(*namesakes, &element);
     if (element.isQueued) std::erase(doomed, &element);
     std::erase(activatable, &element);
-    for (UIElement** each :
-         {&underMouse, &pressedWindow, &active, &resizing, &dragged, &dragSource, &tooltip, &tooltipOwner}) {
+    for (UIElement** each : {&underMouse, &pressedWindow, &active, &resizing, &dragged, &dragSource, &dragWindow,
+                             &tooltip, &tooltipOwner}) {
         if (*each == &element) *each = nullptr;
     }
 }
@@ -433,6 +434,7 @@ bool UIManager::BeginDrag(UIElement* element, Point offset) {
     PutInFront(*copy, cursorPlace + dragOffset);
     dragged = copy;
     dragSource = source;
+    dragWindow = source->GetTopAncestor();
     return true;
 }
 
@@ -454,7 +456,7 @@ void UIManager::Drop() {
 }
 
 void UIManager::CancelDrag() {
-    dragSource = nullptr;
+    dragSource = dragWindow = nullptr;
     pressedWindow = nullptr;  // the hand is empty until the next press, whatever closes up under it
     DestroyElement(std::exchange(dragged, nullptr));
 }

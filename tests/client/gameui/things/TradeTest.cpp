@@ -279,6 +279,35 @@ TEST_F(TradeTest, BooksAreLaidOutOnce) {
     EXPECT_FALSE(IsSeen("Book"));
 }
 
+TEST_F(TradeTest, WhatIsDraggedGoesBackWithItsWindow) {
+    const auto take = [this](platform::Point from) {
+        Point(from);
+        RunFrame();
+        Press(action::CLICK_LEFT);
+        RunFrame();
+        Point(Land);
+        RunFrame();
+        RunFrame();
+        EXPECT_TRUE(UIManager::Get()->GetDragged());
+    };
+    take(PlaceOf(1));
+    Strike(action::INVENTORY);
+    RunFrame();
+    Release(action::CLICK_LEFT);
+    RunFrame();
+    EXPECT_THAT(Asked(), IsEmpty()) << "nothing falls to the ground";
+
+    Strike(action::INVENTORY);
+    const platform::Point field = MiddleOf(*List("ShortcutListBox").GetItem(2));
+    Drag(PlaceOf(1), field);
+    take(field);
+    Screens().RequestScreen(UIName("credits"));
+    for (int i = 0; i < 3; i++)
+        RunFrame();
+    EXPECT_FALSE(UIManager::Get()->GetDragged());
+    Release(action::CLICK_LEFT);
+}
+
 // Whoever asks a lamp for its name loses it.
 class ShyLampTest : public TradeTest {
     const OwnScripts scripts{R"(
