@@ -55,7 +55,8 @@ void UIManager::Update() {
     DeleteQueued();
     if (isHoverTestDue) TestHover();
     UpdateTooltip();
-    if (dragged && !(dragWindow && dragWindow->IsVisible())) CancelDrag();
+    const UIElement* const origin = dragSource ? dragSource : dragWindow;
+    if (dragged && !(origin && origin->IsVisibleInTree())) CancelDrag();
     TryDrag();
     BroadcastMessage(ui_notice::Frame);
     TickElements();

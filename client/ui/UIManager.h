@@ -177,7 +177,7 @@ private:
     UIElement* resizing = nullptr;
     UIElement* dragged = nullptr;
     UIElement* dragSource = nullptr;
-    UIElement* dragWindow = nullptr;  // where it was taken; when that is shut, it is put back
+    UIElement* dragWindow = nullptr;  // around the source, which may be made anew meanwhile
     platform::Point dragOffset;
 
     const BoolOption tooltipsEnabled{OptionNamed("TooltipEnable")};

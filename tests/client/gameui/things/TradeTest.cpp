@@ -291,11 +291,10 @@ TEST_F(TradeTest, WhatIsDraggedGoesBackWithItsWindow) {
         EXPECT_TRUE(UIManager::Get()->GetDragged());
     };
     take(PlaceOf(1));
-    Strike(action::INVENTORY);
+    Strike(action::CANCEL);
     RunFrame();
+    EXPECT_FALSE(UIManager::Get()->GetDragged()) << "nothing falls to the ground";
     Release(action::CLICK_LEFT);
-    RunFrame();
-    EXPECT_THAT(Asked(), IsEmpty()) << "nothing falls to the ground";
 
     Strike(action::INVENTORY);
     const platform::Point field = MiddleOf(*List("ShortcutListBox").GetItem(2));
