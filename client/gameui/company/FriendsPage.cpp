@@ -47,6 +47,12 @@ wpstring NameOfOther(InstanceID object) {
     return other->InqStringInfo(text_property::Name, name) ? name.ToString() : wpstring();
 }
 
+// Empty for headings, and for no row.
+wpstring FriendIn(const UIElement* row) {
+    const UIElement* const name = row ? row->FindDescendantById(FriendName) : nullptr;
+    return name ? name->GetWideTextProperty(NameId) : wpstring();
+}
+
 auto FindIn(std::vector<BraskenUserStatus>& people, const wpstring& name) {
     return std::ranges::find(people, name, &BraskenUserStatus::name);
 }
@@ -129,14 +135,15 @@ void FriendsPage::Rebuild() {
     add(offline, OfflineMarker);
     list->EndBatch();
     list->SetIntProperty(ui_list::View[1], view);  // he may be reading on
-    if (!selected.IsEmpty()) list->SelectItem(list->GetItem(RowOf(selected)), false);
+    // Another one may play under his name.
+    for (int32_t i = 0; !selected.IsEmpty() && i < list->Count(); i++) {
+        if (FriendIn(list->GetItem(i)) == selected) list->SelectItem(list->GetItem(i), false);
+    }
     UpdateButtons();
 }
 
 wpstring FriendsPage::SelectedFriend() const {
-    const UIElement* const row = list->GetSelectedItem();
-    const UIElement* const name = row ? row->FindDescendantById(FriendName) : nullptr;
-    return name ? name->GetWideTextProperty(NameId) : wpstring();
+    return FriendIn(list->GetSelectedItem());
 }
 
 void FriendsPage::AddRow(const BraskenUserStatus& person) {

@@ -167,6 +167,14 @@ TEST_F(CompanyTest, FriendsComeAndGo) {
     TellPlayer(game_event::FriendRemoved, wpstring(u"cid"));
     EXPECT_THAT(names(), ElementsAre("-", "bo"));
 
+    // Whom he has chosen is not another one who plays under that name.
+    BraskenUserStatus other = friendOf(u"bo", 1);
+    other.characterName = u"cid";
+    TellPlayer(game_event::FriendsListed, std::vector{other, friendOf(u"cid", 0)});
+    list.SelectIndex(3, true);
+    TellPlayer(game_event::FriendChanged, friendOf(u"bo", 1));
+    EXPECT_EQ(list.GetSelectedIndex(), 3);
+
     std::vector<BraskenUserStatus> many(40);
     for (size_t i = 0; i < many.size(); i++)
         many[i].name.Format(u"friend%u", static_cast<uint32_t>(i));
