@@ -111,10 +111,11 @@ Vector InterpolationController::TakeAlong(float seconds, const Position& here, d
     constexpr double Behind = 0.4;
     constexpr float Hurry = 1.3f, There = 0.1f;
     reached = std::min(now - Behind, path.LastNode().time);
-    path.SkipTo(reached);
+    const bool hasLeapt = path.SkipTo(reached);
     Position goal = path.PlaceAt(reached);
     const Vector velocity = path.VelocityAt(reached), way = here.GetOffset(goal);
-    const float length = way.Length(), running = controller.ScaleInput({0, 1, 0}, false).Length();
+    const float length = way.Length();
+    const float running = controller.GetGroundMotionValues().GetValue(MotionValues::SpeedAhead) * mover.GetScale().y;
     const float left = std::max(length - Hurry * std::max(velocity.Length(), running) * seconds, 0.0f);
     isTakenAlong = left > There;
     leap.reset();  // that is past
@@ -122,6 +123,7 @@ Vector InterpolationController::TakeAlong(float seconds, const Position& here, d
     heading = goal.frame.GetHeading();
     if (left > 0) goal.frame.origin -= way * (left / length);
     mover.CarryTo(goal);
+    if (hasLeapt) mover.LaunchWithVelocity(velocity);
     mover.SetVelocity(velocity);
     return {};
 }

@@ -71,11 +71,13 @@ void InterpolationManager::PruneBefore(double time) {
     if (isShorter) MeasureAgain();
 }
 
-void InterpolationManager::SkipTo(double time) {
+bool InterpolationManager::SkipTo(double time) {
+    const uint32_t before = passed;
     for (const InterpolationNode& node : nodes) {
         if (node.time <= time) passed = std::max(passed, node.marker);
     }
     PruneBefore(time);
+    return passed > before;
 }
 
 size_t InterpolationManager::FindSegment(double time) const {

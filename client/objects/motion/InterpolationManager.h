@@ -41,8 +41,8 @@ public:
     uint32_t Prune(float distance);
     // Forgets what it did before, except for a marker that has not been passed.
     void PruneBefore(double time);
-    // The same, and nothing happens at those markers any more.
-    void SkipTo(double time);
+    // The same, and nothing happens at those markers any more. Answers whether there were any.
+    bool SkipTo(double time);
 
     // Behind the last place it goes on as it did there.
     Position PointAt(float distance) const;

@@ -196,6 +196,30 @@ TEST_F(MotionTest, OthersLeapWithoutGoingBack) {
     }
 }
 
+// He hears of a leap and of the flight at once, and is taken along.
+TEST_F(MotionTest, WalksInNoAir) {
+    const auto report = [](double earlier, float north, float height) {
+        const Position there(0x01010001, Frame({0, north, height}, {}));
+        return IMotionController::Report{GameClock::GameTime() - earlier, there, {0, 1, 0}};
+    };
+    mover.Motion().AddInterpolationMarker(report(0.7, 2, 0.1f), {0, 4, 4.3f}, IMotionController::Event::Jump);
+    mover.Motion().AddInterpolationNode(report(0.5, 3, 0.8f));
+    mover.Motion().AddInterpolationNode(report(0.3, 4, 0.9f));
+    float highest = 0;
+    for (int i = 0; i < 30; i++) {
+        if (i == 6) mover.Motion().AddInterpolationNode(report(0.3, 6, 0));
+        Step(0.1f);
+        const float height = mover.GetPosition().frame.origin.z;
+        highest = std::max(highest, height);
+        if (height > 0.3f) {
+            EXPECT_EQ(mover.GetMotionMode(), motion_state::Air);
+        }
+    }
+    EXPECT_GT(highest, 0.5f);
+    EXPECT_EQ(mover.GetPosition().frame.origin.z, 0);
+    EXPECT_EQ(mover.GetMotionMode(), motion_state::Ground);
+}
+
 TEST_F(MotionTest, FollowsTheWayOfItsReports) {
     InterpolationManager path(mover.Motion());
     const auto node = [](float north, double time, const Vector& input = {}) {
