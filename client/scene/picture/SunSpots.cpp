@@ -16,6 +16,18 @@ namespace {
 constexpr uint32_t Format = 0x142;  // place, colour and texture
 constexpr float Weak = 0.05f;
 
+// A little nearer to the eye, where each point is seen in the same place as before. What is lifted off its own triangle
+// instead leaves gaps at the edges between two, or reaches over them.
+void MoveNearer(RenderFrame& frame) {
+    constexpr float Share = 0.9995f;
+    const Vector& eye = frame.Viewer().frame.origin;
+    Matrix4 nearer = frame.WorldMatrix();
+    for (int axis = 0; axis < 3; axis++)
+        nearer.SetRow(axis, nearer.Row(axis) * Share);
+    nearer.SetRow(3, eye + (nearer.Row(3) - eye) * Share);
+    frame.SetWorldMatrixAsIs(nearer);
+}
+
 // The walls of a beam through so much of its opening: they face inside.
 template <class Beam>
 std::array<Plane, 4> WallsOf(const Beam& beam, float left, float right, float low, float high) {
@@ -114,6 +126,7 @@ void SunSpots::Draw(RenderFrame& frame, const std::vector<RoomView::SeenRoom>& s
         if (!known->second) continue;
         frame.SetOriginCell(room->GetCellId());
         frame.SetWorldMatrix(room->worldMatrix);
+        MoveNearer(frame);
         (void)known->second->DrawRange(0, known->second->Count() / 3, {.material = *material->Drawn()});
     }
 }
@@ -172,7 +185,7 @@ std::vector<SunSpots::Triangle> SunSpots::FindLit(const WorldCell& room, const B
 // else in the room is cut away, so its edge is as straight as that of what throws it.
 void SunSpots::AddPieces(const WorldCell& room, const Beam& beam, const RGBAColor& light,
                          std::vector<Vertex>& out) const {
-    constexpr float Size = 0.2f, Ahead = 0.008f, Thick = 0.2f, Tall = 1.5f;
+    constexpr float Size = 0.2f, Thick = 0.2f, Tall = 1.5f;
     constexpr float Dark = 0.1f, Brightest = 1.5f;  // in parts of full light
     const float wide = beam.right.Length(), high = beam.up.Length();
     const float half = high > Tall ? 0.5f : 0;  // of the picture: a window's cross, or an open door
@@ -201,7 +214,7 @@ void SunSpots::AddPieces(const WorldCell& room, const Beam& beam, const RGBAColo
                 const uint32_t shade = PackClamped({light.r * most, light.g * most, light.b * most, 1});
                 const Vector from = place - beam.rays * wayBack(place) - beam.corner;
                 const float u = from.Dot(beam.right) / (wide * wide), v = from.Dot(beam.up) / (high * high);
-                out.push_back({place + at.normal * Ahead, shade, half + u / 2, 1 - v});
+                out.push_back({place, shade, half + u / 2, 1 - v});
             };
             for (const PolygonProjector& piece : pieces) {
                 for (size_t i = 2; i < piece.Points().size(); i++) {
